@@ -1,0 +1,50 @@
+# Compiler, linker and the libraries that come from Debian.
+
+if(NOT CMAKE_BUILD_TYPE)
+  set(CMAKE_BUILD_TYPE RelWithDebInfo CACHE STRING "" FORCE)
+endif()
+set(CMAKE_CXX_STANDARD 17)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
+
+# An installation as a customer would have it; everything that finds its neighbours does it from there.
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
+# What a developer has besides: the command that plays the simulated machine, tests, benchmarks.
+set(TOOLS_DIRECTORY ${CMAKE_BINARY_DIR}/tools)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  # Paths are taken relative to the checkout, so that a second one in another folder finds the same objects.
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=time_macros ${CCACHE})
+endif()
+
+add_compile_options(-Wall -Wextra -Wpedantic -Wformat=2 -Wno-format-nonliteral -Wnon-virtual-dtor
+                    "-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=")
+if(WARNINGS_AS_ERRORS)
+  add_compile_options(-Werror)
+endif()
+if(SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+find_package(Threads REQUIRED)
+find_package(OpenSSL REQUIRED)
+find_package(SQLite3 REQUIRED)
+find_package(Boost 1.74 REQUIRED COMPONENTS filesystem)
+find_package(Qt5 5.15 REQUIRED COMPONENTS Core Network WebSockets)
+find_package(X11 REQUIRED)
+find_package(Catch2 2.13 REQUIRED)
+find_package(benchmark REQUIRED)
+find_package(spdlog REQUIRED)

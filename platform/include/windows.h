@@ -1,0 +1,5 @@
+#pragma once
+
+#include "windef.h"
+#include "winerror.h"
+#include "winbase.h"

@@ -1,0 +1,6 @@
+#include <unistd.h>
+
+#include "winbase.h"
+
+DWORD GetCurrentProcessId() { return static_cast<DWORD>(getpid()); }
+DWORD GetCurrentThreadId() { return static_cast<DWORD>(gettid()); }
