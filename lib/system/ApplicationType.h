@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace helper {
+
+// The kinds of process that the client consists of. The name is a process's identity on the links between
+// processes, the number is what parameters store.
+enum class ApplicationType : std::int32_t {
+    None,
+    Attended,
+    AttendedUi,
+    ProcessChecker,
+    Unattended,
+    UnattendedUi,
+    CustomerAttendedApp,
+    CustomerAttendedAppUi,
+    LoggerProcess,
+    ComponentTest,
+    UnattendedUpdater,
+    RemoteExecutionRunner,
+    RemoteControl,
+    MAX,
+};
+
+// Null for a value outside the list.
+const char* toString(ApplicationType type);
+
+// None for every text that is not exactly the name of a process that takes part in the links.
+ApplicationType toApplicationType(std::string_view name);
+
+// The file that is started for this kind; empty when it has none.
+std::wstring GetApplicationName(ApplicationType type);
+
+// The file under which a process of this kind runs; empty when it has none.
+std::wstring GetExecutableName(ApplicationType type);
+
+} // namespace helper
