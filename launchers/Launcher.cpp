@@ -1,0 +1,6 @@
+#include "entry/EntryPoints.h"
+
+int main() {
+    char commandLine[] = "";
+    return ENTRY_POINT(nullptr, nullptr, commandLine, 1);
+}
