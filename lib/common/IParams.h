@@ -13,12 +13,12 @@ public:
 
     virtual ~IParams() = default;
 
-    // Hold several calls together.
-    virtual void lock() = 0;
-    virtual void unlock() = 0;
+    // Hold several calls together. Only a stack of layers has a lock.
+    virtual void lock() {}
+    virtual void unlock() {}
 
     virtual AccessLevel accessLevel() const = 0;
-    virtual bool isRegistry() const = 0;
+    virtual bool isRegistry() const { return false; }
     virtual std::string getValue(const std::string& key, const std::string& defaultValue = {}) const = 0;
     // `persist` also writes the registry, where there is one.
     virtual bool setValue(const std::string& key, const std::string& value, bool persist = false) = 0;
@@ -26,19 +26,20 @@ public:
     virtual bool removeValue(const std::string& key) = 0;
     virtual std::set<std::string> keys() const = 0;
     // One line for each key, values included: never for a log.
-    virtual std::string dump() const = 0;
+    virtual std::string dump() const;
+    // The dump as a log may show it: keys only, every value as "***".
+    virtual std::string maskedDump() const;
 
+    // Any number but 0 is true. Text that is no number is false, and so is "true".
     bool getBool(const std::string& key, bool defaultValue) const;
     std::int32_t getInt(const std::string& key, std::int32_t defaultValue) const;
     std::int32_t getLong(const std::string& key, std::int32_t defaultValue) const;
     bool setBool(const std::string& key, bool value);
 
-    // Copies every key but the excluded ones into a JSON parameter file.
-    void exportToJsonFile(const std::wstring& path, const std::set<std::string>& excludedKeys) const;
+    // Copies every key but the excluded ones into a JSON parameter file, which is written once, whole.
+    bool exportToJsonFile(const std::wstring& path, const std::set<std::string>& excludedKeys) const;
     // Copies those of the keys that have a value into the writable layers.
     void persistKeys(const std::set<std::string>& keys);
-    // The dump as a log may show it: keys only, every value as "***".
-    std::string maskedDump() const;
 };
 
 } // namespace common

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace common {
+
+// Puts the content where the path says, whole or not at all: it is written and flushed beside its place and
+// then renamed. After a failure, a full disk say, the old file is as it was. Other users of the computer
+// cannot read it.
+bool replaceFile(const std::wstring& path, std::string_view content);
+
+} // namespace common
