@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace common {
+
+struct FileTransferProgressInfo {
+    // -1 when it is not known.
+    std::int64_t totalBytes = 0;
+    std::int64_t transferredBytes = 0;
+    std::string filePath;
+};
+
+} // namespace common

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "common/FileTransferProgressInfo.h"
+#include "qt-platform/SslError.h"
+
+// One HTTP request and its answer. Configure it, start it once with execute, transferFile or downloadFile,
+// and read the answer when the finished handler runs. After a failure the error handler runs first, then the
+// finished handler with false.
+class IHttpQuery {
+public:
+    enum class Operation : std::int32_t { Get, Post, Put, Patch, Delete };
+
+    enum class Error : std::int32_t {
+        NoError,
+        ConnectionRefusedError,
+        RemoteHostClosedError,
+        HostNotFoundError,
+        TimeoutError,
+        OperationCanceledError,
+        SslHandshakeFailedError,
+        TemporaryNetworkFailureError,
+        NetworkSessionFailedError,
+        BackgroundRequestNotAllowedError,
+        TooManyRedirectsError,
+        InsecureRedirectError,
+        UnknownNetworkError,
+        ProxyConnectionRefusedError,
+        ProxyConnectionClosedError,
+        ProxyNotFoundError,
+        ProxyTimeoutError,
+        ProxyAuthenticationRequiredError,
+        UnknownProxyError,
+        ContentAccessDenied,
+        ContentOperationNotPermittedError,
+        ContentNotFoundError,
+        AuthenticationRequiredError,
+        ContentReSendError,
+        ContentConflictError,
+        ContentGoneError,
+        UnknownContentError,
+        ProtocolUnknownError,
+        ProtocolInvalidOperationError,
+        ProtocolFailure,
+        InternalServerError,
+        OperationNotImplementedError,
+        ServiceUnavailableError,
+        UnknownServerError,
+    };
+
+    // Called as tasks of the main thread.
+    using FinishedHandler = std::function<void(bool success)>;
+    using ErrorHandler = std::function<void(Error error)>;
+    using SslErrorsHandler = std::function<void(const std::vector<SslError::ErrorCode>& errors)>;
+    // Called on the Qt thread; must be quick.
+    using ProgressHandler = std::function<void(common::FileTransferProgressInfo progress)>;
+
+    virtual ~IHttpQuery() = default;
+
+    virtual void setUrl(const std::string& url) = 0;
+    virtual void setOperation(Operation operation) = 0;
+    virtual void setHeader(const std::string& name, const std::string& value) = 0;
+    virtual void setFinishedHandler(FinishedHandler handler) = 0;
+    virtual void setErrorHandler(ErrorHandler handler) = 0;
+    virtual void setDownloadProgressHandler(ProgressHandler handler) = 0;
+    virtual void setUploadProgressHandler(ProgressHandler handler) = 0;
+    virtual void setSslErrorsHandler(SslErrorsHandler handler) = 0;
+    virtual void setBody(const std::string& body) = 0;
+    virtual void setContentType(const std::string& contentType) = 0;
+    // Without it a redirection is the answer. Never from HTTPS to HTTP.
+    virtual void enableRedirects() = 0;
+
+    virtual const std::vector<std::uint8_t>& responseBody() const = 0;
+    virtual const std::string& responseText() const = 0;
+    virtual const std::map<std::string, std::string>& responseHeaders() const = 0;
+    // Upper and lower case are the same; empty when absent.
+    virtual std::string responseHeader(const std::string& name) const = 0;
+
+    virtual void execute() = 0;
+    virtual void downloadFile(const std::string& path) = 0;
+    virtual void transferFile(const std::string& path) = 0;
+    virtual void abort() = 0;
+    virtual void reset() = 0;
+    // Blocks the calling thread. Negative: no limit.
+    virtual bool waitForFinished(std::int32_t milliseconds) = 0;
+    virtual void ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) = 0;
+    // Also forgets handler calls that are already on their way.
+    virtual void resetHandlers() = 0;
+};
+
+// The name of the value; "UnknownError" for any other number.
+std::string toString(IHttpQuery::Error error);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "qt-platform/IHttpQuery.h"
+#include "qt-platform/IProxyAuthenticator.h"
+#include "qt-platform/IWebSocket.h"
+#include "qt-platform/QtOwned.h"
+
+class IQtNetworkPlugin {
+public:
+    using ProxyCredentialsAcceptedHandler = std::function<void(
+        const std::string& host, std::uint16_t port, const std::string& user, const std::string& password)>;
+    using ProxyCredentialsRequestHandler = std::function<void(const std::string& description)>;
+
+    virtual ~IQtNetworkPlugin() = default;
+
+    virtual QtOwned<IHttpQuery> createHttpQuery() = 0;
+    virtual QtOwned<IWebSocket> createWebSocket() = 0;
+    virtual std::shared_ptr<IProxyAuthenticator> getProxyAuthenticator() = 0;
+
+    // Called on the main thread when a proxy has taken the credentials.
+    virtual void setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) = 0;
+    // Called on the Qt thread with "host : port" when a proxy wants credentials that are not known; must not
+    // block.
+    virtual void setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) = 0;
+};
