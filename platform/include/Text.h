@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// The one pair of conversions between UTF-8 and the wide text of Windows names, and the step to real UTF-16 for what
-// leaves the process. Malformed input is dropped, never replaced, and nothing here fails.
+// The one pair of conversions between UTF-8 and the wide text of Windows names, and the step to real UTF-16
+// for what leaves the process. Malformed input is dropped, never replaced, and nothing here fails.
 namespace text {
 
 std::string toUtf8(std::wstring_view wide);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Handles, errors, processes and named objects.
-// Real, on /proc and kill; named objects live inside the simulated machine.
+// Handles, errors and memory that the system hands out.
+// Real.
 
 #include "windef.h"
 #include "winerror.h"
@@ -12,5 +12,5 @@ void SetLastError(DWORD error);
 
 BOOL CloseHandle(HANDLE handle);
 
-DWORD GetCurrentProcessId();
-DWORD GetCurrentThreadId();
+// Releases what a call asks to be released this way. Null is allowed; the result is null.
+void* LocalFree(void* memory);

@@ -1,5 +1,11 @@
 #pragma once
 
+#include "libloaderapi.h"
+#include "processenv.h"
+#include "processthreadsapi.h"
+#include "securitybaseapi.h"
+#include "shellapi.h"
+#include "synchapi.h"
+#include "winbase.h"
 #include "windef.h"
 #include "winerror.h"
-#include "winbase.h"

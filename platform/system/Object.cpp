@@ -52,8 +52,12 @@ std::shared_ptr<Object> findObject(HANDLE handle) {
 
 } // namespace platform
 
-DWORD GetLastError() { return platform::lastError; }
-void SetLastError(DWORD error) { platform::lastError = error; }
+DWORD GetLastError() {
+    return platform::lastError;
+}
+void SetLastError(DWORD error) {
+    platform::lastError = error;
+}
 
 BOOL CloseHandle(HANDLE handle) {
     if (platform::closeHandle(handle)) return TRUE;

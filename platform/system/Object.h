@@ -6,8 +6,8 @@
 
 #include "windef.h"
 
-// What a HANDLE stands for. Processes, mutexes, tokens, service and registry handles derive from this; the table
-// that maps handles to objects makes a stale or foreign handle an error and never a crash.
+// What a HANDLE stands for. Processes, mutexes, tokens, service and registry handles derive from this; the
+// table that maps handles to objects makes a stale or foreign handle an error and never a crash.
 namespace platform {
 
 class Object {

@@ -5,12 +5,16 @@
 namespace text {
 namespace {
 
-constexpr bool isHighSurrogate(char32_t unit) { return unit >= 0xD800 && unit <= 0xDBFF; }
-constexpr bool isLowSurrogate(char32_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
+constexpr bool isHighSurrogate(char32_t unit) {
+    return unit >= 0xD800 && unit <= 0xDBFF;
+}
+constexpr bool isLowSurrogate(char32_t unit) {
+    return unit >= 0xDC00 && unit <= 0xDFFF;
+}
 
-// Calls `emit` with every code point of a wide text or of UTF-16. Surrogate pairs are joined in both, since wide
-// text may hold UTF-16 units that were widened one by one. A high surrogate without its partner takes the next
-// unit with it.
+// Calls `emit` with every code point of a wide text or of UTF-16. Surrogate pairs are joined in both, since
+// wide text may hold UTF-16 units that were widened one by one. A high surrogate without its partner takes
+// the next unit with it.
 template <typename Char, typename Emit>
 void forEachCodePoint(std::basic_string_view<Char> text, Emit emit) {
     for (std::size_t i = 0; i < text.size(); ++i) {
@@ -26,9 +30,7 @@ void forEachCodePoint(std::basic_string_view<Char> text, Emit emit) {
 }
 
 void appendUtf8(std::string& out, char32_t point) {
-    const auto continuation = [&](int shift) {
-        out += static_cast<char>(0x80 | ((point >> shift) & 0x3F));
-    };
+    const auto continuation = [&](int shift) { out += static_cast<char>(0x80 | ((point >> shift) & 0x3F)); };
     if (point < 0x80) {
         out += static_cast<char>(point);
     } else if (point < 0x800) {

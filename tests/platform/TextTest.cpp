@@ -13,11 +13,11 @@ TEST_CASE("valid text survives the way to wide text, UTF-16 and back") {
 
 TEST_CASE("what is malformed is dropped and the rest stays") {
     const auto [utf8, expected] = GENERATE(table<std::string, std::wstring>({
-        {"a\x80z", L"az"},                // a continuation byte alone
-        {"a\xC0\xAFz", L"az"},            // over-long
-        {"a\xED\xA0\x80z", L"az"},        // an encoded surrogate
-        {"a\xF4\x90\x80\x80z", L"az"},    // beyond U+10FFFF
-        {"a\xE2\x82", L"a"},              // cut off
+        {"a\x80z", L"az"},             // a continuation byte alone
+        {"a\xC0\xAFz", L"az"},         // over-long
+        {"a\xED\xA0\x80z", L"az"},     // an encoded surrogate
+        {"a\xF4\x90\x80\x80z", L"az"}, // beyond U+10FFFF
+        {"a\xE2\x82", L"a"},           // cut off
     }));
     CHECK(text::toWide(utf8) == expected);
 }

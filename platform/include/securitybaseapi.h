@@ -1,0 +1,86 @@
+#pragma once
+
+// Security identifiers, access tokens and impersonation.
+// Simulated: tokens name accounts and sessions of the simulated machine; a process carries its token in its
+// environment.
+
+#include "windef.h"
+
+struct SECURITY_ATTRIBUTES;
+
+struct SID_IDENTIFIER_AUTHORITY {
+    BYTE Value[6];
+};
+constexpr SID_IDENTIFIER_AUTHORITY SECURITY_NT_AUTHORITY{{0, 0, 0, 0, 0, 5}};
+
+struct SID {
+    BYTE Revision;
+    BYTE SubAuthorityCount;
+    SID_IDENTIFIER_AUTHORITY IdentifierAuthority;
+    DWORD SubAuthority[8];
+};
+using PSID = SID*;
+
+enum SID_NAME_USE { SidTypeUser = 1, SidTypeGroup = 2, SidTypeWellKnownGroup = 5, SidTypeUnknown = 8 };
+enum WELL_KNOWN_SID_TYPE {
+    WinAuthenticatedUserSid = 17,
+    WinLocalSystemSid = 22,
+    WinBuiltinAdministratorsSid = 26,
+};
+
+BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID domain, PSID sid, DWORD* size);
+BOOL LookupAccountNameW(LPCWSTR system, LPCWSTR account, PSID sid, DWORD* sidSize, LPWSTR domain,
+                        DWORD* domainLength, SID_NAME_USE* use);
+
+constexpr DWORD TOKEN_DUPLICATE = 0x0002;
+constexpr DWORD TOKEN_QUERY = 0x0008;
+constexpr DWORD TOKEN_ALL_ACCESS = 0x000F01FF;
+constexpr DWORD MAXIMUM_ALLOWED = 0x02000000;
+
+enum SECURITY_IMPERSONATION_LEVEL {
+    SecurityAnonymous,
+    SecurityIdentification,
+    SecurityImpersonation,
+    SecurityDelegation,
+};
+enum TOKEN_TYPE { TokenPrimary = 1, TokenImpersonation = 2 };
+// What each value reads: a DWORD, a TOKEN_LINKED_TOKEN, a TOKEN_ELEVATION.
+enum TOKEN_INFORMATION_CLASS { TokenSessionId = 12, TokenLinkedToken = 19, TokenElevation = 20 };
+
+struct TOKEN_LINKED_TOKEN {
+    HANDLE LinkedToken;
+};
+struct TOKEN_ELEVATION {
+    DWORD TokenIsElevated;
+};
+
+BOOL DuplicateTokenEx(HANDLE token, DWORD access, SECURITY_ATTRIBUTES* attributes,
+                      SECURITY_IMPERSONATION_LEVEL level, TOKEN_TYPE type, HANDLE* duplicate);
+BOOL GetTokenInformation(HANDLE token, TOKEN_INFORMATION_CLASS what, void* value, DWORD size, DWORD* needed);
+// Only the system account may move a token to another session.
+BOOL SetTokenInformation(HANDLE token, TOKEN_INFORMATION_CLASS what, void* value, DWORD size);
+// Without a token it asks about the caller.
+BOOL CheckTokenMembership(HANDLE token, PSID group, BOOL* isMember);
+
+// Until RevertToSelf, this thread acts as the token's user.
+BOOL ImpersonateLoggedOnUser(HANDLE token);
+BOOL RevertToSelf();
+
+struct LUID {
+    DWORD LowPart;
+    LONG HighPart;
+};
+struct LUID_AND_ATTRIBUTES {
+    LUID Luid;
+    DWORD Attributes;
+};
+struct TOKEN_PRIVILEGES {
+    DWORD PrivilegeCount;
+    LUID_AND_ATTRIBUTES Privileges[1];
+};
+constexpr DWORD SE_PRIVILEGE_ENABLED = 0x00000002;
+
+BOOL LookupPrivilegeValueW(LPCWSTR system, LPCWSTR name, LUID* luid);
+// Succeeds with ERROR_NOT_ALL_ASSIGNED when the account does not hold the privilege.
+BOOL AdjustTokenPrivileges(HANDLE token, BOOL disableAll, TOKEN_PRIVILEGES* privileges, DWORD size,
+                           TOKEN_PRIVILEGES* previous, DWORD* previousSize);

@@ -1,0 +1,28 @@
+#pragma once
+
+// Waiting, and the named objects that processes share.
+// Real. Names are seen inside this simulated machine only; an object goes with its last handle.
+
+#include "windef.h"
+
+struct SECURITY_ATTRIBUTES;
+
+constexpr DWORD SYNCHRONIZE = 0x00100000;
+constexpr DWORD MUTEX_ALL_ACCESS = 0x001F0001;
+
+constexpr DWORD WAIT_OBJECT_0 = 0;
+constexpr DWORD WAIT_TIMEOUT = 258;
+constexpr DWORD WAIT_FAILED = 0xFFFFFFFF;
+
+DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds);
+void Sleep(DWORD milliseconds);
+
+// The death of its owner frees a mutex.
+HANDLE CreateMutexA(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCSTR name);
+HANDLE CreateMutexW(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCWSTR name);
+HANDLE OpenMutexA(DWORD access, BOOL inheritHandle, LPCSTR name);
+BOOL ReleaseMutex(HANDLE mutex);
+
+// A count that a process has taken is not given back by its death.
+HANDLE CreateSemaphoreW(SECURITY_ATTRIBUTES* attributes, LONG initialCount, LONG maximumCount, LPCWSTR name);
+BOOL ReleaseSemaphore(HANDLE semaphore, LONG releaseCount, LONG* previousCount);

@@ -1,0 +1,21 @@
+#include <algorithm>
+#include <filesystem>
+
+#include "Text.h"
+#include "libloaderapi.h"
+#include "winbase.h"
+
+DWORD GetModuleFileNameW(HMODULE module, LPWSTR path, DWORD size) {
+    if (module || !path || size == 0) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return 0;
+    }
+    std::error_code error;
+    const auto file = text::toWide(std::filesystem::read_symlink("/proc/self/exe", error).string());
+    const auto length = std::min<std::size_t>(file.size(), size - 1);
+    std::copy_n(file.data(), length, path);
+    path[length] = L'\0';
+    if (length == file.size()) return static_cast<DWORD>(length);
+    SetLastError(ERROR_INSUFFICIENT_BUFFER);
+    return size;
+}
