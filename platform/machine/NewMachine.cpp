@@ -1,0 +1,7 @@
+#include "platform/machine/NewMachine.h"
+
+namespace platform {
+
+void setUpNewMachine() {}
+
+} // namespace platform

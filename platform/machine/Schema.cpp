@@ -1,0 +1,74 @@
+#include "platform/machine/Schema.h"
+
+#include <iterator>
+
+#include "platform/machine/Database.h"
+#include "platform/machine/NewMachine.h"
+
+namespace platform::database {
+namespace {
+
+// Each entry leads from one version to the next. What has once been released is never changed: append.
+// A name's `folded` form is what look-ups compare, see foldCase.
+constexpr const char* steps[] = {
+    R"(
+    CREATE TABLE setting (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
+
+    CREATE TABLE journal (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        time INTEGER NOT NULL, -- milliseconds since 1970
+        process INTEGER NOT NULL,
+        program TEXT NOT NULL,
+        text TEXT NOT NULL
+    );
+
+    CREATE TABLE account (
+        sid TEXT PRIMARY KEY,
+        domain TEXT NOT NULL,
+        name TEXT NOT NULL,
+        folded TEXT NOT NULL UNIQUE,
+        administrator INTEGER NOT NULL,
+        password TEXT -- salt and hash; NULL while none is set
+    ) WITHOUT ROWID;
+
+    CREATE TABLE session (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        station TEXT NOT NULL,
+        account TEXT REFERENCES account (sid), -- NULL while nobody is signed in
+        state INTEGER NOT NULL,
+        locked INTEGER NOT NULL,
+        remote INTEGER NOT NULL
+    );
+
+    CREATE TABLE registry_key (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        parent INTEGER REFERENCES registry_key (id) ON DELETE CASCADE,
+        name TEXT NOT NULL,
+        folded TEXT NOT NULL,
+        volatile INTEGER NOT NULL DEFAULT 0,
+        UNIQUE (parent, folded)
+    );
+
+    CREATE TABLE registry_value (
+        key INTEGER NOT NULL REFERENCES registry_key (id) ON DELETE CASCADE,
+        name TEXT NOT NULL,
+        folded TEXT NOT NULL,
+        type INTEGER NOT NULL,
+        data BLOB NOT NULL, -- texts in UTF-8
+        PRIMARY KEY (key, folded)
+    ) WITHOUT ROWID;
+    )",
+};
+
+} // namespace
+
+int schemaVersion() {
+    return static_cast<int>(std::size(steps));
+}
+
+void updateSchema(int version) {
+    for (int step = version; step < schemaVersion(); ++step) runScript(steps[step]);
+    if (version == 0) setUpNewMachine();
+}
+
+} // namespace platform::database
