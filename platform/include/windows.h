@@ -1,5 +1,6 @@
 #pragma once
 
+#include "fileapi.h"
 #include "libloaderapi.h"
 #include "processenv.h"
 #include "processthreadsapi.h"

@@ -1,0 +1,24 @@
+#pragma once
+
+// Files by handle.
+// Real, on files of Linux. A new file is its owner's alone, as in a user's profile.
+
+#include "windef.h"
+#include "winerror.h"
+
+constexpr DWORD GENERIC_WRITE = 0x40000000;
+constexpr DWORD CREATE_NEW = 1;
+constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
+constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
+
+// Files are made new, for writing; no other disposition is known yet.
+HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, DWORD disposition,
+                   DWORD attributes, HANDLE templateFile);
+// Writes all of it or fails.
+BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
+BOOL FlushFileBuffers(HANDLE file);
+BOOL DeleteFileW(LPCWSTR name);
+BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);
+// Takes the place of an existing file and keeps that one's owner and rights, except that nobody else may read
+// it.
+BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD flags, void*, void*);

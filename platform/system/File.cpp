@@ -1,0 +1,90 @@
+#include "File.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+
+#include "Errors.h"
+#include "Text.h"
+#include "fileapi.h"
+#include "winbase.h"
+
+namespace platform {
+
+File::~File() {
+    close(_descriptor);
+}
+
+} // namespace platform
+
+using platform::failFromErrno;
+
+HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, DWORD, HANDLE) {
+    if (access != GENERIC_WRITE || disposition != CREATE_NEW) {
+        SetLastError(ERROR_NOT_SUPPORTED);
+        return INVALID_HANDLE_VALUE;
+    }
+    const int descriptor =
+        open(text::toUtf8(name).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    if (descriptor < 0) {
+        failFromErrno();
+        return INVALID_HANDLE_VALUE;
+    }
+    return platform::openHandle(std::make_shared<platform::File>(descriptor));
+}
+
+BOOL WriteFile(HANDLE handle, const void* data, DWORD size, DWORD* written, void*) {
+    if (written) *written = 0;
+    const auto file = platform::objectOf<platform::File>(handle);
+    if (!file) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return FALSE;
+    }
+    auto next = static_cast<const char*>(data);
+    for (DWORD left = size; left > 0;) {
+        const auto count = write(file->descriptor(), next, left);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return failFromErrno();
+        next += count;
+        left -= static_cast<DWORD>(count);
+        if (written) *written += static_cast<DWORD>(count);
+    }
+    return TRUE;
+}
+
+BOOL FlushFileBuffers(HANDLE handle) {
+    const auto file = platform::objectOf<platform::File>(handle);
+    if (!file) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return FALSE;
+    }
+    return fsync(file->descriptor()) == 0 || failFromErrno();
+}
+
+BOOL DeleteFileW(LPCWSTR name) {
+    return unlink(text::toUtf8(name).c_str()) == 0 || failFromErrno();
+}
+
+BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags) {
+    const auto target = text::toUtf8(to);
+    if (!(flags & MOVEFILE_REPLACE_EXISTING) && access(target.c_str(), F_OK) == 0) {
+        SetLastError(ERROR_ALREADY_EXISTS);
+        return FALSE;
+    }
+    return std::rename(text::toUtf8(from).c_str(), target.c_str()) == 0 || failFromErrno();
+}
+
+BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR, DWORD, void*, void*) {
+    const auto target = text::toUtf8(replaced);
+    const auto source = text::toUtf8(replacement);
+    struct stat old {};
+    if (stat(target.c_str(), &old) != 0) return failFromErrno();
+    // Who may not give a file away keeps it, and with it the rights that it was made with.
+    if (chown(source.c_str(), old.st_uid, old.st_gid) == 0) {
+        chmod(source.c_str(), (old.st_mode & (S_IRWXU | S_IRWXG)) | S_IRUSR | S_IWUSR);
+    }
+    return std::rename(source.c_str(), target.c_str()) == 0 || failFromErrno();
+}

@@ -1,0 +1,82 @@
+#include "common/AtomicFile.h"
+
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <catch2/catch.hpp>
+#include <csignal>
+#include <fstream>
+#include <iterator>
+
+#include "Text.h"
+#include "support/TestMachine.h"
+#include "windows.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::wstring wide(const fs::path& path) {
+    return text::toWide(path.string());
+}
+
+std::string contentOf(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+mode_t modeOf(const fs::path& path) {
+    struct stat status {};
+    REQUIRE(stat(path.c_str(), &status) == 0);
+    return status.st_mode & 0777;
+}
+
+std::size_t filesIn(const fs::path& folder) {
+    return static_cast<std::size_t>(std::distance(fs::directory_iterator(folder), fs::directory_iterator()));
+}
+
+} // namespace
+
+TEST_CASE("A file is replaced whole, for nobody else to read") {
+    const TestMachine machine;
+    const auto path = machine.folder() / "Gerät.json";
+
+    REQUIRE(common::replaceFile(wide(path), std::string("one\0two", 7)));
+    CHECK(contentOf(path) == std::string("one\0two", 7));
+    CHECK(modeOf(path) == 0600);
+
+    fs::permissions(path, fs::perms(0664));
+    REQUIRE(common::replaceFile(wide(path), "three"));
+    CHECK(contentOf(path) == "three");
+    CHECK(modeOf(path) == 0660);
+    CHECK(filesIn(machine.folder()) == 1);
+}
+
+TEST_CASE("A disk that fills up leaves the old file and nothing beside it") {
+    const TestMachine machine;
+    const auto path = machine.folder() / "params.json";
+    REQUIRE(common::replaceFile(wide(path), "old"));
+
+    // The limit holds for a whole process and cannot be raised again, so another one runs into it.
+    const pid_t child = fork();
+    if (child == 0) {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit{4096, 4096};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        const bool replaced = common::replaceFile(wide(path), std::string(10000, 'x'));
+        _exit(!replaced && GetLastError() == ERROR_DISK_FULL ? 0 : 1);
+    }
+    int status = -1;
+    REQUIRE(waitpid(child, &status, 0) == child);
+    CHECK(status == 0);
+    CHECK(contentOf(path) == "old");
+    CHECK(filesIn(machine.folder()) == 1);
+}
+
+TEST_CASE("A folder that does not exist gives a failure") {
+    const TestMachine machine;
+    CHECK_FALSE(common::replaceFile(wide(machine.folder() / "missing" / "params.json"), "x"));
+    CHECK(GetLastError() == ERROR_FILE_NOT_FOUND);
+}
