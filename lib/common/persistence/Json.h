@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+#include <rapidjson/document.h>
+
+namespace persistence {
+
+using JsonValue = rapidjson::Value;
+using JsonAllocator = rapidjson::Document::AllocatorType;
+
+// Reads strict JSON, which may come from anywhere: nesting deeper than 1,000 levels is refused, so that
+// whoever walks the document may do it recursively. What is no JSON is reported in the log, by its length
+// only.
+bool parseJson(const std::string& json, rapidjson::Document& document);
+
+// Compact, without blanks or line breaks.
+std::string toJsonText(const JsonValue& value);
+
+} // namespace persistence
