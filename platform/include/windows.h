@@ -10,3 +10,4 @@
 #include "winbase.h"
 #include "windef.h"
 #include "winerror.h"
+#include "winreg.h"
