@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "windef.h"
+
+// Simulated: every process of the machine runs as one user of the host, and carries in its environment as
+// whom it acts.
+namespace platform {
+
+// What an access token says: an account, a session, and whether an administrator's rights are in effect. A
+// process hands its identity on to those that it starts.
+struct Identity {
+    std::wstring sid;
+    DWORD session = 0;
+    bool elevated = false;
+
+    // Whether it acts with an administrator's rights; an administrator who is not elevated does not.
+    bool isAdministrator() const;
+};
+
+// The services' own.
+Identity systemIdentity(DWORD session = 0);
+
+// This process's. One that was started by hand acts as the user at the console, not elevated.
+Identity processIdentity();
+// That of the user whom this thread impersonates, or else the process's.
+Identity threadIdentity();
+
+// A handle for GetTokenInformation and its kin.
+HANDLE openToken(Identity identity);
+
+// The variable that carries it, and its form.
+constexpr std::string_view identityVariable = "MACHINE_TOKEN";
+std::string toText(const Identity& identity);
+Identity toIdentity(std::string_view text);
+
+} // namespace platform
