@@ -11,3 +11,4 @@
 #include "windef.h"
 #include "winerror.h"
 #include "winreg.h"
+#include "winuser.h"

@@ -1,0 +1,119 @@
+#pragma once
+
+// Windows and the messages of a thread.
+// Simulated: a window here is an address for messages and shows nothing. Its messages come from this process,
+// and from the machine when something happens to the session (see platform/desktop/MachineMessages.h).
+// SIGTERM reaches every window as WM_CLOSE.
+
+#include "windef.h"
+
+using ATOM = WORD;
+using WNDPROC = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+using TIMERPROC = void (*)(HWND window, UINT message, UINT_PTR timer, DWORD milliseconds);
+
+struct WNDCLASSA {
+    UINT style;
+    WNDPROC lpfnWndProc;
+    int cbClsExtra;
+    int cbWndExtra;
+    HINSTANCE hInstance;
+    HANDLE hIcon;
+    HANDLE hCursor;
+    HANDLE hbrBackground;
+    LPCSTR lpszMenuName;
+    LPCSTR lpszClassName;
+};
+
+struct WNDCLASSW {
+    UINT style;
+    WNDPROC lpfnWndProc;
+    int cbClsExtra;
+    int cbWndExtra;
+    HINSTANCE hInstance;
+    HANDLE hIcon;
+    HANDLE hCursor;
+    HANDLE hbrBackground;
+    LPCWSTR lpszMenuName;
+    LPCWSTR lpszClassName;
+};
+
+struct POINT {
+    LONG x;
+    LONG y;
+};
+
+struct MSG {
+    HWND hwnd;
+    UINT message;
+    WPARAM wParam;
+    LPARAM lParam;
+    DWORD time;
+    POINT pt;
+};
+
+constexpr UINT WM_NULL = 0x0000;
+constexpr UINT WM_CLOSE = 0x0010;
+constexpr UINT WM_QUERYENDSESSION = 0x0011;
+constexpr UINT WM_QUIT = 0x0012;
+constexpr UINT WM_ENDSESSION = 0x0016;
+constexpr UINT WM_TIMER = 0x0113;
+constexpr UINT WM_WTSSESSION_CHANGE = 0x02B1;
+constexpr UINT WM_USER = 0x0400;
+
+// The second parameter of WM_QUERYENDSESSION and WM_ENDSESSION; 0 for a shutdown.
+constexpr DWORD ENDSESSION_CLOSEAPP = 0x00000001;
+constexpr DWORD ENDSESSION_LOGOFF = 0x80000000;
+
+// The first parameter of WM_WTSSESSION_CHANGE.
+constexpr DWORD WTS_CONSOLE_CONNECT = 1;
+constexpr DWORD WTS_CONSOLE_DISCONNECT = 2;
+constexpr DWORD WTS_REMOTE_CONNECT = 3;
+constexpr DWORD WTS_REMOTE_DISCONNECT = 4;
+constexpr DWORD WTS_SESSION_LOGON = 5;
+constexpr DWORD WTS_SESSION_LOGOFF = 6;
+constexpr DWORD WTS_SESSION_LOCK = 7;
+constexpr DWORD WTS_SESSION_UNLOCK = 8;
+
+constexpr DWORD WS_CAPTION = 0x00C00000;
+constexpr DWORD WS_SYSMENU = 0x00080000;
+
+// Classes belong to the process; `instance` is not looked at.
+ATOM RegisterClassA(const WNDCLASSA* windowClass);
+ATOM RegisterClassW(const WNDCLASSW* windowClass);
+BOOL UnregisterClassA(LPCSTR className, HINSTANCE instance);
+BOOL UnregisterClassW(LPCWSTR className, HINSTANCE instance);
+
+// The window belongs to the calling thread, which pumps its messages and alone can destroy it. It goes with
+// the thread at the latest.
+HWND CreateWindowExA(DWORD extendedStyle, LPCSTR className, LPCSTR title, DWORD style, int x, int y,
+                     int width, int height, HWND parent, HANDLE menu, HINSTANCE instance, void* parameter);
+HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR title, DWORD style, int x, int y,
+                     int width, int height, HWND parent, HANDLE menu, HINSTANCE instance, void* parameter);
+BOOL DestroyWindow(HWND window);
+// Destroys the window on WM_CLOSE and lets a session end.
+LRESULT DefWindowProcW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+
+constexpr int GWLP_USERDATA = -21;
+LONG_PTR GetWindowLongPtrW(HWND window, int index);
+LONG_PTR SetWindowLongPtrW(HWND window, int index, LONG_PTR value);
+
+// A timer brings at most one message at a time, and none before 10 ms.
+UINT_PTR SetTimer(HWND window, UINT_PTR timer, UINT milliseconds, TIMERPROC procedure);
+BOOL KillTimer(HWND window, UINT_PTR timer);
+
+BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+// Fails until the thread has asked for a message or made a window.
+BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
+void PostQuitMessage(int exitCode);
+
+// The order of a thread's messages: those sent to its windows, which are handled on the way; posted ones;
+// WM_QUIT, once nothing posted is left; timers.
+constexpr UINT PM_NOREMOVE = 0;
+constexpr UINT PM_REMOVE = 1;
+// In place of a window: only what was posted to the thread itself.
+inline const HWND ThreadMessagesOnly = reinterpret_cast<HWND>(static_cast<LONG_PTR>(-1));
+BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);
+// 0 for WM_QUIT, -1 for a window that does not exist.
+BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
+BOOL TranslateMessage(const MSG* message);
+LRESULT DispatchMessageW(const MSG* message);
