@@ -1,0 +1,50 @@
+#include "common/Folders.h"
+
+#include <array>
+
+#include "Text.h"
+#include "common/Logger.h"
+#include "windows.h"
+
+namespace common::util {
+
+namespace fs = std::filesystem;
+
+fs::path getModulePath() {
+    std::array<wchar_t, 4096> path{};
+    GetModuleFileNameW(nullptr, path.data(), static_cast<DWORD>(path.size()));
+    return text::toUtf8(path.data());
+}
+
+fs::path getModuleDirectory() { return getModulePath().parent_path(); }
+
+fs::path getAppDataFolder() {
+    const auto folder = getModuleDirectory() / "appdata";
+    return createAndSetFullAccessRightsToDirectory(folder) ? folder : fs::path();
+}
+
+fs::path getCurrentDirectory() {
+    std::error_code error;
+    return fs::current_path(error);
+}
+
+fs::path getSystemDirectory() {
+    std::array<wchar_t, 1024> path{};
+    const auto length = GetSystemDirectoryW(path.data(), static_cast<DWORD>(path.size()));
+    return length > 0 && length < path.size() ? text::toUtf8(path.data()) : "";
+}
+
+bool createAndSetFullAccessRightsToDirectory(const fs::path& path) {
+    std::error_code error;
+    if (fs::exists(path, error)) return true;
+    fs::create_directories(path, error);
+    if (error) {
+        Logger("createAndSetFullAccessRightsToDirectory")
+            .error("cannot create directory %s, error code: %s", path.c_str(), error.message().c_str());
+        return false;
+    }
+    fs::permissions(path, fs::perms::all, error);
+    return true;
+}
+
+} // namespace common::util

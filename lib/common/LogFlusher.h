@@ -1,0 +1,42 @@
+#pragma once
+
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+namespace common {
+
+// The thread that delivers log records every 50 ms. Once enabled it runs while there are loggers: the last one to go
+// waits for a last delivery, so that a process that just ends loses nothing.
+class LogFlusher {
+public:
+    explicit LogFlusher(std::function<void()> deliver);
+
+    void enable();
+    // Returns after a last delivery.
+    void disable();
+
+    void addLogger();
+    void removeLogger();
+
+    // Delivers now instead of at the next interval.
+    void hurry();
+
+private:
+    void start();
+    void stop(std::unique_lock<std::mutex> lock);
+    void run(unsigned generation);
+
+    const std::function<void()> _deliver;
+    std::mutex _mutex;
+    std::condition_variable _wake;
+    std::thread _thread;
+    // A stopped thread may still be delivering when the next one starts; this tells them apart.
+    unsigned _generation = 0;
+    int _loggers = 0;
+    bool _isEnabled = false;
+    bool _isHurried = false;
+};
+
+} // namespace common

@@ -1,0 +1,127 @@
+#include "common/Masking.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+
+namespace common {
+namespace {
+
+constexpr auto npos = std::string_view::npos;
+
+// JSON that lies inside JSON strings has its quotes escaped once for each string around it: " \" \\\" \\\\\\\". The
+// number of backslashes before a quote therefore tells to which depth it belongs.
+struct Quote {
+    // Past the quote itself.
+    std::size_t end;
+    std::size_t backslashes;
+};
+
+std::size_t skip(std::string_view text, std::size_t position, const char* characters) {
+    return std::min(text.find_first_not_of(characters, position), text.size());
+}
+
+// The quote, with its backslashes, that stands at the position.
+bool quoteAt(std::string_view text, std::size_t position, Quote& quote) {
+    const auto mark = skip(text, position, "\\");
+    if (mark == text.size() || text[mark] != '"') return false;
+    quote = {mark + 1, mark - position};
+    return true;
+}
+
+// The end of a string whose opening quote is given, or of the text when it was cut off before.
+std::size_t stringEnd(std::string_view text, const Quote& opening) {
+    const auto unit = opening.backslashes + 1;
+    for (auto position = opening.end;;) {
+        const auto mark = text.find('"', position);
+        if (mark == npos) return text.size();
+        auto first = mark;
+        while (first > position && text[first - 1] == '\\') --first;
+        // An escaped quote of this depth has an odd number of its backslashes before it, each written as `unit` ones.
+        if ((mark - first + 1) / unit % 2 == 1 || mark - first + 1 < unit) return mark + 1;
+        position = mark + 1;
+    }
+}
+
+// The end of the JSON value that starts at the position.
+std::size_t valueEnd(std::string_view text, std::size_t position) {
+    std::size_t depth = 0;
+    while (position < text.size()) {
+        if (Quote quote{}; quoteAt(text, position, quote)) {
+            position = stringEnd(text, quote);
+            if (depth == 0) return position;
+            continue;
+        }
+        const char character = text[position];
+        if (character == '{' || character == '[') {
+            ++depth;
+        } else if (character == '}' || character == ']') {
+            if (depth == 0) return position;
+            if (--depth == 0) return position + 1;
+        } else if (character == ',' && depth == 0) {
+            return position;
+        }
+        ++position;
+    }
+    return position;
+}
+
+// The end of {"sensitive": at the position, or npos. Backslashes may stand anywhere in it.
+std::size_t sensitiveObjectAt(std::string_view text, std::size_t position) {
+    for (const char expected : std::string_view(R"({"sensitive":)")) {
+        position = skip(text, position, "\\");
+        if (position == text.size() || text[position] != expected) return npos;
+        ++position;
+    }
+    return position;
+}
+
+void appendWithoutBackslashes(std::string& out, std::string_view text) {
+    std::copy_if(text.begin(), text.end(), std::back_inserter(out), [](char c) { return c != '\\'; });
+}
+
+} // namespace
+
+std::string maskMessage(std::string_view message) {
+    if (message.find_first_of("\\{") == npos) return std::string(message);
+
+    std::string out;
+    out.reserve(message.size());
+    std::size_t copied = 0;
+    for (auto brace = message.find('{'); brace != npos; brace = message.find('{', brace + 1)) {
+        const auto value = sensitiveObjectAt(message, brace);
+        if (value == npos) continue;
+        appendWithoutBackslashes(out, message.substr(copied, brace - copied));
+        out += maskedValue;
+        copied = std::min(message.find('}', valueEnd(message, skip(message, value, " "))), message.size());
+        brace = copied;
+    }
+    appendWithoutBackslashes(out, message.substr(copied));
+    return out;
+}
+
+std::string maskJson(std::string_view json) {
+    static constexpr std::array<std::string_view, 3> secretMembers{"password", "pinCode", "sensitive"};
+
+    std::string out;
+    out.reserve(json.size());
+    std::size_t copied = 0;
+    for (auto mark = json.find('"'); mark != npos; mark = json.find('"', mark + 1)) {
+        const auto isName = [&](std::string_view name) { return json.compare(mark + 1, name.size(), name) == 0; };
+        const auto name = std::find_if(secretMembers.begin(), secretMembers.end(), isName);
+        if (name == secretMembers.end()) continue;
+        Quote closing{};
+        if (!quoteAt(json, mark + 1 + name->size(), closing)) continue;
+        const auto colon = skip(json, closing.end, " \t\r\n");
+        if (colon == json.size() || json[colon] != ':') continue;
+
+        const auto value = skip(json, colon + 1, " \t\r\n");
+        const auto quote = std::string(closing.backslashes, '\\') + '"';
+        out.append(json.substr(copied, value - copied)).append(quote).append(maskedValue).append(quote);
+        copied = valueEnd(json, value);
+        mark = copied - 1;
+    }
+    return out.append(json.substr(copied));
+}
+
+} // namespace common
