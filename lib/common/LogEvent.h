@@ -14,7 +14,7 @@ struct LogEvent {
     LogEvent(const LogRecord& record, std::string session);
 
     // Adds the members to the object: the fixed ones, then the metric's tag and values beside them.
-    bool toJson(rapidjson::Value& target, rapidjson::Document::AllocatorType& allocator) const;
+    void toJson(rapidjson::Value& target, rapidjson::Document::AllocatorType& allocator) const;
     // Nothing when a value has no JSON form, such as an infinite number.
     std::optional<std::string> toJsonText() const;
 

@@ -7,8 +7,8 @@
 
 namespace common {
 
-// The thread that delivers log records every 50 ms. Once enabled it runs while there are loggers: the last one to go
-// waits for a last delivery, so that a process that just ends loses nothing.
+// The thread that delivers log records every 50 ms. Once enabled it runs while there are loggers: the last
+// one to go waits for a last delivery, so that a process that just ends loses nothing.
 class LogFlusher {
 public:
     explicit LogFlusher(std::function<void()> deliver);

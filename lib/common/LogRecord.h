@@ -10,7 +10,8 @@ namespace common {
 
 // One log call, as the sinks receive it.
 struct LogRecord {
-    // The record's line in a log file, without its line end. The facility is centred in `facilityWidth` columns.
+    // The record's line in a log file, without its line end. The facility is centred in `facilityWidth`
+    // columns.
     std::string toLine(int facilityWidth) const;
 
     std::string app;

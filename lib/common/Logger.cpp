@@ -87,9 +87,13 @@ void deliver(ILoggerSink& sink, const LogRecord& record) {
 
 } // namespace
 
-Logger::Logger(std::string name) : ILogger(std::move(name)) { core().flusher.addLogger(); }
+Logger::Logger(std::string name) : ILogger(std::move(name)) {
+    core().flusher.addLogger();
+}
 
-Logger::~Logger() { core().flusher.removeLogger(); }
+Logger::~Logger() {
+    core().flusher.removeLogger();
+}
 
 void Logger::init(const std::string& application, const Level& level) {
     {
@@ -103,7 +107,9 @@ void Logger::init(const std::string& application, const Level& level) {
     core().flusher.enable();
 }
 
-void Logger::setLevel(Level level) { core().level = level; }
+void Logger::setLevel(Level level) {
+    core().level = level;
+}
 
 void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bool replay) {
     // Outlives the lock: what a sink does when it is destroyed is its own business.
@@ -129,8 +135,9 @@ void Logger::flush() {
     const std::lock_guard lock(core().sinksMutex);
     auto batch = core().queue.take();
     if (batch.lost > 0) {
-        batch.records.push_back(makeRecord(
-            Level::Warning, "Logger", std::to_string(batch.lost) + " records were lost: the log can't keep up", {}));
+        batch.records.push_back(
+            makeRecord(Level::Warning, "Logger",
+                       std::to_string(batch.lost) + " records were lost: the log can't keep up", {}));
     }
     const auto sinks = core().sinks;
     for (const auto& record : batch.records) {
@@ -150,7 +157,9 @@ void Logger::shutdown() {
     for (const auto& sink : sinks) sink->shutdown();
 }
 
-ILogger::Level Logger::level() const { return core().level; }
+ILogger::Level Logger::level() const {
+    return core().level;
+}
 
 void Logger::setSessionId(const std::string& sessionId) {
     const std::lock_guard lock(core().sinksMutex);

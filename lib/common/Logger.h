@@ -8,8 +8,9 @@ namespace common {
 
 class ILoggerSink;
 
-// A cheap handle on the one logging core of the process: its queue, its sinks and the thread that feeds them every
-// 50 ms. Loggers may come and go on any thread, before the core is set up and after it has been shut down.
+// A cheap handle on the one logging core of the process: its queue, its sinks and the thread that feeds them
+// every 50 ms. Loggers may come and go on any thread, before the core is set up and after it has been shut
+// down.
 class Logger : public ILogger {
 public:
     explicit Logger(std::string name);
@@ -29,8 +30,9 @@ public:
     void setSessionId(const std::string& sessionId) override;
     void log(const Level& level, const std::string& facility, const std::string& message,
              metrics::Metric metric) override;
-    void logThrottled(const std::chrono::milliseconds& interval, const Level& level, const std::string& facility,
-                      const std::string& message, metrics::Metric metric) override;
+    void logThrottled(const std::chrono::milliseconds& interval, const Level& level,
+                      const std::string& facility, const std::string& message,
+                      metrics::Metric metric) override;
 };
 
 } // namespace common

@@ -7,6 +7,7 @@
 #include "securitybaseapi.h"
 #include "shellapi.h"
 #include "synchapi.h"
+#include "sysinfoapi.h"
 #include "winbase.h"
 #include "windef.h"
 #include "winerror.h"

@@ -1,0 +1,21 @@
+#include <exception>
+#include <filesystem>
+
+#include "Text.h"
+#include "platform/machine/Database.h"
+#include "sysinfoapi.h"
+#include "winbase.h"
+
+UINT GetSystemDirectoryW(LPWSTR path, UINT size) {
+    try {
+        const auto folder = platform::machineFolder() / "System32";
+        std::filesystem::create_directories(folder);
+        const auto name = text::toWide(folder.string());
+        if (name.size() >= size) return static_cast<UINT>(name.size() + 1);
+        path[name.copy(path, name.size())] = L'\0';
+        return static_cast<UINT>(name.size());
+    } catch (const std::exception&) {
+        SetLastError(ERROR_PATH_NOT_FOUND);
+        return 0;
+    }
+}
