@@ -34,7 +34,6 @@ private:
     using Document = rapidjson::GenericDocument<rapidjson::UTF8<>, rapidjson::CrtAllocator>;
 
     void load();
-    bool isWritable(const std::string& key);
     void store(const std::string& key, const std::string& value);
     bool save();
 

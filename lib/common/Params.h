@@ -36,7 +36,7 @@ private:
 
     mutable std::recursive_mutex _mutex;
     std::map<int, std::unique_ptr<IParams>, std::greater<>> _layers;
-    mutable Logger _logger;
+    Logger _logger;
 };
 
 } // namespace common
