@@ -1,6 +1,5 @@
 #include "common/JsonFileParams.h"
 
-#include <rapidjson/error/en.h>
 #include <rapidjson/prettywriter.h>
 #include <rapidjson/stringbuffer.h>
 
@@ -13,6 +12,7 @@
 
 #include "Text.h"
 #include "common/AtomicFile.h"
+#include "common/persistence/Json.h"
 
 namespace common {
 namespace {
@@ -22,27 +22,6 @@ constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 std::string readFile(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
-}
-
-// Whoever writes, copies or frees a document walks it recursively, so a file must not choose how deep that
-// goes.
-bool nestsTooDeeply(std::string_view json) {
-    constexpr int limit = 100;
-    int depth = 0;
-    bool quoted = false;
-    for (std::size_t i = 0; i < json.size(); ++i) {
-        const char character = json[i];
-        if (quoted && character == '\\') {
-            ++i;
-        } else if (character == '"') {
-            quoted = !quoted;
-        } else if (!quoted && (character == '{' || character == '[')) {
-            if (++depth > limit) return true;
-        } else if (!quoted && (character == '}' || character == ']')) {
-            --depth;
-        }
-    }
-    return false;
 }
 
 // Six significant digits, whatever the locale.
@@ -118,19 +97,14 @@ void JsonFileParams::load() {
     if (path.empty()) {
         _logger.error("The input file path is empty.");
     } else {
-        const auto content = readFile(path);
-        std::string_view json = content;
-        if (json.substr(0, byteOrderMark.size()) == byteOrderMark) json.remove_prefix(byteOrderMark.size());
-
-        const char* error = nullptr;
-        if (nestsTooDeeply(json)) {
-            error = "The values are nested too deeply.";
-        } else {
-            _document.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag>(json.data(),
-                                                                                                 json.size());
-            if (_document.HasParseError()) error = rapidjson::GetParseError_En(_document.GetParseError());
+        auto content = readFile(path);
+        if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
+            content.erase(0, byteOrderMark.size());
+        rapidjson::Document parsed;
+        if (const auto error = persistence::readJson(content, parsed)) {
+            _logger.warning("Parse error occured in file %s, error message: %s", path.c_str(), error);
         }
-        if (error) _logger.warning("Parse error occured in file %s, error message: %s", path.c_str(), error);
+        _document.CopyFrom(parsed, _document.GetAllocator());
     }
     if (!_document.IsObject()) {
         _logger.debug("The parsed json is not an object, setting it as an object. Filename: %s",

@@ -29,7 +29,7 @@ private:
 
 } // namespace
 
-bool parseJson(const std::string& json, rapidjson::Document& document) {
+const char* readJson(const std::string& json, rapidjson::Document& document) {
     BoundedDocument parsed;
     rapidjson::Reader reader;
     auto parse = [&](rapidjson::Document&) {
@@ -38,12 +38,15 @@ bool parseJson(const std::string& json, rapidjson::Document& document) {
     };
     parsed.Populate(parse);
     document.Swap(parsed);
-    if (!reader.HasParseError()) return true;
+    if (!reader.HasParseError()) return nullptr;
+    return parsed.tooDeep() ? "Nested too deeply." : rapidjson::GetParseError_En(reader.GetParseErrorCode());
+}
 
+bool parseJson(const std::string& json, rapidjson::Document& document) {
+    const auto error = readJson(json, document);
+    if (!error) return true;
     common::Logger("persistence::json_deserialize")
-        .error("Unable to convert json: *** (%zu bytes), error: %s", json.size(),
-               parsed.tooDeep() ? "Nested too deeply."
-                                : rapidjson::GetParseError_En(reader.GetParseErrorCode()));
+        .error("Unable to convert json: *** (%zu bytes), error: %s", json.size(), error);
     return false;
 }
 

@@ -10,8 +10,10 @@ using JsonValue = rapidjson::Value;
 using JsonAllocator = rapidjson::Document::AllocatorType;
 
 // Reads strict JSON, which may come from anywhere: nesting deeper than 1,000 levels is refused, so that
-// whoever walks the document may do it recursively. What is no JSON is reported in the log, by its length
-// only.
+// whoever walks the document may do it recursively. Gives null, or what is wrong with the text.
+const char* readJson(const std::string& json, rapidjson::Document& document);
+
+// The same for a message: what is no JSON is reported in the log, by its length only.
 bool parseJson(const std::string& json, rapidjson::Document& document);
 
 // Compact, without blanks or line breaks.
