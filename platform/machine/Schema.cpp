@@ -58,6 +58,14 @@ constexpr const char* steps[] = {
         PRIMARY KEY (key, folded)
     ) WITHOUT ROWID;
     )",
+    R"(
+    CREATE TABLE secret (
+        account TEXT NOT NULL,
+        name TEXT NOT NULL COLLATE NOCASE,
+        sealed BLOB NOT NULL,
+        PRIMARY KEY (account, name)
+    ) WITHOUT ROWID;
+    )",
 };
 
 } // namespace

@@ -1,0 +1,40 @@
+#pragma once
+
+// Certificates, and the signatures that programs carry.
+// Real, on OpenSSL.
+
+#include "dpapi.h"
+#include "windef.h"
+
+struct CERT_CONTEXT {
+    DWORD dwCertEncodingType;
+    BYTE* pbCertEncoded;
+    DWORD cbCertEncoded;
+};
+using PCCERT_CONTEXT = const CERT_CONTEXT*;
+using HCERTSTORE = void*;
+using HCRYPTMSG = void*;
+
+constexpr DWORD X509_ASN_ENCODING = 0x00000001;
+constexpr DWORD PKCS_7_ASN_ENCODING = 0x00010000;
+
+constexpr DWORD CERT_QUERY_OBJECT_FILE = 1;
+constexpr DWORD CERT_QUERY_CONTENT_FLAG_PKCS7_SIGNED_EMBED = 1 << 10;
+constexpr DWORD CERT_QUERY_FORMAT_FLAG_BINARY = 1 << 1;
+
+constexpr DWORD CRYPT_E_NO_MATCH = 0x80092009;
+constexpr DWORD CRYPT_E_NO_SIGNER = 0x8009200E;
+
+// Finds the signature in a program's file: the object is its path, and the message the only output that can
+// be had.
+BOOL CryptQueryObject(DWORD objectType, const void* object, DWORD content, DWORD format, DWORD flags,
+                      DWORD* encoding, DWORD* foundContent, DWORD* foundFormat, HCERTSTORE* store,
+                      HCRYPTMSG* message, const void** context);
+
+// Gives the signer's certificate when the signature holds for every byte that it covers, those of the program
+// included. Whom to trust is for the caller to decide.
+BOOL CryptMsgGetAndVerifySigner(HCRYPTMSG message, DWORD storeCount, HCERTSTORE* stores, DWORD flags,
+                                PCCERT_CONTEXT* signer, DWORD* signerIndex);
+BOOL CryptMsgClose(HCRYPTMSG message);
+
+BOOL CertFreeCertificateContext(PCCERT_CONTEXT context);

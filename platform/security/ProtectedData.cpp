@@ -1,0 +1,53 @@
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "dpapi.h"
+#include "platform/security/Sealing.h"
+#include "platform/system/Identity.h"
+#include "winbase.h"
+
+namespace {
+
+using namespace platform;
+
+using Transform = std::optional<Bytes> (*)(const std::wstring& sid, std::string_view context,
+                                           const Bytes& content);
+
+bool convert(Transform transform, const DATA_BLOB* data, const DATA_BLOB* entropy, DATA_BLOB* output,
+             DWORD failure) {
+    if (!data || !output) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return false;
+    }
+    // Apart from what else the account's key protects.
+    std::string context = "data:";
+    if (entropy) context.append(reinterpret_cast<const char*>(entropy->pbData), entropy->cbData);
+
+    const auto result =
+        transform(threadIdentity().sid, context, Bytes(data->pbData, data->pbData + data->cbData));
+    if (!result) {
+        SetLastError(failure);
+        return false;
+    }
+    auto* const memory = static_cast<BYTE*>(std::malloc(result->size() + 1));
+    if (!memory) {
+        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+        return false;
+    }
+    std::copy(result->begin(), result->end(), memory);
+    *output = {static_cast<DWORD>(result->size()), memory};
+    return true;
+}
+
+} // namespace
+
+BOOL CryptProtectData(const DATA_BLOB* data, LPCWSTR, const DATA_BLOB* entropy, void*,
+                      CRYPTPROTECT_PROMPTSTRUCT*, DWORD, DATA_BLOB* output) {
+    return convert(seal, data, entropy, output, ERROR_ACCESS_DENIED);
+}
+
+BOOL CryptUnprotectData(const DATA_BLOB* data, LPWSTR*, const DATA_BLOB* entropy, void*,
+                        CRYPTPROTECT_PROMPTSTRUCT*, DWORD, DATA_BLOB* output) {
+    return convert(unseal, data, entropy, output, ERROR_INVALID_DATA);
+}

@@ -1,0 +1,64 @@
+#include "Text.h"
+#include "platform/security/FileSignature.h"
+#include "platform/system/Object.h"
+#include "winbase.h"
+#include "wincrypt.h"
+
+namespace {
+
+using namespace platform;
+
+struct Message final : Object {
+    explicit Message(FileSignature found) : signature(std::move(found)) {}
+    FileSignature signature;
+};
+
+// A certificate as the system hands it out, with the memory that it points to.
+struct OwnedCertificate : CERT_CONTEXT {
+    explicit OwnedCertificate(X509* certificate) : CERT_CONTEXT{X509_ASN_ENCODING, nullptr, 0} {
+        const int size = i2d_X509(certificate, &pbCertEncoded);
+        cbCertEncoded = size > 0 ? static_cast<DWORD>(size) : 0;
+    }
+    ~OwnedCertificate() { OPENSSL_free(pbCertEncoded); }
+    OwnedCertificate(const OwnedCertificate&) = delete;
+    OwnedCertificate& operator=(const OwnedCertificate&) = delete;
+};
+
+BOOL fail(DWORD error) {
+    SetLastError(error);
+    return FALSE;
+}
+
+} // namespace
+
+BOOL CryptQueryObject(DWORD objectType, const void* object, DWORD content, DWORD format, DWORD, DWORD*,
+                      DWORD*, DWORD*, HCERTSTORE*, HCRYPTMSG* message, const void**) {
+    if (objectType != CERT_QUERY_OBJECT_FILE || content != CERT_QUERY_CONTENT_FLAG_PKCS7_SIGNED_EMBED ||
+        format != CERT_QUERY_FORMAT_FLAG_BINARY || !object || !message) {
+        return fail(ERROR_INVALID_PARAMETER);
+    }
+    auto signature = FileSignature::find(text::toUtf8(static_cast<LPCWSTR>(object)));
+    if (!signature) return fail(CRYPT_E_NO_MATCH);
+    *message = openHandle(std::make_shared<Message>(std::move(*signature)));
+    return TRUE;
+}
+
+BOOL CryptMsgGetAndVerifySigner(HCRYPTMSG message, DWORD, HCERTSTORE*, DWORD, PCCERT_CONTEXT* signer,
+                                DWORD*) {
+    const auto opened = objectOf<Message>(message);
+    if (!opened || !signer) return fail(ERROR_INVALID_PARAMETER);
+    const auto certificate = opened->signature.verifiedSigner();
+    if (!certificate) return fail(CRYPT_E_NO_SIGNER);
+    *signer = new OwnedCertificate(certificate.get());
+    return TRUE;
+}
+
+BOOL CryptMsgClose(HCRYPTMSG message) {
+    if (message) closeHandle(message);
+    return TRUE;
+}
+
+BOOL CertFreeCertificateContext(PCCERT_CONTEXT context) {
+    delete static_cast<const OwnedCertificate*>(context);
+    return TRUE;
+}
