@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string_view>
+
+namespace common {
+
+// Below the monitoring server's address.
+inline constexpr char eventsPath[] = "api/sendEventsV2";
+
+// Below the address that the agent connects to.
+inline constexpr char healthPath[] = "/health";
+// Completes an address that the service tells the agent to move to.
+inline constexpr char unattendedConnectionPath[] = "/UnattendedConnection.ashx";
+
+// A process's crash reports stand in the folder named after it with this ending; their number is reported
+// under its name with the other.
+inline constexpr wchar_t crashReportDatabaseEnding[] = L"CrashReportDB";
+inline constexpr char crashCountEnding[] = "CrashCount";
+
+// How the client can log in at a proxy, the best first.
+inline constexpr std::string_view proxySchemes[] = {"ntlm", "digest", "basic"};
+
+} // namespace common
