@@ -1,12 +1,15 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 
 namespace common::util {
 
-// Names the certificate whose key signed this very file: two files have the same text only when the same
-// signer made both. Empty when the file has no signature, or has been changed since it was signed; an empty
-// text equals nothing.
-std::string getSignCertificate(const std::wstring& path);
+// The certificate whose key signed this very file, as one text. Two files carry the same text only when the
+// same signer made both; an empty one, of a file that is not signed or was changed since, is equal to none.
+//
+// No authority vouches for the certificate. Compare it with that of the running program: whoever started this
+// process trusted its signer, and nobody else can sign with that key.
+std::string getSignCertificate(const std::filesystem::path& path);
 
 } // namespace common::util

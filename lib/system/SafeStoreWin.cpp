@@ -1,0 +1,134 @@
+#include "system/SafeStoreWin.h"
+
+#include "Text.h"
+#include "common/Base64.h"
+#include "common/persistence/JsonValue.h"
+#include "dpapi.h"
+#include "ntsecapi.h"
+#include "windows.h"
+
+namespace common {
+namespace {
+
+constexpr auto parameter = "Encrypted";
+
+// The bytes of a text as the system takes them; it only reads.
+DATA_BLOB blobOf(const std::string& text) {
+    return {static_cast<DWORD>(text.size()), reinterpret_cast<BYTE*>(const_cast<char*>(text.data()))};
+}
+
+std::string take(DATA_BLOB output) {
+    std::string bytes(reinterpret_cast<char*>(output.pbData), output.cbData);
+    LocalFree(output.pbData);
+    return bytes;
+}
+
+std::optional<std::string> protect(const std::string& text, const std::string& entropy) {
+    const auto data = blobOf(text);
+    const auto key = blobOf(entropy);
+    DATA_BLOB output{};
+    if (!CryptProtectData(&data, nullptr, &key, nullptr, nullptr, 0, &output)) return std::nullopt;
+    return take(output);
+}
+
+std::optional<std::string> unprotect(const std::string& bytes, const std::string& entropy) {
+    const auto data = blobOf(bytes);
+    const auto key = blobOf(entropy);
+    DATA_BLOB output{};
+    if (!CryptUnprotectData(&data, nullptr, &key, nullptr, nullptr, 0, &output)) return std::nullopt;
+    return take(output);
+}
+
+// The system's own store of secrets, which only administrators may open.
+class PrivateData {
+public:
+    explicit PrivateData(DWORD access) {
+        const LSA_OBJECT_ATTRIBUTES attributes{};
+        if (LsaOpenPolicy(nullptr, &attributes, access, &_policy) != STATUS_SUCCESS) _policy = nullptr;
+    }
+    ~PrivateData() {
+        if (_policy) LsaClose(_policy);
+    }
+    PrivateData(const PrivateData&) = delete;
+    PrivateData& operator=(const PrivateData&) = delete;
+
+    std::string read(const std::wstring& name) const {
+        const auto key = stringOf(name);
+        LSA_UNICODE_STRING* data = nullptr;
+        if (!_policy || LsaRetrievePrivateData(_policy, &key, &data) != STATUS_SUCCESS || !data) return {};
+        auto text = text::toUtf8({data->Buffer, data->Length / sizeof(wchar_t)});
+        LsaFreeMemory(data);
+        return text;
+    }
+
+    void remove(const std::wstring& name) const {
+        const auto key = stringOf(name);
+        if (_policy) LsaStorePrivateData(_policy, &key, nullptr);
+    }
+
+private:
+    static LSA_UNICODE_STRING stringOf(const std::wstring& text) {
+        const auto size = static_cast<WORD>(text.size() * sizeof(wchar_t));
+        return {size, size, const_cast<wchar_t*>(text.data())};
+    }
+
+    LSA_HANDLE _policy = nullptr;
+};
+
+} // namespace
+
+std::unique_ptr<ISafeStore> createSafeStore(IParams& params) {
+    return std::make_unique<SafeStoreWin>(params, params.getValue("HostId"), params.getValue("Salt"));
+}
+
+SafeStoreWin::SafeStoreWin(IParams& params, const std::string& hostId, const std::string& salt)
+    : SafeStore(AccessLevel::ReadWrite),
+      _params(params),
+      _legacyKeyName(L"SafeStoreWinKey" + text::toWide(salt)),
+      _entropy(hostId + salt) {}
+
+SafeStore::Content SafeStoreWin::load() const {
+    auto json = readJson();
+    if (json.empty()) json = takeOverLegacySecret();
+
+    rapidjson::Document document;
+    Content content;
+    if (!persistence::parseJson(json, document) || !persistence::fromJsonObject(document, content)) return {};
+    return content;
+}
+
+bool SafeStoreWin::save(const Content& content) {
+    if (content.empty()) {
+        _params.removeValue(parameter);
+        return !_params.hasValue(parameter);
+    }
+    rapidjson::Document document;
+    return persistence::toJsonObject(content, document, document.GetAllocator()) &&
+           writeJson(persistence::toJsonText(document));
+}
+
+std::string SafeStoreWin::readJson() const {
+    try {
+        const auto bytes = util::base64DecodeToBytes(_params.getValue(parameter));
+        return unprotect({bytes.begin(), bytes.end()}, _entropy).value_or("");
+    } catch (const std::exception&) {
+        return {}; // not Base64
+    }
+}
+
+bool SafeStoreWin::writeJson(const std::string& json) const {
+    const auto bytes = protect(json, _entropy);
+    return bytes && _params.setValue(parameter, util::base64Encode(bytes->data(), bytes->size()));
+}
+
+std::string SafeStoreWin::takeOverLegacySecret() const {
+    const auto json = PrivateData(POLICY_GET_PRIVATE_INFORMATION).read(_legacyKeyName);
+    if (json.empty()) return {};
+    // Until the new one can be read back, the old secret is the only copy.
+    if (writeJson(json) && readJson() == json) {
+        PrivateData(POLICY_CREATE_SECRET | POLICY_GET_PRIVATE_INFORMATION).remove(_legacyKeyName);
+    }
+    return json;
+}
+
+} // namespace common

@@ -1,0 +1,36 @@
+#include "system/SignCertificate.h"
+
+#include <memory>
+
+#include "Text.h"
+#include "common/Base64.h"
+#include "common/Logger.h"
+#include "wincrypt.h"
+#include "windows.h"
+
+namespace common::util {
+
+std::string getSignCertificate(const std::filesystem::path& path) {
+    Logger logger("getSignCertificate");
+
+    HCRYPTMSG opened = nullptr;
+    if (!CryptQueryObject(CERT_QUERY_OBJECT_FILE, text::toWide(path.string()).c_str(),
+                          CERT_QUERY_CONTENT_FLAG_PKCS7_SIGNED_EMBED, CERT_QUERY_FORMAT_FLAG_BINARY, 0,
+                          nullptr, nullptr, nullptr, nullptr, &opened, nullptr)) {
+        logger.error("CryptQueryObject failed with 0x%x", GetLastError());
+        return {};
+    }
+    const std::unique_ptr<void, decltype(&CryptMsgClose)> message(opened, CryptMsgClose);
+
+    PCCERT_CONTEXT found = nullptr;
+    if (!CryptMsgGetAndVerifySigner(message.get(), 0, nullptr, 0, &found, nullptr)) {
+        logger.error("CryptMsgGetAndVerifySigner failed with 0x%x", GetLastError());
+        return {};
+    }
+    const std::unique_ptr<const CERT_CONTEXT, decltype(&CertFreeCertificateContext)> signer(
+        found, CertFreeCertificateContext);
+    // The whole of it: a serial number alone can be had by anybody.
+    return base64Encode(signer->pbCertEncoded, signer->cbCertEncoded);
+}
+
+} // namespace common::util
