@@ -2,6 +2,7 @@
 
 #include "fileapi.h"
 #include "libloaderapi.h"
+#include "namedpipeapi.h"
 #include "processenv.h"
 #include "processthreadsapi.h"
 #include "securitybaseapi.h"

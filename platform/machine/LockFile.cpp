@@ -7,24 +7,16 @@
 #include <cerrno>
 
 #include "platform/machine/Database.h"
+#include "platform/machine/FileName.h"
 
 namespace platform {
 namespace {
 
 int openLockFile(std::string_view name) {
-    std::string file;
-    for (const char c : name) {
-        if (std::isalnum(static_cast<unsigned char>(c)) || c == '-' || c == '_' || c == '.') {
-            file += c;
-        } else {
-            constexpr char digits[] = "0123456789ABCDEF";
-            file += {'%', digits[static_cast<unsigned char>(c) >> 4], digits[c & 0xF]};
-        }
-    }
     const auto folder = machineFolder() / "locks";
     std::error_code ignored;
     std::filesystem::create_directory(folder, ignored);
-    return ::open((folder / (file + ".lock")).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    return ::open((folder / (toFileName(name) + ".lock")).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
 }
 
 bool apply(int file, int operation) {

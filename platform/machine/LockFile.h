@@ -8,7 +8,6 @@ namespace platform {
 // holder unlocks it, destroys the object or dies. Each object is a party of its own, also within a process.
 class LockFile {
 public:
-    // Names are of letters, digits, "-", "_" and "."; anything else becomes "%" and two digits.
     explicit LockFile(std::string_view name);
     ~LockFile();
     LockFile(const LockFile&) = delete;
