@@ -50,7 +50,7 @@ public:
                                     const std::vector<std::wstring>& arguments) override;
 
 private:
-    class Private;
+    struct Private;
 
     const std::unique_ptr<Private> _p;
 };

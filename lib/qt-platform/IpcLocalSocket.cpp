@@ -1,0 +1,229 @@
+#include "qt-platform/IpcLocalSocket.h"
+
+#include <iostream>
+
+#include <boost/assert.hpp>
+
+#include <QThread>
+
+#include "common/Logger.h"
+#include "common/Masking.h"
+#include "qt-platform/LocalConnection.h"
+#include "qt-platform/Posting.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "IpcLocalSocket")
+
+// A log line can't hold more.
+constexpr int LongestShown = 16'000;
+
+// Masking a message is worth the work only for a log that shows it.
+void logMessage(const char* what, const std::string& target, const std::string& socketName,
+                const QString& message) {
+    static const common::Logger logger("IpcLocalSocket");
+    if (logger.level() > common::ILogger::Level::Debug) return;
+    qCDebug(category) << what << target.c_str() << " on:" << socketName.c_str()
+                      << " message:" << common::maskJson(message.left(LongestShown).toStdString()).c_str();
+}
+
+QtOwned<IIpcLocalSocket> own(IpcLocalSocket* socket) {
+    return {socket, [](IIpcLocalSocket* released) { released->requestDelete(); }};
+}
+
+} // namespace
+
+QtOwned<IIpcLocalSocket> IpcLocalSocket::connectTo(const std::string& socketName, const std::string& target,
+                                                   QThread* thread, EventHandler targetHandler) {
+    std::cout << ">>creating a socket:" << socketName << std::endl;
+    auto* const socket = new IpcLocalSocket(new QLocalSocket, socketName, target, std::move(targetHandler));
+    socket->moveToThread(thread);
+    socket->connectSocket();
+    return own(socket);
+}
+
+QtOwned<IIpcLocalSocket> IpcLocalSocket::accept(QLocalSocket* socket, const std::string& socketName) {
+    return own(new IpcLocalSocket(socket, socketName, {}, nullptr));
+}
+
+IpcLocalSocket::IpcLocalSocket(QLocalSocket* socket, std::string socketName, std::string target,
+                               EventHandler targetHandler)
+    : _socket(socket),
+      _targetHandler(std::move(targetHandler)),
+      _socketName(std::move(socketName)),
+      _target(std::move(target)),
+      _connected(socket->state() == QLocalSocket::ConnectedState) {
+    _socket->setParent(this);
+    connect(_socket, &QLocalSocket::readyRead, this, &IpcLocalSocket::onReadyRead);
+    connect(_socket, &QLocalSocket::errorOccurred, this, &IpcLocalSocket::onError);
+    connect(_socket, &QLocalSocket::connected, this, &IpcLocalSocket::onConnected);
+    connect(_socket, &QLocalSocket::disconnected, this, &IpcLocalSocket::onDisconnected);
+}
+
+IpcLocalSocket::~IpcLocalSocket() {
+    _socket->disconnect(this);
+    finishWriting(*_socket);
+}
+
+void IpcLocalSocket::connectSocket() {
+    post(this, category(), "internalConnect", [this] { internalConnect(); });
+}
+
+bool IpcLocalSocket::isWritable() const {
+    return _connected && _enabled;
+}
+
+bool IpcLocalSocket::isConnected() const {
+    return _connected;
+}
+
+bool IpcLocalSocket::isEnabled() const {
+    return _enabled;
+}
+
+bool IpcLocalSocket::isPending() const {
+    return _pending;
+}
+
+bool IpcLocalSocket::writeData(const std::string& message) {
+    return writeData(message, true);
+}
+
+bool IpcLocalSocket::writeData(const std::string& message, bool synchronous) {
+    if (!_connected) {
+        qCCritical(category) << "Socket invalid. _socketName: " << _socketName.c_str();
+        BOOST_ASSERT_MSG(false, "Writing data to invalid socket");
+        return false;
+    }
+    auto write = [this, text = QString::fromStdString(message)] { internalWrite(text); };
+    if (!synchronous) return post(this, category(), "internalWrite", std::move(write));
+
+    if (QThread::currentThread() == thread()) {
+        write();
+        return true;
+    }
+    return thread()->isRunning() &&
+           QMetaObject::invokeMethod(this, std::move(write), Qt::BlockingQueuedConnection);
+}
+
+void IpcLocalSocket::setMessageHandler(MessageHandler handler) {
+    _messageHandler.set(std::move(handler));
+}
+
+void IpcLocalSocket::setTargetHandler(EventHandler handler) {
+    _targetHandler.set(std::move(handler));
+}
+
+void IpcLocalSocket::setDisconnectedHandler(EventHandler handler) {
+    _disconnectedHandler.set(std::move(handler));
+}
+
+void IpcLocalSocket::setErrorHandler(EventHandler handler) {
+    _errorHandler.set(std::move(handler));
+}
+
+void IpcLocalSocket::clearHandlers() {
+    _messageHandler.set(nullptr);
+    _targetHandler.set(nullptr);
+    _disconnectedHandler.set(nullptr);
+    _errorHandler.set(nullptr);
+}
+
+void IpcLocalSocket::disable() {
+    qCDebug(category) << "disable socket to: " << target().c_str();
+    _enabled = false;
+}
+
+std::string IpcLocalSocket::socketName() const {
+    return _socketName;
+}
+
+std::string IpcLocalSocket::target() const {
+    const std::lock_guard lock(_targetMutex);
+    return _target;
+}
+
+void IpcLocalSocket::requestDelete() {
+    qCDebug(category, "IpcLocalSocket::requestDelete");
+    clearHandlers();
+    deleteLater();
+}
+
+void IpcLocalSocket::internalConnect() {
+    if (_socket->state() != QLocalSocket::UnconnectedState) return;
+    qCInfo(category) << "socket connecting to " << _socketName.c_str();
+    _reader = {};
+    connectToServer(*_socket, _socketName);
+}
+
+void IpcLocalSocket::internalWrite(const QString& message) {
+    logMessage("internalwrite to:", target(), _socketName, message);
+    const auto bytes = frame::fromText(message);
+    if (bytes.isNull())
+        qCCritical(category, "A message of %d characters is too long to be sent", message.size());
+    _socket->write(bytes);
+    _socket->flush();
+}
+
+void IpcLocalSocket::onConnected() {
+    _pending = false;
+    _connected = true;
+    const auto target = this->target();
+    if (_enabled && !target.empty()) _targetHandler(this, target);
+}
+
+void IpcLocalSocket::onDisconnected() {
+    _pending = false;
+    _connected = false;
+    qCInfo(category, "onDisconnected");
+    if (_enabled) _disconnectedHandler(this, target());
+}
+
+void IpcLocalSocket::onError(QLocalSocket::LocalSocketError error) {
+    _pending = false;
+    // The end of a connection, which onDisconnected reports.
+    if (error == QLocalSocket::PeerClosedError) return;
+    if (_enabled) _errorHandler(this, target());
+    qCWarning(category) << "Socket error, _socketName: " << _socketName.c_str() << ", error: " << error
+                        << " fullServerName: " << _socket->fullServerName();
+}
+
+void IpcLocalSocket::onReadyRead() {
+    for (QString text;;) {
+        switch (_reader.read(*_socket, text)) {
+            case frame::Reader::Result::Incomplete:
+                // Once for each frame: a large one arrives in hundreds of pieces.
+                if (_socket->bytesAvailable() > 0 && !std::exchange(_reportedIncomplete, true)) {
+                    qCWarning(category, "message was empty");
+                }
+                return;
+            case frame::Reader::Result::Corrupt:
+                qCCritical(category) << "corrupt frame from:" << target().c_str()
+                                     << ", closing the connection";
+                return _socket->abort();
+            case frame::Reader::Result::Text:
+                _reportedIncomplete = false;
+                logMessage("onReadyRead from:", target(), _socketName, text);
+                if (text.isEmpty()) {
+                    qCWarning(category, "message was empty");
+                } else {
+                    onText(text.toStdString());
+                }
+        }
+    }
+}
+
+void IpcLocalSocket::onText(const std::string& text) {
+    if (!_enabled) return;
+    const auto sender = target();
+    if (!sender.empty()) return _messageHandler(this, sender, text);
+
+    // The hello of an accepted socket. It counts only once somebody listens for it.
+    if (!_targetHandler) return;
+    {
+        const std::lock_guard lock(_targetMutex);
+        _target = text;
+    }
+    qCInfo(category) << "Setting target to " << text.c_str();
+    _targetHandler(this, text);
+}

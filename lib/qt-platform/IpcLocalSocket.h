@@ -1,0 +1,70 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+#include <string>
+
+#include <QLocalSocket>
+#include <QObject>
+
+#include "qt-platform/Handler.h"
+#include "qt-platform/IIpcLocalSocket.h"
+#include "qt-platform/LocalSocketFrame.h"
+#include "qt-platform/QtOwned.h"
+
+class IpcLocalSocket final : public QObject, public IIpcLocalSocket {
+public:
+    // The connecting side.
+    static QtOwned<IIpcLocalSocket> connectTo(const std::string& socketName, const std::string& target,
+                                              QThread* thread, EventHandler targetHandler);
+    // The accepting side, on the Qt thread.
+    static QtOwned<IIpcLocalSocket> accept(QLocalSocket* socket, const std::string& socketName);
+
+    ~IpcLocalSocket() override;
+
+    void connectSocket() override;
+    bool isWritable() const override;
+    bool isConnected() const override;
+    bool isEnabled() const override;
+    bool isPending() const override;
+    bool writeData(const std::string& message) override;
+    bool writeData(const std::string& message, bool synchronous) override;
+    void setMessageHandler(MessageHandler handler) override;
+    void setTargetHandler(EventHandler handler) override;
+    void setDisconnectedHandler(EventHandler handler) override;
+    void setErrorHandler(EventHandler handler) override;
+    void clearHandlers() override;
+    void disable() override;
+    std::string socketName() const override;
+    std::string target() const override;
+    void requestDelete() override;
+
+private:
+    IpcLocalSocket(QLocalSocket* socket, std::string socketName, std::string target,
+                   EventHandler targetHandler);
+
+    // On the Qt thread.
+    void internalConnect();
+    void internalWrite(const QString& message);
+    void onConnected();
+    void onDisconnected();
+    void onError(QLocalSocket::LocalSocketError error);
+    void onReadyRead();
+    void onText(const std::string& text);
+
+    QLocalSocket* const _socket;
+    frame::Reader _reader;
+    bool _reportedIncomplete = false;
+
+    Handler<IIpcLocalSocket*, const std::string&, const std::string&> _messageHandler;
+    Handler<IIpcLocalSocket*, const std::string&> _targetHandler;
+    Handler<IIpcLocalSocket*, const std::string&> _disconnectedHandler;
+    Handler<IIpcLocalSocket*, const std::string&> _errorHandler;
+
+    const std::string _socketName;
+    std::string _target;
+    mutable std::mutex _targetMutex;
+    std::atomic<bool> _enabled{true};
+    std::atomic<bool> _pending{true};
+    std::atomic<bool> _connected;
+};

@@ -1,0 +1,116 @@
+#include "qt-platform/LocalSocket.h"
+
+#include "qt-platform/LocalConnection.h"
+#include "qt-platform/Posting.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "LocalSocket")
+
+constexpr int ReconnectIntervalMs = 3000;
+constexpr int ErrorLogIntervalMs = 180'000;
+// More than a process reports in days; beyond it the oldest go.
+constexpr std::size_t MostPendingMessages = 10'000;
+
+} // namespace
+
+LocalSocket::LocalSocket(QThread* thread) {
+    _reconnectTimer.setInterval(ReconnectIntervalMs);
+    connect(&_socket, &QLocalSocket::connected, this, &LocalSocket::onLocalSocketConnected);
+    connect(&_socket, &QLocalSocket::disconnected, this, &LocalSocket::onLocalSocketDisconnected);
+    connect(&_socket, &QLocalSocket::errorOccurred, this, &LocalSocket::onLocalSocketErrorOccured);
+    connect(&_socket, &QLocalSocket::readyRead, this, &LocalSocket::onReadyRead);
+    connect(&_reconnectTimer, &QTimer::timeout, this, &LocalSocket::internalConnect);
+    moveToThread(thread);
+}
+
+LocalSocket::~LocalSocket() {
+    _socket.disconnect(this);
+    finishWriting(_socket);
+}
+
+void LocalSocket::connectSocket(const std::string& serverName) {
+    post(this, category(), "internalConnect", [this, serverName] {
+        _serverName = serverName;
+        internalConnect();
+    });
+}
+
+void LocalSocket::disconnectSocket() {
+    post(this, category(), "internalDisconnect", [this] { _socket.disconnectFromServer(); });
+}
+
+void LocalSocket::writeData(const std::string& message) {
+    post(this, category(), "internalWrite",
+         [this, text = QString::fromStdString(message)] { internalWrite(text); });
+}
+
+void LocalSocket::clearMessageHandler() {
+    _messageHandler.set(nullptr);
+}
+
+void LocalSocket::setMessageHandler(MessageHandler handler) {
+    _messageHandler.set(std::move(handler));
+}
+
+void LocalSocket::flush() {
+    post(this, category(), "flush", [this] { _socket.flush(); });
+}
+
+void LocalSocket::internalConnect() {
+    if (_serverName.empty()) return;
+    if (!_reconnectTimer.isActive()) _reconnectTimer.start();
+    connectToServer(_socket, _serverName);
+}
+
+void LocalSocket::internalWrite(const QString& message) {
+    if (_socket.state() == QLocalSocket::ConnectedState) return send(message);
+
+    if (_pendingMessages.size() == MostPendingMessages) {
+        qCWarning(category, "Too many messages wait for the server, the oldest is dropped");
+        _pendingMessages.pop_front();
+    }
+    _pendingMessages.push_back(message);
+    internalConnect();
+}
+
+void LocalSocket::send(const QString& message) {
+    const auto bytes = frame::fromText(message);
+    if (bytes.isNull() || _socket.write(bytes) == -1)
+        qCCritical(category, "Local socket write error occured");
+}
+
+void LocalSocket::onLocalSocketConnected() {
+    qCInfo(category) << "Connected local socket, number of buffered messages:" << _pendingMessages.size()
+                     << ", sending them now";
+    _reconnectTimer.stop();
+    _reader = {};
+    for (const auto& message : _pendingMessages) send(message);
+    _pendingMessages.clear();
+}
+
+void LocalSocket::onLocalSocketDisconnected() {
+    qCInfo(category) << "Disconnected local socket: " << _serverName.c_str();
+    _reconnectTimer.start();
+}
+
+void LocalSocket::onLocalSocketErrorOccured(QLocalSocket::LocalSocketError error) {
+    if (_errorLogTimer.isValid() && !_errorLogTimer.hasExpired(ErrorLogIntervalMs)) return;
+    qCInfo(category) << "Local socket anomaly occured: " << error << "-" << _socket.errorString();
+    qCDebug(category) << "Socket name:" << _serverName.c_str();
+    _errorLogTimer.start();
+}
+
+void LocalSocket::onReadyRead() {
+    for (QString message;;) {
+        switch (_reader.read(_socket, message)) {
+            case frame::Reader::Result::Incomplete:
+                return;
+            case frame::Reader::Result::Corrupt:
+                qCCritical(category, "The server sent a corrupt frame, closing the connection");
+                return _socket.abort();
+            case frame::Reader::Result::Text:
+                if (!message.isEmpty()) _messageHandler(message.toStdString());
+        }
+    }
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include <QElapsedTimer>
+#include <QLocalSocket>
+#include <QObject>
+#include <QTimer>
+
+#include "qt-platform/Handler.h"
+#include "qt-platform/ILocalSocket.h"
+#include "qt-platform/LocalSocketFrame.h"
+
+class LocalSocket final : public QObject, public ILocalSocket {
+public:
+    explicit LocalSocket(QThread* thread);
+    ~LocalSocket() override;
+
+    void connectSocket(const std::string& serverName) override;
+    void disconnectSocket() override;
+    void writeData(const std::string& message) override;
+    void clearMessageHandler() override;
+    void setMessageHandler(MessageHandler handler) override;
+    void flush() override;
+
+private:
+    // On the Qt thread, like every member but the handler.
+    void internalConnect();
+    void internalWrite(const QString& message);
+    void send(const QString& message);
+    void onLocalSocketConnected();
+    void onLocalSocketDisconnected();
+    void onLocalSocketErrorOccured(QLocalSocket::LocalSocketError error);
+    void onReadyRead();
+
+    QLocalSocket _socket{this};
+    std::string _serverName;
+    // Written while there was no connection, oldest first.
+    std::deque<QString> _pendingMessages;
+    frame::Reader _reader;
+    QElapsedTimer _errorLogTimer;
+    QTimer _reconnectTimer{this};
+    Handler<std::string> _messageHandler;
+};

@@ -1,0 +1,41 @@
+#include "qt-platform/MainThread.h"
+
+#include <QDeadlineTimer>
+#include <QLoggingCategory>
+
+#include "qt-platform/Posting.h"
+#include "windows.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "MainThread")
+
+constexpr int StopLimitMs = 5000;
+
+} // namespace
+
+MainThread::MainThread() {
+    _lastReceiver.moveToThread(this);
+    qCDebug(category, "created");
+}
+
+MainThread::~MainThread() {
+    qCDebug(category, "destroyed");
+}
+
+void MainThread::requestStop() {
+    post(&_lastReceiver, category(), "quit", [this] { quit(); });
+}
+
+bool MainThread::waitForStopped() {
+    qCDebug(category, "waiting to main loop to stop");
+    if (wait(QDeadlineTimer(StopLimitMs))) return true;
+    qCWarning(category, "main loop didn't stop in %d ms, and had to be terminated", StopLimitMs);
+    return false;
+}
+
+void MainThread::run() {
+    qCDebug(category, "starting main loop on thread: %u", GetCurrentThreadId());
+    const auto result = exec();
+    qCDebug(category, "main loop finished with result %d", result);
+}

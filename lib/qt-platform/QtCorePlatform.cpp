@@ -1,0 +1,125 @@
+#include "qt-platform/QtCorePlatform.h"
+
+#include <QCoreApplication>
+#include <QLocale>
+#include <QTimeZone>
+
+#include "qt-platform/LocalSocket.h"
+#include "qt-platform/LocalSocketServer.h"
+#include "qt-platform/MainThread.h"
+#include "qt-platform/Process.h"
+#include "qt-platform/QtNetwork.h"
+#include "qt-platform/QtPlatformInstance.h"
+
+struct QtCorePlatform::Private {
+    Private(common::ITaskScheduler& scheduler,
+            common::credentialstorage::ICredentialStorage* credentialStorage, const std::string& name)
+        : applicationName(name), network(*thread, scheduler, credentialStorage) {}
+
+    const QtPlatformInstance instance{"QtCorePlatform"};
+
+    // Qt keeps pointing at these.
+    std::string applicationName;
+    char* argumentValues[2] = {applicationName.data(), nullptr};
+    int argumentCount = 1;
+
+    std::unique_ptr<MainThread> thread = std::make_unique<MainThread>();
+    std::unique_ptr<QCoreApplication> application =
+        std::make_unique<QCoreApplication>(argumentCount, argumentValues);
+    QtNetwork network;
+};
+
+namespace {
+
+template <typename Interface, typename Object>
+QtOwned<Interface> ownWithHandler(Object* object) {
+    return {object, [object](Interface*) {
+                object->clearMessageHandler();
+                object->deleteLater();
+            }};
+}
+
+} // namespace
+
+QtCorePlatform::QtCorePlatform(common::ITaskScheduler* scheduler,
+                               common::credentialstorage::ICredentialStorage* credentialStorage,
+                               const std::string& applicationName)
+    : _p(std::make_unique<Private>(*scheduler, credentialStorage, applicationName)) {
+    startMainThread();
+    initThread(_p->thread.get());
+}
+
+QtCorePlatform::~QtCorePlatform() {
+    shutdown();
+}
+
+void QtCorePlatform::startMainThread() const {
+    if (_p->thread->isRunning()) {
+        qWarning("QtCorePlatform cannot be started more than once");
+        return;
+    }
+    qDebug("starting");
+    _p->thread->start();
+}
+
+void QtCorePlatform::stopMainThread() const {
+    if (!_p->thread || !_p->thread->isRunning()) return;
+    qDebug("stopping");
+    QCoreApplication::processEvents();
+    _p->thread->requestStop();
+    if (_p->thread->waitForStopped()) return;
+
+    // A busy thread can't be ended from outside without harm to the process. It is left alone, with what it
+    // may still use, until the process ends.
+    qWarning("failed to wait for stopped state, terminating");
+    static_cast<void>(_p->thread.release());
+    static_cast<void>(_p->application.release());
+}
+
+void QtCorePlatform::shutdown() {
+    if (!_p->application) return;
+    _p->network.shutdown();
+    stopMainThread();
+    _p->application.reset();
+}
+
+QtOwned<ILocalSocket> QtCorePlatform::createLocalSocket() {
+    return ownWithHandler<ILocalSocket>(new LocalSocket(_p->thread.get()));
+}
+
+QtOwned<ILocalSocketServer> QtCorePlatform::createLocalSocketServer(const std::string& name) {
+    return ownWithHandler<ILocalSocketServer>(new LocalSocketServer(_p->thread.get(), name));
+}
+
+QtOwned<IHttpQuery> QtCorePlatform::createHttpQuery() {
+    return _p->network.createHttpQuery();
+}
+
+QtOwned<IWebSocket> QtCorePlatform::createWebSocket() {
+    return _p->network.createWebSocket();
+}
+
+std::shared_ptr<IProxyAuthenticator> QtCorePlatform::getProxyAuthenticator() {
+    return _p->network.getProxyAuthenticator();
+}
+
+void QtCorePlatform::setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) {
+    _p->network.setProxyCredentialsAcceptedHandler(std::move(handler));
+}
+
+void QtCorePlatform::setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) {
+    _p->network.setProxyCredentialsRequestHandler(std::move(handler));
+}
+
+QtOwned<IProcess> QtCorePlatform::createProcess(IProcess::ProcessType type, const std::wstring& path,
+                                                const std::wstring& folder,
+                                                const std::vector<std::wstring>& arguments) {
+    auto* const process = new Process(_p->thread.get(), type, path, folder, arguments);
+    return {process, [process](IProcess*) { process->deleteLater(); }};
+}
+
+std::string getSystemTimeZoneName() {
+    return QTimeZone::systemTimeZone()
+        .displayName(QTimeZone::StandardTime, QTimeZone::LongName, QLocale())
+        .toStdString();
+}
