@@ -6,8 +6,6 @@
 
 #include "windef.h"
 
-struct SECURITY_ATTRIBUTES;
-
 struct SID_IDENTIFIER_AUTHORITY {
     BYTE Value[6];
 };
@@ -31,6 +29,27 @@ enum WELL_KNOWN_SID_TYPE {
 BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID domain, PSID sid, DWORD* size);
 BOOL LookupAccountNameW(LPCWSTR system, LPCWSTR account, PSID sid, DWORD* sidSize, LPWSTR domain,
                         DWORD* domainLength, SID_NAME_USE* use);
+
+// Who may open a named object. Without one, everybody.
+struct ACCESS_ALLOWED_ACE {
+    DWORD Mask;
+    SID Sid;
+};
+struct ACL {
+    DWORD AceCount;
+    ACCESS_ALLOWED_ACE Aces[4];
+};
+struct SECURITY_DESCRIPTOR {
+    ACL Dacl;
+};
+struct SECURITY_ATTRIBUTES {
+    DWORD nLength;
+    SECURITY_DESCRIPTOR* lpSecurityDescriptor;
+    BOOL bInheritHandle;
+};
+
+constexpr DWORD ACL_REVISION = 2;
+BOOL AddAccessAllowedAce(ACL* list, DWORD revision, DWORD mask, PSID sid);
 
 constexpr DWORD TOKEN_DUPLICATE = 0x0002;
 constexpr DWORD TOKEN_QUERY = 0x0008;

@@ -14,3 +14,4 @@ BOOL CloseHandle(HANDLE handle);
 
 // Releases what a call asks to be released this way. Null is allowed; the result is null.
 void* LocalFree(void* memory);
+void* GlobalFree(void* memory);

@@ -147,3 +147,7 @@ void* LocalFree(void* memory) {
     std::free(memory);
     return nullptr;
 }
+
+void* GlobalFree(void* memory) {
+    return LocalFree(memory);
+}

@@ -25,6 +25,8 @@ DWORD errorFromErrno(int error) {
             return ERROR_FILE_EXISTS;
         case EINVAL:
             return ERROR_INVALID_PARAMETER;
+        case ENAMETOOLONG:
+            return ERROR_FILENAME_EXCED_RANGE;
         case ENOSPC:
         case EDQUOT:
         case EFBIG:
@@ -37,6 +39,11 @@ DWORD errorFromErrno(int error) {
 bool failFromErrno() {
     SetLastError(errorFromErrno(errno));
     return false;
+}
+
+bool succeeded(DWORD error) {
+    if (error != ERROR_SUCCESS) SetLastError(error);
+    return error == ERROR_SUCCESS;
 }
 
 } // namespace platform

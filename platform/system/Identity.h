@@ -1,9 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
-#include "windef.h"
+#include "Object.h"
 
 // Simulated: every process of the machine runs as one user of the host, and carries in its environment as
 // whom it acts.
@@ -27,8 +28,16 @@ Identity systemIdentity(DWORD session = 0);
 Identity processIdentity();
 // That of the user whom this thread impersonates, or else the process's.
 Identity threadIdentity();
+void impersonate(std::optional<Identity> identity);
 
-// A handle for GetTokenInformation and its kin.
+// What a token handle stands for.
+class Token final : public Object {
+public:
+    explicit Token(Identity identity) : identity(std::move(identity)) {}
+
+    Identity identity;
+};
+
 HANDLE openToken(Identity identity);
 
 // The variable that carries it, and its form.

@@ -10,6 +10,9 @@
 // table that maps handles to objects makes a stale or foreign handle an error and never a crash.
 namespace platform {
 
+// How long an endless wait lasts; a greater number would not fit a clock.
+constexpr std::chrono::milliseconds forever = std::chrono::hours(24 * 365 * 100);
+
 class Object {
 public:
     virtual ~Object() = default;

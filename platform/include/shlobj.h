@@ -1,0 +1,14 @@
+#pragma once
+
+// The folders of a user.
+// Simulated: each account has a profile in the machine's folder.
+
+#include "guiddef.h"
+#include "winerror.h"
+
+constexpr GUID FOLDERID_Documents{
+    0xFDD39AD0, 0x238F, 0x46AF, {0xAD, 0xB4, 0x6C, 0x85, 0x48, 0x03, 0x69, 0xC7}};
+
+// Without a token it asks for the caller's folder. The text is released with CoTaskMemFree, also after a
+// failure.
+HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD flags, HANDLE token, LPWSTR* path);

@@ -1,0 +1,185 @@
+#include "Launch.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <csignal>
+#include <cstdlib>
+#include <thread>
+
+#include "CommandLine.h"
+#include "Errors.h"
+#include "ProcessTable.h"
+#include "Text.h"
+#include "platform/machine/Database.h"
+#include "processthreadsapi.h"
+#include "winerror.h"
+
+namespace platform {
+namespace {
+
+bool isFile(const std::filesystem::path& path) {
+    std::error_code ignored;
+    return std::filesystem::is_regular_file(path, ignored);
+}
+
+std::filesystem::path findProgram(const std::filesystem::path& name) {
+    if (name.has_parent_path()) return name;
+    std::error_code ignored;
+    const auto own = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path();
+    std::vector<std::filesystem::path> folders{own, std::filesystem::current_path(ignored)};
+    const char* path = std::getenv("PATH");
+    for (std::string_view rest = path ? path : ""; !rest.empty();) {
+        const auto end = std::min(rest.find(':'), rest.size());
+        if (end > 0) folders.emplace_back(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    for (const auto& folder : folders) {
+        if (isFile(folder / name)) return folder / name;
+    }
+    return name;
+}
+
+std::vector<char*> pointers(std::vector<std::string>& texts) {
+    std::vector<char*> list;
+    for (auto& text : texts) list.push_back(text.data());
+    list.push_back(nullptr);
+    return list;
+}
+
+void setVariable(EnvironmentList& environment, std::string_view name, const char* value) {
+    const auto start = std::string(name) + '=';
+    environment.erase(std::remove_if(environment.begin(), environment.end(),
+                                     [&](const auto& entry) { return entry.rfind(start, 0) == 0; }),
+                      environment.end());
+    if (value) environment.push_back(start + value);
+}
+
+struct Attributes {
+    Attributes() {
+        posix_spawnattr_init(&value);
+        // A program outlives the terminal that the first one was started from, and starts with signals as
+        // they come.
+        posix_spawnattr_setflags(&value, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+        sigset_t signals;
+        sigemptyset(&signals);
+        posix_spawnattr_setsigmask(&value, &signals);
+        sigfillset(&signals);
+        posix_spawnattr_setsigdefault(&value, &signals);
+    }
+    ~Attributes() { posix_spawnattr_destroy(&value); }
+
+    posix_spawnattr_t value;
+};
+
+struct Actions {
+    explicit Actions(const std::filesystem::path& folder) {
+        posix_spawn_file_actions_init(&value);
+        if (!folder.empty()) posix_spawn_file_actions_addchdir_np(&value, folder.c_str());
+        posix_spawn_file_actions_addclosefrom_np(&value, STDERR_FILENO + 1);
+    }
+    ~Actions() { posix_spawn_file_actions_destroy(&value); }
+
+    posix_spawn_file_actions_t value;
+};
+
+// One thread for each child: it sleeps in the kernel until the child ends.
+void noteEnd(const ProcessKey& child) {
+    std::thread([child, codes = ExitCodes()] {
+        const auto waitForEnd = [&](int options) {
+            siginfo_t end{};
+            int result;
+            do {
+                result = waitid(P_PID, child.id, &end, WEXITED | options);
+            } while (result != 0 && errno == EINTR);
+            return result == 0 ? std::optional(end) : std::nullopt;
+        };
+        // Noted before the host forgets it, so that nobody finds neither.
+        if (const auto end = waitForEnd(WNOWAIT)) {
+            codes.observe(child, end->si_code == CLD_EXITED ? W_EXITCODE(end->si_status, 0)
+                                                            : W_EXITCODE(0, end->si_status));
+        }
+        waitForEnd(0);
+    }).detach();
+}
+
+EnvironmentList environmentOf(const void* block) {
+    EnvironmentList environment;
+    for (auto entry = static_cast<const wchar_t*>(block); *entry; entry += std::wcslen(entry) + 1) {
+        environment.push_back(text::toUtf8(entry));
+    }
+    return environment;
+}
+
+DWORD createProcess(const Identity& identity, LPCWSTR application, LPCWSTR commandLine,
+                    const void* environment, LPCWSTR folder, PROCESS_INFORMATION* information) {
+    Launch what{commandLine ? splitCommandLine(commandLine) : std::vector<std::wstring>{application},
+                identity};
+    if (application) what.program = text::toUtf8(application);
+    if (folder) what.folder = text::toUtf8(folder);
+    if (environment) what.environment = environmentOf(environment);
+
+    std::shared_ptr<HostProcess> process;
+    if (const auto error = launch(what, process); error != ERROR_SUCCESS) return error;
+    const auto id = process->id();
+    *information = {openHandle(process), openHandle(process), id, id};
+    return ERROR_SUCCESS;
+}
+
+} // namespace
+
+EnvironmentList Launch::currentEnvironment() {
+    EnvironmentList environment;
+    for (char** entry = environ; entry && *entry; ++entry) environment.emplace_back(*entry);
+    return environment;
+}
+
+DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
+    const auto program = findProgram(
+        what.program.empty() ? std::filesystem::path(text::toUtf8(what.arguments.front())) : what.program);
+    if (!isFile(program)) return ERROR_FILE_NOT_FOUND;
+    std::error_code ignored;
+    if (!what.folder.empty() && !std::filesystem::is_directory(what.folder, ignored)) return ERROR_DIRECTORY;
+
+    std::vector<std::string> arguments;
+    for (const auto& argument : what.arguments) arguments.push_back(text::toUtf8(argument));
+    auto environment = what.environment;
+    setVariable(environment, "MACHINE_DIR", std::getenv("MACHINE_DIR"));
+    setVariable(environment, identityVariable, toText(what.identity).c_str());
+
+    const Attributes attributes;
+    const Actions actions(what.folder);
+    pid_t id = 0;
+    const int error =
+        posix_spawn(&id, std::filesystem::absolute(program).c_str(), &actions.value, &attributes.value,
+                    pointers(arguments).data(), pointers(environment).data());
+    if (error == ENOEXEC) return ERROR_BAD_EXE_FORMAT;
+    if (error != 0) return errorFromErrno(error);
+
+    process = HostProcess::ofChild(static_cast<DWORD>(id), what.identity, program);
+    noteEnd(process->key());
+    return ERROR_SUCCESS;
+}
+
+} // namespace platform
+
+BOOL CreateProcessW(LPCWSTR application, LPWSTR commandLine, SECURITY_ATTRIBUTES*, SECURITY_ATTRIBUTES*, BOOL,
+                    DWORD, void* environment, LPCWSTR currentDirectory, STARTUPINFOW*,
+                    PROCESS_INFORMATION* information) {
+    return platform::succeeded(platform::database::errorCodeOf([&] {
+        return platform::createProcess(platform::processIdentity(), application, commandLine, environment,
+                                       currentDirectory, information);
+    }));
+}
+
+BOOL CreateProcessAsUserW(HANDLE handle, LPCWSTR application, LPWSTR commandLine, SECURITY_ATTRIBUTES*,
+                          SECURITY_ATTRIBUTES*, BOOL, DWORD, void* environment, LPCWSTR currentDirectory,
+                          STARTUPINFOW*, PROCESS_INFORMATION* information) {
+    const auto token = platform::objectOf<platform::Token>(handle);
+    if (!token) return platform::succeeded(ERROR_INVALID_HANDLE);
+    return platform::succeeded(platform::createProcess(token->identity, application, commandLine, environment,
+                                                       currentDirectory, information));
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "Identity.h"
+#include "Process.h"
+
+namespace platform {
+
+// NAME=value, each an element.
+using EnvironmentList = std::vector<std::string>;
+
+struct Launch {
+    // With the program's name first. A name without a folder is looked for beside the caller, in the current
+    // folder and where the host keeps its programs.
+    std::vector<std::wstring> arguments;
+    Identity identity;
+    // Another file to run under that name.
+    std::filesystem::path program = {};
+    // The caller's current one when empty.
+    std::filesystem::path folder = {};
+    EnvironmentList environment = currentEnvironment();
+
+    static EnvironmentList currentEnvironment();
+};
+
+// Returns an error code. The caller need not watch the process: its exit code is noted when it ends.
+DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process);
+
+} // namespace platform

@@ -1,0 +1,191 @@
+#include "Process.h"
+
+#include <poll.h>
+#include <sys/pidfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <csignal>
+
+#include "Errors.h"
+#include "ProcessTable.h"
+#include "Text.h"
+#include "platform/machine/Database.h"
+#include "platform/machine/Sessions.h"
+#include "processthreadsapi.h"
+#include "psapi.h"
+#include "winbase.h"
+
+namespace platform {
+namespace {
+
+// winlogon.exe and its like: they have an owner and a session, and nobody may end them.
+class SystemProgram final : public Process {
+public:
+    explicit SystemProgram(ShellProcess entry) : _entry(std::move(entry)) {}
+
+    DWORD id() const override { return _entry.id; }
+    Identity identity() const override {
+        return {_entry.user.sid, _entry.session, _entry.user.sid == systemAccount().sid};
+    }
+    std::filesystem::path executable() const override { return text::toUtf8(_entry.name); }
+    DWORD terminate(DWORD) override { return ERROR_ACCESS_DENIED; }
+
+private:
+    const ShellProcess _entry;
+};
+
+std::shared_ptr<Process> openProcess(DWORD id) {
+    if (id < firstShellProcess) return HostProcess::open(id);
+    auto entry = findShellProcess(id);
+    return entry ? std::make_shared<SystemProgram>(std::move(*entry)) : nullptr;
+}
+
+} // namespace
+
+std::shared_ptr<HostProcess> HostProcess::open(DWORD id) {
+    // 0 and -1 would be groups of processes, 1 carries the host.
+    if (id <= 1 || id >= firstShellProcess) return nullptr;
+    const int descriptor = pidfd_open(static_cast<pid_t>(id), 0);
+    if (descriptor >= 0) {
+        const auto key = findProcessKey(id);
+        auto running = findProcess(id);
+        if (key && running) {
+            auto process = std::make_shared<HostProcess>(*key, descriptor, std::move(running->identity),
+                                                         std::move(running->executable));
+            // Otherwise its id may have passed to another process, and what was read is about that one.
+            if (!process->hasEnded()) return process;
+        } else {
+            close(descriptor);
+        }
+    }
+
+    const auto last = ExitCodes().findLast(id);
+    if (!last || !ExitCodes().find(*last)) return nullptr;
+    return std::make_shared<HostProcess>(*last, -1, Identity(), std::filesystem::path());
+}
+
+std::shared_ptr<HostProcess> HostProcess::ofChild(DWORD id, Identity identity,
+                                                  std::filesystem::path executable) {
+    return std::make_shared<HostProcess>(findProcessKey(id).value_or(ProcessKey{id, 0}),
+                                         pidfd_open(static_cast<pid_t>(id), 0), std::move(identity),
+                                         std::move(executable));
+}
+
+HostProcess::HostProcess(ProcessKey key, int descriptor, Identity identity, std::filesystem::path executable)
+    : _key(key),
+      _descriptor(descriptor),
+      _identity(std::move(identity)),
+      _executable(std::move(executable)) {}
+
+HostProcess::~HostProcess() {
+    if (_descriptor >= 0) close(_descriptor);
+}
+
+std::optional<bool> HostProcess::wait(std::chrono::milliseconds timeout) {
+    using Clock = std::chrono::steady_clock;
+    if (_descriptor < 0) return true;
+    const auto deadline = Clock::now() + timeout;
+    while (true) {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - Clock::now());
+        pollfd ended{_descriptor, POLLIN, 0};
+        const int result =
+            poll(&ended, 1, static_cast<int>(std::clamp<std::int64_t>(left.count(), 0, 1 << 30)));
+        if (result > 0) return true;
+        if (result < 0 && errno != EINTR) return false;
+        if (result == 0 && Clock::now() >= deadline) return false;
+    }
+}
+
+bool HostProcess::hasEnded() const {
+    pollfd ended{_descriptor, POLLIN, 0};
+    return _descriptor < 0 || poll(&ended, 1, 0) > 0;
+}
+
+std::optional<DWORD> HostProcess::exitCode() const {
+    return hasEnded() ? _exitCodes.find(_key) : std::nullopt;
+}
+
+DWORD HostProcess::terminate(DWORD exitCode) {
+    if (hasEnded()) return ERROR_ACCESS_DENIED;
+    _exitCodes.announce(_key, exitCode);
+    return pidfd_send_signal(_descriptor, SIGKILL, nullptr, 0) == 0 ? ERROR_SUCCESS : errorFromErrno(errno);
+}
+
+std::shared_ptr<Process> processOf(HANDLE handle) {
+    return handle == GetCurrentProcess() ? HostProcess::open(GetCurrentProcessId())
+                                         : objectOf<Process>(handle);
+}
+
+} // namespace platform
+
+using platform::succeeded;
+using platform::database::errorCodeOf;
+
+HANDLE OpenProcess(DWORD access, BOOL, DWORD processId) {
+    HANDLE handle = nullptr;
+    succeeded(errorCodeOf([&]() -> DWORD {
+        auto process = platform::openProcess(processId);
+        if (!process || ((access & PROCESS_TERMINATE) && process->hasEnded())) return ERROR_INVALID_PARAMETER;
+        handle = platform::openHandle(std::move(process));
+        return ERROR_SUCCESS;
+    }));
+    return handle;
+}
+
+BOOL TerminateProcess(HANDLE handle, UINT exitCode) {
+    const auto process = platform::processOf(handle);
+    return succeeded(process ? process->terminate(exitCode) : ERROR_INVALID_HANDLE);
+}
+
+BOOL GetExitCodeProcess(HANDLE handle, DWORD* exitCode) {
+    const auto process = platform::processOf(handle);
+    if (!process) return succeeded(ERROR_INVALID_HANDLE);
+    if (!process->hasEnded()) {
+        *exitCode = STILL_ACTIVE;
+        return TRUE;
+    }
+    const auto code = process->exitCode();
+    if (!code) return succeeded(ERROR_NOT_FOUND);
+    *exitCode = *code;
+    return TRUE;
+}
+
+DWORD GetProcessId(HANDLE handle) {
+    const auto process = platform::processOf(handle);
+    if (process) return process->id();
+    SetLastError(ERROR_INVALID_HANDLE);
+    return 0;
+}
+
+BOOL ProcessIdToSessionId(DWORD processId, DWORD* sessionId) {
+    return succeeded(errorCodeOf([&]() -> DWORD {
+        const auto process = platform::openProcess(processId);
+        if (!process || process->hasEnded()) return ERROR_INVALID_PARAMETER;
+        *sessionId = process->identity().session;
+        return ERROR_SUCCESS;
+    }));
+}
+
+BOOL IsWow64Process(HANDLE, BOOL* isWow64) {
+    *isWow64 = FALSE;
+    return TRUE;
+}
+
+HANDLE GetCurrentProcess() {
+    return INVALID_HANDLE_VALUE;
+}
+
+DWORD GetModuleFileNameExW(HANDLE handle, HMODULE module, LPWSTR path, DWORD size) {
+    const auto process = platform::processOf(handle);
+    if (!process || module || !path || size == 0) {
+        SetLastError(process ? ERROR_INVALID_PARAMETER : ERROR_INVALID_HANDLE);
+        return 0;
+    }
+    const auto file = text::toWide(process->executable().native());
+    const auto length = std::min<std::size_t>(file.size(), size - 1);
+    std::copy_n(file.data(), length, path);
+    path[length] = L'\0';
+    return static_cast<DWORD>(length);
+}

@@ -1,0 +1,127 @@
+#include "ProcessTable.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+
+#include "Text.h"
+
+namespace platform {
+namespace {
+
+// The environment that a process was started with, every variable led in by a null character. Empty for what
+// has ended, for the kernel's own threads and for other users' processes.
+class Environment {
+public:
+    // The buffer is kept from process to process: a look-up reads them all.
+    bool read(int directory, const char* process) {
+        _size = 0;
+        char path[32];
+        std::snprintf(path, sizeof(path), "%s/environ", process);
+        const int file = openat(directory, path, O_RDONLY | O_CLOEXEC);
+        if (file < 0) return false;
+        struct stat status {};
+        _isOurs = fstat(file, &status) == 0 && status.st_uid == geteuid();
+        _buffer[0] = '\0';
+        _size = 1;
+        while (true) {
+            const auto count = ::read(file, _buffer.data() + _size, _buffer.size() - _size);
+            if (count <= 0) break;
+            _size += static_cast<std::size_t>(count);
+            if (_size < _buffer.size()) break;
+            _buffer.resize(_buffer.size() * 2);
+        }
+        close(file);
+        return _size > 1;
+    }
+
+    std::optional<std::string_view> find(std::string_view name) const {
+        const std::string_view all(_buffer.data(), _size);
+        std::string key(1, '\0');
+        key.append(name) += '=';
+        const auto found = all.find(key);
+        if (found == std::string_view::npos) return std::nullopt;
+        const auto value = all.substr(found + key.size());
+        return value.substr(0, value.find('\0'));
+    }
+
+    // Whether the user who runs this process runs that one too.
+    bool isOurs() const { return _isOurs; }
+
+private:
+    std::string _buffer = std::string(32768, '\0');
+    std::size_t _size = 0;
+    bool _isOurs = false;
+};
+
+std::filesystem::path executableOf(int directory, const char* process) {
+    char link[32];
+    std::snprintf(link, sizeof(link), "%s/exe", process);
+    char target[PATH_MAX];
+    const auto size = readlinkat(directory, link, target, sizeof(target));
+    std::string_view path(target, size < 0 ? 0 : static_cast<std::size_t>(size));
+    // A program may be replaced while it runs.
+    constexpr std::string_view deleted = " (deleted)";
+    if (path.size() > deleted.size() && path.substr(path.size() - deleted.size()) == deleted) {
+        path.remove_suffix(deleted.size());
+    }
+    return path;
+}
+
+class Table {
+public:
+    Table()
+        : _directory(opendir("/proc"), closedir),
+          _machine(std::getenv("MACHINE_DIR") ? std::getenv("MACHINE_DIR") : "") {}
+
+    std::optional<RunningProcess> find(const char* process) {
+        if (!_directory) return std::nullopt;
+        const auto id = static_cast<DWORD>(std::strtoul(process, nullptr, 10));
+        const int directory = dirfd(_directory.get());
+        // A process may have chosen its machine after its start.
+        const bool isSelf = id == static_cast<DWORD>(getpid());
+        if (!_environment.read(directory, process) && !isSelf) return std::nullopt;
+
+        const auto machine = _environment.find("MACHINE_DIR").value_or("");
+        if (!isSelf && machine != _machine) return std::nullopt;
+        auto executable = executableOf(directory, process);
+        const bool isMember =
+            isSelf || !machine.empty() || (_environment.isOurs() && executable.extension() == ".exe");
+        if (executable.empty() || !isMember) return std::nullopt;
+
+        const auto identity = _environment.find(identityVariable);
+        return RunningProcess{id, std::move(executable),
+                              isSelf || !identity ? processIdentity() : toIdentity(*identity)};
+    }
+
+    std::vector<RunningProcess> findAll() {
+        std::vector<RunningProcess> processes;
+        while (const dirent* entry = _directory ? readdir(_directory.get()) : nullptr) {
+            if (entry->d_name[0] < '0' || entry->d_name[0] > '9') continue;
+            if (auto process = find(entry->d_name)) processes.push_back(std::move(*process));
+        }
+        return processes;
+    }
+
+private:
+    const std::unique_ptr<DIR, int (*)(DIR*)> _directory;
+    const std::string _machine;
+    Environment _environment;
+};
+
+} // namespace
+
+std::vector<RunningProcess> runningProcesses() {
+    return Table().findAll();
+}
+
+std::optional<RunningProcess> findProcess(DWORD id) {
+    return Table().find(std::to_string(id).c_str());
+}
+
+} // namespace platform

@@ -1,0 +1,71 @@
+#include <algorithm>
+#include <cwchar>
+#include <filesystem>
+#include <string>
+
+#include "CommandLine.h"
+#include "Errors.h"
+#include "Launch.h"
+#include "Text.h"
+#include "platform/machine/Database.h"
+#include "platform/machine/Settings.h"
+#include "shellapi.h"
+#include "winbase.h"
+
+namespace {
+
+using namespace platform;
+
+// An administrator agrees to be elevated, or does not. Who is elevated already is not asked.
+DWORD elevate(Identity& identity) {
+    if (identity.isAdministrator()) return ERROR_SUCCESS;
+    const auto answer = consentAnswer();
+    identity.elevated = answer == ERROR_SUCCESS;
+    return answer;
+}
+
+DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& process) {
+    // The name may come in quotes.
+    std::wstring file = info.lpFile ? info.lpFile : L"";
+    file.erase(std::remove(file.begin(), file.end(), L'"'), file.end());
+    Launch what{{file}, processIdentity()};
+    if (info.lpParameters) {
+        const auto arguments = splitCommandLine(L"program " + std::wstring(info.lpParameters));
+        what.arguments.insert(what.arguments.end(), arguments.begin() + 1, arguments.end());
+    }
+    if (info.lpDirectory) what.folder = text::toUtf8(info.lpDirectory);
+
+    const auto path = std::filesystem::path(text::toUtf8(file));
+    if (path.extension() == ".bat") {
+        // Not a part of the client: on a computer, the system brings it.
+        what.program = std::filesystem::path(TOOLS_DIRECTORY) / "cmd.exe";
+        what.arguments.insert(what.arguments.begin(), {L"cmd.exe", L"/c"});
+    } else if (path.extension() != ".exe") {
+        return ERROR_NO_ASSOCIATION;
+    }
+
+    if (info.lpVerb && std::wcscmp(info.lpVerb, L"runas") == 0) {
+        if (const auto refusal = elevate(what.identity); refusal != ERROR_SUCCESS) return refusal;
+    }
+    return launch(what, process);
+}
+
+} // namespace
+
+BOOL ShellExecuteExW(SHELLEXECUTEINFOW* info) {
+    info->hProcess = nullptr;
+    std::shared_ptr<HostProcess> process;
+    if (!succeeded(database::errorCodeOf([&] { return execute(*info, process); }))) return FALSE;
+    if (info->fMask & SEE_MASK_NOCLOSEPROCESS) info->hProcess = openHandle(std::move(process));
+    return TRUE;
+}
+
+HINSTANCE ShellExecuteW(HWND window, LPCWSTR verb, LPCWSTR file, LPCWSTR parameters, LPCWSTR directory,
+                        int show) {
+    constexpr ULONG_PTR started = 42, noAssociation = 31;
+    SHELLEXECUTEINFOW info{sizeof(info), 0, window, verb, file, parameters, directory, show, nullptr};
+    if (ShellExecuteExW(&info)) return reinterpret_cast<HINSTANCE>(started);
+    const auto error = GetLastError();
+    if (error == ERROR_FILE_NOT_FOUND) return reinterpret_cast<HINSTANCE>(ULONG_PTR{ERROR_FILE_NOT_FOUND});
+    return reinterpret_cast<HINSTANCE>(error == ERROR_NO_ASSOCIATION ? noAssociation : ERROR_ACCESS_DENIED);
+}

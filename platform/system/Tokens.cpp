@@ -1,0 +1,213 @@
+#include <algorithm>
+#include <cwchar>
+#include <optional>
+#include <sstream>
+
+#include "Errors.h"
+#include "Identity.h"
+#include "Process.h"
+#include "Text.h"
+#include "platform/machine/Accounts.h"
+#include "platform/machine/Database.h"
+#include "platform/machine/Settings.h"
+#include "processthreadsapi.h"
+#include "securitybaseapi.h"
+#include "winbase.h"
+
+using platform::succeeded;
+using platform::database::errorCodeOf;
+
+namespace {
+
+struct KnownSid {
+    WELL_KNOWN_SID_TYPE type;
+    SID sid;
+};
+constexpr KnownSid knownSids[] = {
+    {WinAuthenticatedUserSid, {1, 1, SECURITY_NT_AUTHORITY, {11}}},
+    {WinLocalSystemSid, {1, 1, SECURITY_NT_AUTHORITY, {18}}},
+    {WinBuiltinAdministratorsSid, {1, 2, SECURITY_NT_AUTHORITY, {32, 544}}},
+};
+
+bool operator==(const SID& one, const SID& other) {
+    return one.SubAuthorityCount == other.SubAuthorityCount &&
+           std::equal(std::begin(one.IdentifierAuthority.Value), std::end(one.IdentifierAuthority.Value),
+                      other.IdentifierAuthority.Value) &&
+           std::equal(one.SubAuthority, one.SubAuthority + one.SubAuthorityCount, other.SubAuthority);
+}
+
+// S-1-5-21-...
+std::optional<SID> parseSid(const std::wstring& text) {
+    std::wistringstream stream(text.substr(std::min<std::size_t>(2, text.size())));
+    unsigned revision = 0;
+    std::uint64_t authority = 0;
+    wchar_t dash = 0;
+    if (!(stream >> revision >> dash >> authority)) return std::nullopt;
+    SID sid{static_cast<BYTE>(revision), 0, {}, {}};
+    for (int i = 5; i >= 0; --i, authority >>= 8)
+        sid.IdentifierAuthority.Value[i] = static_cast<BYTE>(authority);
+    for (DWORD part = 0; sid.SubAuthorityCount < std::size(sid.SubAuthority) && stream >> dash >> part;) {
+        sid.SubAuthority[sid.SubAuthorityCount++] = part;
+    }
+    return sid;
+}
+
+bool isMember(const platform::Identity& identity, const SID& group) {
+    if (group == knownSids[0].sid) return true;
+    if (group == knownSids[2].sid) return identity.isAdministrator();
+    const auto own = parseSid(identity.sid);
+    return own && *own == group;
+}
+
+// The two tokens of a signed-in administrator: the filtered one and the elevated one.
+std::optional<platform::Identity> linkedTo(platform::Identity identity) {
+    const auto account = platform::findAccount(identity.sid);
+    if (!account || !account->administrator || account->sid == platform::systemAccount().sid)
+        return std::nullopt;
+    identity.elevated = !identity.elevated;
+    return identity;
+}
+
+// The privileges that a caller has asked for so far.
+constexpr struct {
+    const wchar_t* name;
+    DWORD number;
+} privileges[] = {{L"SeTcbPrivilege", 7}};
+
+template <typename T>
+DWORD give(const T& value, void* buffer, DWORD size, DWORD* needed) {
+    if (needed) *needed = sizeof(T);
+    if (size < sizeof(T)) return ERROR_INSUFFICIENT_BUFFER;
+    *static_cast<T*>(buffer) = value;
+    return ERROR_SUCCESS;
+}
+
+} // namespace
+
+BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID, PSID sid, DWORD* size) {
+    const auto known = std::find_if(std::begin(knownSids), std::end(knownSids),
+                                    [&](const auto& entry) { return entry.type == type; });
+    if (known == std::end(knownSids)) return succeeded(ERROR_INVALID_PARAMETER);
+    return succeeded(give(known->sid, sid, *size, size));
+}
+
+BOOL LookupAccountNameW(LPCWSTR, LPCWSTR name, PSID sid, DWORD* sidSize, LPWSTR domain, DWORD* domainLength,
+                        SID_NAME_USE* use) {
+    return succeeded(errorCodeOf([&]() -> DWORD {
+        const std::wstring_view full(name);
+        const auto slash = full.find(L'\\');
+        const auto account = slash == std::wstring_view::npos
+                                 ? platform::findAccount(L"", full)
+                                 : platform::findAccount(full.substr(0, slash), full.substr(slash + 1));
+        const auto accountSid = account ? parseSid(account->sid) : std::nullopt;
+        if (!accountSid) return ERROR_NONE_MAPPED;
+
+        const auto needed = static_cast<DWORD>(account->domain.size() + 1);
+        if (*sidSize < sizeof(SID) || *domainLength < needed) {
+            *sidSize = sizeof(SID);
+            *domainLength = needed;
+            return ERROR_INSUFFICIENT_BUFFER;
+        }
+        *sid = *accountSid;
+        std::wcscpy(domain, account->domain.c_str());
+        *domainLength = needed - 1;
+        *use = account->sid == platform::systemAccount().sid ? SidTypeWellKnownGroup : SidTypeUser;
+        return ERROR_SUCCESS;
+    }));
+}
+
+BOOL AddAccessAllowedAce(ACL* list, DWORD, DWORD mask, PSID sid) {
+    if (list->AceCount == std::size(list->Aces)) return succeeded(ERROR_INSUFFICIENT_BUFFER);
+    list->Aces[list->AceCount++] = {mask, *sid};
+    return TRUE;
+}
+
+BOOL OpenProcessToken(HANDLE handle, DWORD, HANDLE* token) {
+    return succeeded(errorCodeOf([&]() -> DWORD {
+        const auto process = platform::processOf(handle);
+        if (!process) return ERROR_INVALID_HANDLE;
+        if (process->hasEnded()) return ERROR_ACCESS_DENIED;
+        *token = platform::openToken(process->identity());
+        return ERROR_SUCCESS;
+    }));
+}
+
+BOOL DuplicateTokenEx(HANDLE handle, DWORD, SECURITY_ATTRIBUTES*, SECURITY_IMPERSONATION_LEVEL, TOKEN_TYPE,
+                      HANDLE* duplicate) {
+    const auto token = platform::objectOf<platform::Token>(handle);
+    if (!token) return succeeded(ERROR_INVALID_HANDLE);
+    *duplicate = platform::openToken(token->identity);
+    return TRUE;
+}
+
+BOOL GetTokenInformation(HANDLE handle, TOKEN_INFORMATION_CLASS what, void* value, DWORD size,
+                         DWORD* needed) {
+    return succeeded(errorCodeOf([&]() -> DWORD {
+        const auto token = platform::objectOf<platform::Token>(handle);
+        if (!token) return ERROR_INVALID_HANDLE;
+        const auto& identity = token->identity;
+        switch (what) {
+            case TokenSessionId:
+                return give(identity.session, value, size, needed);
+            case TokenElevation:
+                return give(TOKEN_ELEVATION{identity.isAdministrator()}, value, size, needed);
+            case TokenLinkedToken: {
+                const auto linked = linkedTo(identity);
+                if (!linked) return ERROR_NO_SUCH_LOGON_SESSION;
+                if (size < sizeof(TOKEN_LINKED_TOKEN)) return ERROR_INSUFFICIENT_BUFFER;
+                return give(TOKEN_LINKED_TOKEN{platform::openToken(*linked)}, value, size, needed);
+            }
+        }
+        return ERROR_INVALID_PARAMETER;
+    }));
+}
+
+BOOL SetTokenInformation(HANDLE handle, TOKEN_INFORMATION_CLASS what, void* value, DWORD size) {
+    return succeeded(errorCodeOf([&]() -> DWORD {
+        const auto token = platform::objectOf<platform::Token>(handle);
+        if (!token) return ERROR_INVALID_HANDLE;
+        if (what != TokenSessionId || size < sizeof(DWORD)) return ERROR_INVALID_PARAMETER;
+        if (platform::threadIdentity().sid != platform::systemAccount().sid) return ERROR_PRIVILEGE_NOT_HELD;
+        token->identity.session = *static_cast<const DWORD*>(value);
+        return ERROR_SUCCESS;
+    }));
+}
+
+BOOL CheckTokenMembership(HANDLE handle, PSID group, BOOL* result) {
+    return succeeded(errorCodeOf([&]() -> DWORD {
+        const auto token = platform::objectOf<platform::Token>(handle);
+        if (handle && !token) return ERROR_INVALID_HANDLE;
+        *result = isMember(token ? token->identity : platform::threadIdentity(), *group);
+        return ERROR_SUCCESS;
+    }));
+}
+
+BOOL ImpersonateLoggedOnUser(HANDLE handle) {
+    const auto token = platform::objectOf<platform::Token>(handle);
+    if (!token) return succeeded(ERROR_INVALID_HANDLE);
+    platform::impersonate(token->identity);
+    return TRUE;
+}
+
+BOOL RevertToSelf() {
+    platform::impersonate(std::nullopt);
+    return TRUE;
+}
+
+BOOL LookupPrivilegeValueW(LPCWSTR, LPCWSTR name, LUID* luid) {
+    for (const auto& privilege : privileges) {
+        if (std::wcscmp(privilege.name, name) != 0) continue;
+        *luid = {privilege.number, 0};
+        return TRUE;
+    }
+    return succeeded(ERROR_NO_SUCH_PRIVILEGE);
+}
+
+BOOL AdjustTokenPrivileges(HANDLE handle, BOOL, TOKEN_PRIVILEGES*, DWORD, TOKEN_PRIVILEGES*, DWORD*) {
+    const auto token = platform::objectOf<platform::Token>(handle);
+    if (!token) return succeeded(ERROR_INVALID_HANDLE);
+    // The system account holds them all, and has them in effect from the start; nobody else holds any.
+    const bool holds = token->identity.sid == platform::systemAccount().sid;
+    SetLastError(holds ? ERROR_SUCCESS : ERROR_NOT_ALL_ASSIGNED);
+    return TRUE;
+}

@@ -1,0 +1,76 @@
+#include <cstdlib>
+#include <cstring>
+#include <cwchar>
+#include <fstream>
+#include <string>
+
+#include "Errors.h"
+#include "Identity.h"
+#include "Text.h"
+#include "objbase.h"
+#include "platform/machine/Accounts.h"
+#include "platform/machine/Database.h"
+#include "shlobj.h"
+#include "userenv.h"
+#include "winbase.h"
+
+namespace {
+
+using namespace platform;
+
+std::optional<Identity> identityOf(HANDLE handle) {
+    if (!handle) return threadIdentity();
+    const auto token = objectOf<Token>(handle);
+    return token ? std::optional(token->identity) : std::nullopt;
+}
+
+// The host's settings as this process found them, without what it has set for itself since.
+std::wstring hostEnvironment() {
+    std::ifstream file("/proc/self/environ", std::ios::binary);
+    std::wstring block;
+    for (std::string entry; std::getline(file, entry, '\0');) {
+        if (entry.rfind("USERNAME=", 0) == 0 || entry.rfind("USERDOMAIN=", 0) == 0 || entry.empty()) continue;
+        block += text::toWide(entry) + L'\0';
+    }
+    return block;
+}
+
+wchar_t* copy(const std::wstring& text) {
+    const auto size = (text.size() + 1) * sizeof(wchar_t);
+    void* const block = std::malloc(size);
+    return block ? static_cast<wchar_t*>(std::memcpy(block, text.c_str(), size)) : nullptr;
+}
+
+} // namespace
+
+BOOL CreateEnvironmentBlock(void** environment, HANDLE token, BOOL) {
+    return succeeded(database::errorCodeOf([&]() -> DWORD {
+        const auto identity = identityOf(token);
+        const auto user = identity ? findAccount(identity->sid) : std::nullopt;
+        if (!user) return ERROR_INVALID_HANDLE;
+        *environment = copy(hostEnvironment() + L"USERDOMAIN=" + user->domain + L'\0' + L"USERNAME=" +
+                            user->name + L'\0');
+        return *environment ? ERROR_SUCCESS : ERROR_NOT_ENOUGH_MEMORY;
+    }));
+}
+
+BOOL DestroyEnvironmentBlock(void* environment) {
+    std::free(environment);
+    return TRUE;
+}
+
+HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD, HANDLE token, LPWSTR* path) {
+    *path = nullptr;
+    return HRESULT_FROM_WIN32(database::errorCodeOf([&]() -> DWORD {
+        const auto identity = identityOf(token);
+        const auto user = identity ? findAccount(identity->sid) : std::nullopt;
+        if (!user) return ERROR_INVALID_HANDLE;
+        if (std::memcmp(&folder, &FOLDERID_Documents, sizeof(folder)) != 0) return ERROR_FILE_NOT_FOUND;
+        const auto documents = machineFolder() / "users" / text::toUtf8(user->name) / "Documents";
+        std::error_code error;
+        std::filesystem::create_directories(documents, error);
+        if (error) return errorFromErrno(error.value());
+        *path = copy(text::toWide(std::filesystem::absolute(documents).native()));
+        return *path ? ERROR_SUCCESS : ERROR_NOT_ENOUGH_MEMORY;
+    }));
+}

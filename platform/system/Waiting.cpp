@@ -1,0 +1,22 @@
+#include <chrono>
+#include <thread>
+
+#include "Object.h"
+#include "synchapi.h"
+#include "winbase.h"
+
+DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds) {
+    const auto object = platform::findObject(handle);
+    const auto timeout =
+        milliseconds == INFINITE ? platform::forever : std::chrono::milliseconds(milliseconds);
+    const auto signalled = object ? object->wait(timeout) : std::nullopt;
+    if (!signalled) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return WAIT_FAILED;
+    }
+    return *signalled ? WAIT_OBJECT_0 : WAIT_TIMEOUT;
+}
+
+void Sleep(DWORD milliseconds) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
