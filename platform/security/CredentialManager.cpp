@@ -1,12 +1,13 @@
+#include <algorithm>
 #include <cstdlib>
-#include <cstring>
 
 #include "Text.h"
 #include "platform/machine/Database.h"
 #include "platform/security/SecretTable.h"
+#include "platform/system/Errors.h"
 #include "platform/system/Identity.h"
-#include "winbase.h"
 #include "wincred.h"
+#include "winerror.h"
 
 namespace {
 
@@ -48,19 +49,14 @@ CREDENTIALW* decode(const std::wstring& target, const Bytes& content) {
     return credential;
 }
 
-BOOL finish(DWORD error) {
-    if (error != ERROR_SUCCESS) SetLastError(error);
-    return error == ERROR_SUCCESS;
-}
-
 } // namespace
 
 BOOL CredWriteW(const CREDENTIALW* credential, DWORD flags) {
     if (!credential || !credential->TargetName || credential->Type != CRED_TYPE_GENERIC ||
         credential->Persist != CRED_PERSIST_LOCAL_MACHINE || flags != 0) {
-        return finish(ERROR_INVALID_PARAMETER);
+        return succeeded(ERROR_INVALID_PARAMETER);
     }
-    return finish(database::errorCodeOf([&]() -> DWORD {
+    return succeeded(database::errorCodeOf([&]() -> DWORD {
         const bool stored =
             storeSecret(threadIdentity().sid, nameOf(credential->TargetName), encode(*credential));
         return stored ? ERROR_SUCCESS : ERROR_ACCESS_DENIED;
@@ -69,8 +65,8 @@ BOOL CredWriteW(const CREDENTIALW* credential, DWORD flags) {
 
 BOOL CredReadW(LPCWSTR target, DWORD type, DWORD flags, CREDENTIALW** credential) {
     if (!target || !credential || type != CRED_TYPE_GENERIC || flags != 0)
-        return finish(ERROR_INVALID_PARAMETER);
-    return finish(database::errorCodeOf([&]() -> DWORD {
+        return succeeded(ERROR_INVALID_PARAMETER);
+    return succeeded(database::errorCodeOf([&]() -> DWORD {
         const auto content = findSecret(threadIdentity().sid, nameOf(target));
         if (!content) return ERROR_NOT_FOUND;
         *credential = decode(target, *content);

@@ -1,5 +1,5 @@
+#include <algorithm>
 #include <cstdlib>
-#include <cstring>
 
 #include "Text.h"
 #include "ntsecapi.h"

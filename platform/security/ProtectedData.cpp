@@ -1,11 +1,12 @@
+#include <algorithm>
 #include <cstdlib>
-#include <cstring>
 #include <string>
 
 #include "dpapi.h"
 #include "platform/security/Sealing.h"
+#include "platform/system/Errors.h"
 #include "platform/system/Identity.h"
-#include "winbase.h"
+#include "winerror.h"
 
 namespace {
 
@@ -16,25 +17,17 @@ using Transform = std::optional<Bytes> (*)(const std::wstring& sid, std::string_
 
 bool convert(Transform transform, const DATA_BLOB* data, const DATA_BLOB* entropy, DATA_BLOB* output,
              DWORD failure) {
-    if (!data || !output) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return false;
-    }
+    if (!data || !output) return succeeded(ERROR_INVALID_PARAMETER);
     // Apart from what else the account's key protects.
     std::string context = "data:";
     if (entropy) context.append(reinterpret_cast<const char*>(entropy->pbData), entropy->cbData);
 
     const auto result =
         transform(threadIdentity().sid, context, Bytes(data->pbData, data->pbData + data->cbData));
-    if (!result) {
-        SetLastError(failure);
-        return false;
-    }
+    if (!result) return succeeded(failure);
+    // Never of size 0, for which there may be no memory.
     auto* const memory = static_cast<BYTE*>(std::malloc(result->size() + 1));
-    if (!memory) {
-        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
-        return false;
-    }
+    if (!memory) return succeeded(ERROR_NOT_ENOUGH_MEMORY);
     std::copy(result->begin(), result->end(), memory);
     *output = {static_cast<DWORD>(result->size()), memory};
     return true;

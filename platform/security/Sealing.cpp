@@ -7,7 +7,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <array>
 #include <filesystem>
 
@@ -84,15 +83,14 @@ std::optional<Key> contentKey(const Key& accountKey, const std::uint8_t* salt, s
 bool crypt(bool encrypt, const Key& key, const std::uint8_t* in, std::size_t size, std::uint8_t* out,
            std::uint8_t* tag) {
     constexpr std::array<std::uint8_t, 12> nonce{};
-    const openssl::Cipher cipher(EVP_CIPHER_CTX_new());
+    const openssl::Cipher aes(EVP_CIPHER_CTX_new());
     int written = 0;
-    return cipher &&
-           EVP_CipherInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, key.data(), nonce.data(), encrypt) ==
-               1 &&
-           EVP_CipherUpdate(cipher.get(), out, &written, in, static_cast<int>(size)) == 1 &&
-           (encrypt || EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_SET_TAG, tagSize, tag) == 1) &&
-           EVP_CipherFinal_ex(cipher.get(), out + written, &written) == 1 &&
-           (!encrypt || EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, tagSize, tag) == 1);
+    return aes &&
+           EVP_CipherInit_ex(aes.get(), EVP_aes_256_gcm(), nullptr, key.data(), nonce.data(), encrypt) &&
+           EVP_CipherUpdate(aes.get(), out, &written, in, static_cast<int>(size)) &&
+           (encrypt || EVP_CIPHER_CTX_ctrl(aes.get(), EVP_CTRL_GCM_SET_TAG, tagSize, tag) > 0) &&
+           EVP_CipherFinal_ex(aes.get(), out + written, &written) &&
+           (!encrypt || EVP_CIPHER_CTX_ctrl(aes.get(), EVP_CTRL_GCM_GET_TAG, tagSize, tag) > 0);
 }
 
 } // namespace

@@ -1,8 +1,9 @@
 #include "Text.h"
 #include "platform/security/FileSignature.h"
+#include "platform/system/Errors.h"
 #include "platform/system/Object.h"
-#include "winbase.h"
 #include "wincrypt.h"
+#include "winerror.h"
 
 namespace {
 
@@ -24,21 +25,16 @@ struct OwnedCertificate : CERT_CONTEXT {
     OwnedCertificate& operator=(const OwnedCertificate&) = delete;
 };
 
-BOOL fail(DWORD error) {
-    SetLastError(error);
-    return FALSE;
-}
-
 } // namespace
 
 BOOL CryptQueryObject(DWORD objectType, const void* object, DWORD content, DWORD format, DWORD, DWORD*,
                       DWORD*, DWORD*, HCERTSTORE*, HCRYPTMSG* message, const void**) {
     if (objectType != CERT_QUERY_OBJECT_FILE || content != CERT_QUERY_CONTENT_FLAG_PKCS7_SIGNED_EMBED ||
         format != CERT_QUERY_FORMAT_FLAG_BINARY || !object || !message) {
-        return fail(ERROR_INVALID_PARAMETER);
+        return succeeded(ERROR_INVALID_PARAMETER);
     }
     auto signature = FileSignature::find(text::toUtf8(static_cast<LPCWSTR>(object)));
-    if (!signature) return fail(CRYPT_E_NO_MATCH);
+    if (!signature) return succeeded(CRYPT_E_NO_MATCH);
     *message = openHandle(std::make_shared<Message>(std::move(*signature)));
     return TRUE;
 }
@@ -46,9 +42,9 @@ BOOL CryptQueryObject(DWORD objectType, const void* object, DWORD content, DWORD
 BOOL CryptMsgGetAndVerifySigner(HCRYPTMSG message, DWORD, HCERTSTORE*, DWORD, PCCERT_CONTEXT* signer,
                                 DWORD*) {
     const auto opened = objectOf<Message>(message);
-    if (!opened || !signer) return fail(ERROR_INVALID_PARAMETER);
+    if (!opened || !signer) return succeeded(ERROR_INVALID_PARAMETER);
     const auto certificate = opened->signature.verifiedSigner();
-    if (!certificate) return fail(CRYPT_E_NO_SIGNER);
+    if (!certificate) return succeeded(CRYPT_E_NO_SIGNER);
     *signer = new OwnedCertificate(certificate.get());
     return TRUE;
 }
