@@ -40,7 +40,7 @@ private:
     using Signal = boost::signals2::signal<void(std::shared_ptr<BaseEvent>)>;
 
     EventBus();
-    bool lock();
+    std::unique_lock<std::recursive_timed_mutex> tryLock();
 
     std::map<int, Signal> _signals;
     std::map<int, std::shared_ptr<BaseEvent>> _lastEvents;

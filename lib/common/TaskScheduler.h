@@ -23,7 +23,7 @@ class TaskScheduler : public ITaskScheduler,
                       public ITaskSchedulerController,
                       public std::enable_shared_from_this<TaskScheduler> {
 public:
-    // The period is the pause of the synchronous loops (runWhile, runQueue) while they find nothing to run.
+    // The synchronous loops (runWhile, runQueue) look at their condition once in a period while there is nothing to run.
     TaskScheduler(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period);
     ~TaskScheduler() override;
 
@@ -43,10 +43,10 @@ public:
     bool hasTasks(const std::string& queueName) const override;
 
 protected:
-    // Returns as soon as there is a task to run, at the latest after the limit. A task that has asked to run
-    // again does not cut the wait short, however small its delay: polling costs one pass for each wait, not a
-    // whole core.
-    void waitForTask(const std::string& queueName, bool ignoreDelay, const std::chrono::milliseconds& limit);
+    // Waits until there is a task to run, at the latest until the limit; false when there was none. A task that has
+    // asked to run again does not cut the wait short, however small its delay: polling costs one run for each wait,
+    // not a whole core.
+    bool waitForTask(const std::string& queueName, bool ignoreDelay, const std::chrono::milliseconds& limit);
 
     ILogger& logger() const { return *_logger; }
     const std::chrono::milliseconds& period() const { return _period; }
@@ -55,8 +55,8 @@ private:
     struct Task;
     using Tasks = std::list<Task>;
 
+    Tasks::iterator placeFor(ITaskQueue::TaskPriority priority);
     void runAgain(Tasks task);
-    bool isRegistered(const std::string& queueName) const;
 
     const std::unique_ptr<ILogger> _logger;
     const std::chrono::milliseconds _period;
