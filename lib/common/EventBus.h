@@ -12,7 +12,8 @@
 
 namespace common::events {
 
-// Process-wide notifications that have no single owner. Subscribers run on the posting thread, before post returns.
+// Process-wide notifications that have no single owner. Subscribers run on the posting thread, before post
+// returns.
 class IEventBus {
 public:
     using Callback = std::function<void(std::shared_ptr<BaseEvent>)>;

@@ -6,8 +6,8 @@
 
 namespace common {
 
-// What happens to the Windows logon session. These are the event bus's numbers; the messages between processes count
-// differently and have a type of their own.
+// What happens to the Windows logon session. These are the event bus's numbers; the messages between
+// processes count differently and have a type of their own.
 enum class SessionChangeEvent : std::int32_t {
     Locked,
     Unlocked,

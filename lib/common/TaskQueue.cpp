@@ -14,9 +14,13 @@ TaskQueue::~TaskQueue() {
     finish([](bool&, std::uint32_t) {}, false);
 }
 
-std::string TaskQueue::name() const { return _name; }
+std::string TaskQueue::name() const {
+    return _name;
+}
 
-std::uint32_t TaskQueue::push(Task task, TaskPriority priority) { return push(std::move(task), 0, priority); }
+std::uint32_t TaskQueue::push(Task task, TaskPriority priority) {
+    return push(std::move(task), 0, priority);
+}
 
 std::uint32_t TaskQueue::push(Task task, std::int64_t delayMs, TaskPriority priority) {
     BOOST_ASSERT_MSG(!_debugAssertOnNextPush, "unexpected task push");
@@ -38,6 +42,8 @@ bool TaskQueue::hasTasks() const {
     return scheduler && scheduler->hasTasks(_name);
 }
 
-void TaskQueue::assertOnNextPush() { _debugAssertOnNextPush = true; }
+void TaskQueue::assertOnNextPush() {
+    _debugAssertOnNextPush = true;
+}
 
 } // namespace common

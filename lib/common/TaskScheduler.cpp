@@ -37,7 +37,9 @@ std::unique_ptr<ITaskQueue> TaskScheduler::createTaskQueue(const std::string& na
     return std::make_unique<TaskQueue>(shared_from_this(), fullName);
 }
 
-void TaskScheduler::runWhile(const ITaskQueue::Condition& condition) { runQueue({}, condition, false); }
+void TaskScheduler::runWhile(const ITaskQueue::Condition& condition) {
+    runQueue({}, condition, false);
+}
 
 void TaskScheduler::runTasks(const std::string& queueName, bool ignoreDelay) {
     // A list of one, so that the record moves in and out of the pending ones without being copied.
@@ -72,7 +74,8 @@ void TaskScheduler::runAgain(Tasks running) {
     } else {
         task.due = Clock::now() + task.delay;
         task.round = _round;
-        // Behind the first less urgent task, which an urgent one that always runs again would otherwise keep out.
+        // Behind the first less urgent task, which an urgent one that always runs again would otherwise keep
+        // out.
         auto place = placeFor(task.priority);
         if (place != _tasks.end()) ++place;
         _tasks.splice(place, running);
@@ -90,7 +93,8 @@ std::uint32_t TaskScheduler::schedule(const std::string& queueName, ITaskQueue::
     const std::lock_guard lock(_mutex);
     if (_queues.count(queueName) == 0 || _finishingQueues.count(queueName) > 0) return ITaskQueue::Refused;
     const auto id = _nextId++;
-    _tasks.insert(placeFor(priority), {std::move(task), Clock::now() + delay, delay, queueName, id, priority});
+    _tasks.insert(placeFor(priority),
+                  {std::move(task), Clock::now() + delay, delay, queueName, id, priority});
     _taskPushed.notify_all();
     return id;
 }
@@ -128,7 +132,8 @@ void TaskScheduler::finishQueue(const std::string& queueName, ITaskQueue::Task f
         schedule(queueName, std::move(finalTask), 0ms, ITaskQueue::TaskPriority::Normal);
         _finishingQueues.insert(queueName);
     }
-    runQueue(queueName, [&] { return hasTasks(queueName); }, true);
+    runQueue(
+        queueName, [&] { return hasTasks(queueName); }, true);
 
     bool wasLast;
     {

@@ -23,7 +23,8 @@ class TaskScheduler : public ITaskScheduler,
                       public ITaskSchedulerController,
                       public std::enable_shared_from_this<TaskScheduler> {
 public:
-    // The synchronous loops (runWhile, runQueue) look at their condition once in a period while there is nothing to run.
+    // The synchronous loops (runWhile, runQueue) look at their condition once in a period while there is
+    // nothing to run.
     TaskScheduler(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period);
     ~TaskScheduler() override;
 
@@ -43,9 +44,9 @@ public:
     bool hasTasks(const std::string& queueName) const override;
 
 protected:
-    // Waits until there is a task to run, at the latest until the limit; false when there was none. A task that has
-    // asked to run again does not cut the wait short, however small its delay: polling costs one run for each wait,
-    // not a whole core.
+    // Waits until there is a task to run, at the latest until the limit; false when there was none. A task
+    // that has asked to run again does not cut the wait short, however small its delay: polling costs one run
+    // for each wait, not a whole core.
     bool waitForTask(const std::string& queueName, bool ignoreDelay, const std::chrono::milliseconds& limit);
 
     ILogger& logger() const { return *_logger; }

@@ -27,7 +27,8 @@ private:
 
     static LRESULT windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     void onMessage(UINT message, WPARAM wParam, LPARAM lParam);
-    void onEndSession(bool ending, DWORD flags);
+    void onEndSession(bool isEnding, DWORD flags);
+    void endLoop();
 
     // Null when the window could not be made; the loop then works without timer and session events.
     HWND _window = nullptr;

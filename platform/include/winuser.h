@@ -37,18 +37,11 @@ struct WNDCLASSW {
     LPCWSTR lpszClassName;
 };
 
-struct POINT {
-    LONG x;
-    LONG y;
-};
-
 struct MSG {
     HWND hwnd;
     UINT message;
     WPARAM wParam;
     LPARAM lParam;
-    DWORD time;
-    POINT pt;
 };
 
 constexpr UINT WM_NULL = 0x0000;

@@ -1,0 +1,154 @@
+#include "platform/desktop/MachineListener.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <csignal>
+#include <exception>
+#include <memory>
+#include <thread>
+
+#include "platform/desktop/Desktop.h"
+#include "platform/desktop/MachineSocket.h"
+#include "platform/system/Identity.h"
+#include "wtsapi32.h"
+
+namespace platform {
+namespace {
+
+// Ends the listener's wait. Never closed, since a signal may come at any time.
+const int wakeUp = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+
+void wakeListener() {
+    const std::uint64_t one = 1;
+    [[maybe_unused]] const auto written = write(wakeUp, &one, sizeof one);
+}
+
+std::atomic<bool> isListening = false;
+std::atomic<bool> wasAskedToClose = false;
+std::atomic<pid_t> process = 0;
+
+// SIGTERM asks the windows to close. Once they were asked and are gone, the process is on its orderly way
+// out, and another SIGTERM does not cut that short.
+void onTerminate(int signal) {
+    const int error = errno;
+    // A child has this handler until it starts its program, but none of the windows.
+    const bool isOurs = getpid() == process;
+    if (isOurs && isListening) {
+        wasAskedToClose = true;
+        wakeListener();
+    } else if (!isOurs || !wasAskedToClose) {
+        std::signal(signal, SIG_DFL);
+        raise(signal);
+    }
+    errno = error;
+}
+
+// Empty when the machine's folder can't be used: SIGTERM is then all that can be heard.
+std::unique_ptr<MachineSocket> openSocket(DWORD session) {
+    try {
+        return std::make_unique<MachineSocket>(session);
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+}
+
+class MachineListener {
+public:
+    MachineListener();
+    ~MachineListener();
+
+private:
+    void run();
+    void deliver(const MachineMessage& message) const;
+
+    const DWORD _session = processIdentity().session;
+    const std::unique_ptr<MachineSocket> _socket = openSocket(_session);
+    std::atomic<bool> _isStopping = false;
+    std::thread _thread;
+};
+
+MachineListener::MachineListener() {
+    std::uint64_t leftOver;
+    [[maybe_unused]] const auto size = read(wakeUp, &leftOver, sizeof leftOver);
+
+    // Signals are for the other threads.
+    sigset_t all, previous;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &previous);
+    _thread = std::thread([this] { run(); });
+    pthread_sigmask(SIG_SETMASK, &previous, nullptr);
+
+    process = getpid();
+    isListening = true;
+    struct sigaction action {};
+    action.sa_handler = onTerminate;
+    action.sa_flags = SA_RESTART;
+    sigaction(SIGTERM, &action, nullptr);
+}
+
+MachineListener::~MachineListener() {
+    isListening = false;
+    _isStopping = true;
+    wakeListener();
+    _thread.join();
+}
+
+void MachineListener::run() {
+    pollfd sources[] = {{wakeUp, POLLIN, 0}, {_socket ? _socket->descriptor() : -1, POLLIN, 0}};
+    while (true) {
+        if (poll(sources, 2, -1) < 0) continue;
+        std::uint64_t count;
+        if (read(wakeUp, &count, sizeof count) > 0) {
+            if (_isStopping) return;
+            deliver({WM_CLOSE, 0, 0});
+        }
+        if (!_socket) continue;
+        while (const auto message = _socket->receive()) deliver(*message);
+    }
+}
+
+void MachineListener::deliver(const MachineMessage& message) const {
+    const auto isMeant = [&](const Window& window) {
+        if (message.message != WM_WTSSESSION_CHANGE) return true;
+        if (!window.sessionNotifications) return false;
+        return window.sessionNotifications == NOTIFY_FOR_ALL_SESSIONS ||
+               static_cast<DWORD>(message.lParam) == _session;
+    };
+    // The system sends these two, and posts the others.
+    const bool isSent = message.message == WM_QUERYENDSESSION || message.message == WM_ENDSESSION;
+
+    auto& [mutex, classes, windows, queues] = desktop();
+    const std::lock_guard lock(mutex);
+    for (const auto& [handle, window] : windows) {
+        if (!isMeant(window)) continue;
+        auto& queue = queues[window.thread];
+        (isSent ? queue.sent : queue.posted)
+            .push_back({handle, message.message, message.wParam, message.lParam});
+        queue.arrived.notify_all();
+    }
+}
+
+} // namespace
+
+void listenWhileThereAreWindows() {
+    static std::mutex mutex;
+    // Never destroyed: a process may exit while it has windows.
+    static auto& listener = *new std::unique_ptr<MachineListener>;
+
+    const std::lock_guard lock(mutex);
+    const bool isNeeded = [] {
+        const std::lock_guard desktopLock(desktop().mutex);
+        return !desktop().windows.empty();
+    }();
+    if (!isNeeded) {
+        listener.reset();
+    } else if (!listener) {
+        listener = std::make_unique<MachineListener>();
+    }
+}
+
+} // namespace platform

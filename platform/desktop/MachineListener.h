@@ -1,0 +1,9 @@
+#pragma once
+
+namespace platform {
+
+// Starts to hear the machine and SIGTERM for this process with its first window, and stops with its last one.
+// To be called after windows came or went, without the desktop's lock.
+void listenWhileThereAreWindows();
+
+} // namespace platform

@@ -1,0 +1,33 @@
+#include "platform/desktop/MachineMessages.h"
+
+#include <exception>
+
+#include "platform/desktop/MachineSocket.h"
+
+namespace platform {
+namespace {
+
+// A machine whose folder can't be used has nobody who listens.
+template <typename IsMeant>
+std::size_t send(IsMeant isMeant, const MachineMessage& message) {
+    try {
+        return sendToMachine(isMeant, message);
+    } catch (const std::exception&) {
+        return 0;
+    }
+}
+
+} // namespace
+
+std::size_t postToSession(DWORD session, UINT message, WPARAM wParam, LPARAM lParam) {
+    // The receivers know which of their windows listen to which sessions.
+    const bool isForAll = message == WM_WTSSESSION_CHANGE;
+    return send([&](DWORD candidate, DWORD) { return isForAll || candidate == session; },
+                {message, wParam, lParam});
+}
+
+bool postToProcess(DWORD process, UINT message, WPARAM wParam, LPARAM lParam) {
+    return send([&](DWORD, DWORD candidate) { return candidate == process; }, {message, wParam, lParam}) > 0;
+}
+
+} // namespace platform

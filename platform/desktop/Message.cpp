@@ -1,0 +1,177 @@
+#include <algorithm>
+
+#include "platform/desktop/Desktop.h"
+#include "platform/system/Errors.h"
+#include "winbase.h"
+
+using namespace std::chrono_literals;
+using platform::desktop;
+using platform::MessageQueue;
+using platform::succeeded;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+bool post(MessageQueue& queue, const MSG& message) {
+    queue.posted.push_back(message);
+    queue.arrived.notify_all();
+    return true;
+}
+
+// Which messages a caller asks for.
+struct Filter {
+    HWND window;
+    UINT first;
+    UINT last;
+
+    bool matches(HWND target, UINT message) const {
+        const bool forTarget = !window || (window == ThreadMessagesOnly ? !target : window == target);
+        return forTarget && ((first == 0 && last == 0) || (first <= message && message <= last));
+    }
+};
+
+// What other threads and the machine have sent is handled before anything else is looked at, whatever the
+// filter.
+void handleSent(std::unique_lock<std::mutex>& lock, MessageQueue& queue) {
+    while (!queue.sent.empty()) {
+        const MSG message = queue.sent.front();
+        queue.sent.pop_front();
+        lock.unlock();
+        DispatchMessageW(&message);
+        lock.lock();
+    }
+}
+
+bool take(MessageQueue& queue, const Filter& filter, bool remove, MSG& result) {
+    const auto message = std::find_if(queue.posted.begin(), queue.posted.end(), [&](const MSG& message) {
+        return filter.matches(message.hwnd, message.message);
+    });
+    if (message != queue.posted.end()) {
+        result = *message;
+        if (remove) queue.posted.erase(message);
+        return true;
+    }
+
+    // Before the timers, or one that is always due would keep the thread from ever ending. No filter holds it
+    // back.
+    if (queue.quitCode && queue.posted.empty()) {
+        result = {nullptr, WM_QUIT, static_cast<WPARAM>(*queue.quitCode), 0};
+        if (remove) queue.quitCode.reset();
+        return true;
+    }
+
+    const auto now = Clock::now();
+    for (auto& timer : queue.timers) {
+        if (timer.due > now || !filter.matches(timer.window, WM_TIMER)) continue;
+        result = {timer.window, WM_TIMER, timer.id, reinterpret_cast<LPARAM>(timer.procedure)};
+        if (remove) timer.due = now + timer.period;
+        return true;
+    }
+    return false;
+}
+
+// False when there was no such timer.
+bool removeTimer(MessageQueue& queue, HWND window, UINT_PTR id) {
+    const auto timer =
+        std::find_if(queue.timers.begin(), queue.timers.end(),
+                     [&](const platform::Timer& timer) { return timer.window == window && timer.id == id; });
+    if (timer == queue.timers.end()) return false;
+    queue.timers.erase(timer);
+    return true;
+}
+
+// Null, and the last error set, when there is no such window.
+MessageQueue* queueOf(HWND handle) {
+    const auto window = desktop().windows.find(handle);
+    if (window != desktop().windows.end()) return &desktop().queues[window->second.thread];
+    SetLastError(ERROR_INVALID_WINDOW_HANDLE);
+    return nullptr;
+}
+
+} // namespace
+
+BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    const std::lock_guard lock(desktop().mutex);
+    auto* const queue = queueOf(window);
+    return queue && post(*queue, {window, message, wParam, lParam});
+}
+
+BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam) {
+    const std::lock_guard lock(desktop().mutex);
+    const auto queue = desktop().queues.find(thread);
+    if (queue == desktop().queues.end()) return succeeded(ERROR_INVALID_THREAD_ID);
+    return post(queue->second, {nullptr, message, wParam, lParam});
+}
+
+void PostQuitMessage(int exitCode) {
+    const std::lock_guard lock(desktop().mutex);
+    desktop().ownQueue().quitCode = exitCode;
+}
+
+BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove) {
+    std::unique_lock lock(desktop().mutex);
+    auto& queue = desktop().ownQueue();
+    handleSent(lock, queue);
+    return take(queue, {window, first, last}, remove & PM_REMOVE, *message);
+}
+
+BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last) {
+    std::unique_lock lock(desktop().mutex);
+    auto& queue = desktop().ownQueue();
+    const Filter filter{window, first, last};
+    while (true) {
+        if (window && window != ThreadMessagesOnly && desktop().windows.count(window) == 0) {
+            SetLastError(ERROR_INVALID_WINDOW_HANDLE);
+            return -1;
+        }
+        handleSent(lock, queue);
+        if (take(queue, filter, true, *message)) return message->message != WM_QUIT;
+
+        // A day stands for no timer.
+        auto next = Clock::now() + 24h;
+        for (const auto& timer : queue.timers) {
+            if (filter.matches(timer.window, WM_TIMER)) next = std::min(next, timer.due);
+        }
+        queue.arrived.wait_until(lock, next);
+    }
+}
+
+// There is no keyboard input here that could become characters.
+BOOL TranslateMessage(const MSG*) {
+    return FALSE;
+}
+
+LRESULT DispatchMessageW(const MSG* message) {
+    if (message->message == WM_TIMER && message->lParam) {
+        const auto milliseconds =
+            std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch());
+        reinterpret_cast<TIMERPROC>(message->lParam)(message->hwnd, WM_TIMER, message->wParam,
+                                                     static_cast<DWORD>(milliseconds.count()));
+        return 0;
+    }
+    WNDPROC procedure;
+    {
+        const std::lock_guard lock(desktop().mutex);
+        const auto window = desktop().windows.find(message->hwnd);
+        if (window == desktop().windows.end()) return 0;
+        procedure = window->second.procedure;
+    }
+    return procedure(message->hwnd, message->message, message->wParam, message->lParam);
+}
+
+UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure) {
+    const std::lock_guard lock(desktop().mutex);
+    auto* const queue = queueOf(window);
+    if (!queue) return 0;
+    removeTimer(*queue, window, id);
+    const auto period = std::max(10ms, std::chrono::milliseconds(milliseconds));
+    queue->timers.push_back({window, id, procedure, period, Clock::now() + period});
+    queue->arrived.notify_all();
+    return id;
+}
+
+BOOL KillTimer(HWND window, UINT_PTR id) {
+    const std::lock_guard lock(desktop().mutex);
+    auto* const queue = queueOf(window);
+    return queue && (removeTimer(*queue, window, id) || succeeded(ERROR_INVALID_PARAMETER));
+}

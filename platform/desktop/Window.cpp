@@ -1,0 +1,125 @@
+#include <utility>
+
+#include "Text.h"
+#include "platform/desktop/Desktop.h"
+#include "platform/desktop/MachineListener.h"
+#include "platform/system/Errors.h"
+#include "processthreadsapi.h"
+#include "winbase.h"
+#include "wtsapi32.h"
+
+using platform::desktop;
+using platform::succeeded;
+
+namespace {
+
+// Null, and the last error set, when there is no such window. Under the lock.
+platform::Window* findWindow(HWND handle) {
+    const auto window = desktop().windows.find(handle);
+    if (window != desktop().windows.end()) return &window->second;
+    SetLastError(ERROR_INVALID_WINDOW_HANDLE);
+    return nullptr;
+}
+
+BOOL setSessionNotifications(HWND handle, std::optional<DWORD> notifications) {
+    const std::lock_guard lock(desktop().mutex);
+    auto* const window = findWindow(handle);
+    if (!window) return FALSE;
+    window->sessionNotifications = notifications;
+    return TRUE;
+}
+
+} // namespace
+
+ATOM RegisterClassA(const WNDCLASSA* windowClass) {
+    const auto name = text::toWide(windowClass->lpszClassName);
+    WNDCLASSW wide{};
+    wide.lpfnWndProc = windowClass->lpfnWndProc;
+    wide.lpszClassName = name.c_str();
+    return RegisterClassW(&wide);
+}
+
+ATOM RegisterClassW(const WNDCLASSW* windowClass) {
+    const std::lock_guard lock(desktop().mutex);
+    const bool isNew = desktop().classes.emplace(windowClass->lpszClassName, windowClass->lpfnWndProc).second;
+    // Classes are found by name; the number only says that it went well.
+    return isNew || succeeded(ERROR_CLASS_ALREADY_EXISTS) ? 0xC000 : 0;
+}
+
+BOOL UnregisterClassA(LPCSTR className, HINSTANCE instance) {
+    return UnregisterClassW(text::toWide(className).c_str(), instance);
+}
+
+BOOL UnregisterClassW(LPCWSTR className, HINSTANCE) {
+    const std::lock_guard lock(desktop().mutex);
+    for (const auto& [handle, window] : desktop().windows) {
+        if (window.className == className) return succeeded(ERROR_CLASS_HAS_WINDOWS);
+    }
+    return desktop().classes.erase(className) > 0 || succeeded(ERROR_CLASS_DOES_NOT_EXIST);
+}
+
+HWND CreateWindowExA(DWORD extendedStyle, LPCSTR className, LPCSTR, DWORD style, int x, int y, int width,
+                     int height, HWND parent, HANDLE menu, HINSTANCE instance, void* parameter) {
+    return CreateWindowExW(extendedStyle, text::toWide(className).c_str(), nullptr, style, x, y, width,
+                           height, parent, menu, instance, parameter);
+}
+
+HWND CreateWindowExW(DWORD, LPCWSTR className, LPCWSTR, DWORD, int, int, int, int, HWND, HANDLE, HINSTANCE,
+                     void*) {
+    // Never used twice, so that a message to a window that is gone reaches no other.
+    static ULONG_PTR lastHandle = 0x10000;
+    HWND handle;
+    {
+        const std::lock_guard lock(desktop().mutex);
+        desktop().ownQueue();
+        const auto windowClass = desktop().classes.find(className);
+        if (windowClass == desktop().classes.end()) {
+            SetLastError(ERROR_CANNOT_FIND_WND_CLASS);
+            return nullptr;
+        }
+        handle = reinterpret_cast<HWND>(lastHandle += 2);
+        desktop().windows[handle] = {GetCurrentThreadId(), className, windowClass->second, 0, {}};
+    }
+    platform::listenWhileThereAreWindows();
+    return handle;
+}
+
+BOOL DestroyWindow(HWND handle) {
+    {
+        const std::lock_guard lock(desktop().mutex);
+        const auto* const window = findWindow(handle);
+        if (!window) return FALSE;
+        if (window->thread != GetCurrentThreadId()) return succeeded(ERROR_ACCESS_DENIED);
+        desktop().removeWindow(handle);
+    }
+    platform::listenWhileThereAreWindows();
+    return TRUE;
+}
+
+LRESULT DefWindowProcW(HWND window, UINT message, WPARAM, LPARAM) {
+    if (message == WM_QUERYENDSESSION) return TRUE;
+    if (message == WM_CLOSE) DestroyWindow(window);
+    return 0;
+}
+
+LONG_PTR GetWindowLongPtrW(HWND handle, int index) {
+    const std::lock_guard lock(desktop().mutex);
+    const auto* const window = findWindow(handle);
+    if (!window) return 0;
+    return index == GWLP_USERDATA ? window->userData : succeeded(ERROR_INVALID_INDEX);
+}
+
+LONG_PTR SetWindowLongPtrW(HWND handle, int index, LONG_PTR value) {
+    const std::lock_guard lock(desktop().mutex);
+    auto* const window = findWindow(handle);
+    if (!window) return 0;
+    return index == GWLP_USERDATA ? std::exchange(window->userData, value) : succeeded(ERROR_INVALID_INDEX);
+}
+
+BOOL WTSRegisterSessionNotification(HWND window, DWORD flags) {
+    return setSessionNotifications(window, flags);
+}
+
+BOOL WTSUnRegisterSessionNotification(HWND window) {
+    return setSessionNotifications(window, {});
+}
