@@ -1,9 +1,21 @@
 #pragma once
 
-// The files that a process runs from.
+// The files that a process runs from, and what they carry.
 // Real.
 
 #include "windef.h"
 
 // The executable of this process; `module` must be null. Returns the length, cut to the buffer.
 DWORD GetModuleFileNameW(HMODULE module, LPWSTR path, DWORD size);
+
+// Data that a program carries, by type and number. `module` must be null: the executable of this process.
+using HRSRC = const void*;
+using HGLOBAL = const void*;
+inline LPCWSTR MAKEINTRESOURCEW(int number) {
+    return reinterpret_cast<LPCWSTR>(static_cast<ULONG_PTR>(number));
+}
+inline const LPCWSTR RT_RCDATA = MAKEINTRESOURCEW(10);
+HRSRC FindResourceW(HMODULE module, LPCWSTR name, LPCWSTR type);
+HGLOBAL LoadResource(HMODULE module, HRSRC resource);
+const void* LockResource(HGLOBAL loaded);
+DWORD SizeofResource(HMODULE module, HRSRC resource);
