@@ -8,10 +8,11 @@
 
 constexpr DWORD GENERIC_WRITE = 0x40000000;
 constexpr DWORD CREATE_NEW = 1;
+constexpr DWORD CREATE_ALWAYS = 2;
 constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
 constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
 
-// Files are made new, for writing; no other disposition is known yet.
+// Files are opened for writing, new ones or in place of an existing one; no other disposition is known yet.
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, DWORD disposition,
                    DWORD attributes, HANDLE templateFile);
 // Writes all of it or fails.

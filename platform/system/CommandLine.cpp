@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "Quoting.h"
 #include "Text.h"
 #include "processenv.h"
 #include "shellapi.h"
@@ -65,22 +66,6 @@ std::wstring takeArgument(std::wstring_view& rest) {
     return argument;
 }
 
-void appendQuoted(std::wstring& line, const std::wstring& argument) {
-    if (!argument.empty() && argument.find_first_of(L" \t\"") == std::wstring::npos) {
-        line += argument;
-        return;
-    }
-    line += L'"';
-    std::size_t backslashes = 0;
-    for (const wchar_t c : argument) {
-        if (c == L'"') line.append(backslashes + 1, L'\\');
-        backslashes = c == L'\\' ? backslashes + 1 : 0;
-        line += c;
-    }
-    line.append(backslashes, L'\\');
-    line += L'"';
-}
-
 std::vector<std::wstring> ownArguments() {
     std::ifstream file("/proc/self/cmdline", std::ios::binary);
     std::vector<std::wstring> arguments;
@@ -104,12 +89,25 @@ std::wstring joinCommandLine(const std::vector<std::wstring>& arguments) {
     std::wstring line;
     for (const auto& argument : arguments) {
         if (!line.empty()) line += L' ';
-        appendQuoted(line, argument);
+        const bool isPlain = !argument.empty() && argument.find_first_of(L" \t\"") == std::wstring::npos;
+        line += isPlain ? argument : text::quoted(argument);
     }
     return line;
 }
 
 } // namespace platform
+
+std::wstring text::quoted(std::wstring_view argument) {
+    std::wstring line = L"\"";
+    std::size_t backslashes = 0;
+    for (const wchar_t c : argument) {
+        if (c == L'"') line.append(backslashes + 1, L'\\');
+        backslashes = c == L'\\' ? backslashes + 1 : 0;
+        line += c;
+    }
+    line.append(backslashes, L'\\');
+    return line += L'"';
+}
 
 LPCWSTR GetCommandLineW() {
     static const auto line = platform::joinCommandLine(platform::ownArguments());

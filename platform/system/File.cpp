@@ -23,12 +23,13 @@ File::~File() {
 using platform::failFromErrno;
 
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, DWORD, HANDLE) {
-    if (access != GENERIC_WRITE || disposition != CREATE_NEW) {
+    if (access != GENERIC_WRITE || (disposition != CREATE_NEW && disposition != CREATE_ALWAYS)) {
         SetLastError(ERROR_NOT_SUPPORTED);
         return INVALID_HANDLE_VALUE;
     }
+    const int replace = disposition == CREATE_ALWAYS ? O_TRUNC : O_EXCL;
     const int descriptor =
-        open(text::toUtf8(name).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        open(text::toUtf8(name).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | replace, S_IRUSR | S_IWUSR);
     if (descriptor < 0) {
         failFromErrno();
         return INVALID_HANDLE_VALUE;

@@ -1,12 +1,16 @@
 #include "Process.h"
 
 #include <poll.h>
-#include <sys/pidfd.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+
+// The header of this C library does not know C++.
+extern "C" {
+#include <sys/pidfd.h>
+}
 
 #include "Errors.h"
 #include "ProcessTable.h"

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "windows.h"
+
+namespace common {
+
+// Owns a handle of the system.
+class ScopedHandle {
+public:
+    ScopedHandle() = default;
+    explicit ScopedHandle(HANDLE handle) : _handle(handle) {}
+    ~ScopedHandle() { reset(); }
+    ScopedHandle(const ScopedHandle&) = delete;
+    ScopedHandle& operator=(const ScopedHandle&) = delete;
+
+    bool isValid() const { return _handle && _handle != INVALID_HANDLE_VALUE; }
+    HANDLE get() const { return _handle; }
+    // For a call that hands out a handle. One that is held already is closed first.
+    HANDLE* receive() {
+        reset();
+        return &_handle;
+    }
+    void reset(HANDLE handle = nullptr) {
+        if (isValid()) CloseHandle(_handle);
+        _handle = handle;
+    }
+    HANDLE release() {
+        const HANDLE handle = _handle;
+        _handle = nullptr;
+        return handle;
+    }
+
+private:
+    HANDLE _handle = nullptr;
+};
+
+} // namespace common

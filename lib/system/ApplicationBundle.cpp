@@ -1,0 +1,173 @@
+#include "system/ApplicationBundle.h"
+
+#include "Text.h"
+#include "system/ProcessState.h"
+#include "system/Sessions.h"
+
+namespace helper {
+namespace {
+
+using common::wts::noProcess;
+using common::wts::noSession;
+using RdpMode = HelperParams::RdpMode;
+
+constexpr std::int64_t followInterval = 1000;
+
+ApplicationType uiOf(ApplicationType main) {
+    switch (main) {
+        case ApplicationType::Attended:
+            return ApplicationType::AttendedUi;
+        case ApplicationType::Unattended:
+            return ApplicationType::UnattendedUi;
+        case ApplicationType::CustomerAttendedApp:
+            return ApplicationType::CustomerAttendedAppUi;
+        default:
+            return ApplicationType::None;
+    }
+}
+
+bool endedNormally(const ComponentInfo& component) {
+    return common::util::isProcessRunning(component.processId) == common::util::ProcessState::ExitedNormally;
+}
+
+} // namespace
+
+ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType mainType,
+                                     common::ITaskQueue& queue)
+    : _main(mainType),
+      _ui(uiOf(mainType)),
+      _params(params),
+      _startingUser(_params.getWtsStartingUsername()),
+      _startingSessionId(_params.getWtsStartingSessionId()),
+      _companyId(params.getValue("CompanyId")),
+      _logger("ApplicationBundle"),
+      _self(std::make_shared<ApplicationBundle*>(this)) {
+    rememberStartingSession();
+    _activeSessionId = activeSessionId();
+    _logger.info("Active session id: %u", _activeSessionId);
+    queue.push(
+        [self = std::weak_ptr(_self)](bool& runAgain, std::uint32_t) {
+            const auto bundle = self.lock();
+            runAgain = bundle != nullptr;
+            if (bundle) (*bundle)->followActiveSession();
+        },
+        followInterval);
+}
+
+void ApplicationBundle::rememberStartingSession() {
+    DWORD own = 0;
+    if (ProcessIdToSessionId(GetCurrentProcessId(), &own) && _startingUser.empty()) {
+        _params.setWtsStartingSessionId(own);
+        _startingSessionId = _params.getWtsStartingSessionId();
+        _params.setWtsStartingUsername(common::wts::GetSessionDomainAndUserName(own));
+        _startingUser = _params.getWtsStartingUsername();
+    }
+    _params.setWtsRdpMode(common::wts::IsRdpSession(own) ? RdpMode::RemoteDesktop : RdpMode::Console);
+}
+
+DWORD ApplicationBundle::activeSessionId() {
+    if (!_params.isService()) return _activeSessionId;
+    const bool console = _params.getWtsRdpMode() == RdpMode::Console;
+    const auto find = [&] {
+        return common::wts::FindStartingSession(_startingUser, _startingSessionId, console);
+    };
+    const auto session = find();
+    if (session != noSession || _params.getWtsRdpMode() != RdpMode::RemoteDesktop) return session;
+    // The remote user has gone. From the next time on, the console counts.
+    _params.setWtsRdpMode(RdpMode::Console);
+    return find();
+}
+
+void ApplicationBundle::followActiveSession() {
+    const auto session = activeSessionId();
+    if (session == noSession || common::wts::IsRdpSession(session) || session == _activeSessionId) return;
+    killUiComponent();
+    _activeSessionId = session;
+    startUiComponent();
+}
+
+bool ApplicationBundle::launch(ComponentInfo& component, DWORD sessionId,
+                               const std::vector<std::wstring>& arguments) {
+    const auto inSession = &component == &_main ? LaunchMode::SessionSystem : LaunchMode::SessionUser;
+    common::wts::StartedProcess started;
+    if (!sendRequestLaunchApplication(sessionId, component.type, arguments,
+                                      _params.isService() ? inSession : LaunchMode::Child, started)) {
+        return false;
+    }
+    component.processId = started.processId;
+    return true;
+}
+
+void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& arguments) {
+    // At the first start too: it removes strays.
+    if (!endedNormally(_main)) killMainComponent();
+    if (!_main.isRestartDue()) return;
+    _main.delayNextStart();
+
+    launch(_main, _activeSessionId, arguments);
+    if (_main.processId != noProcess) return;
+    _logger.warning("Could not start main component. Try to start this on the starting sessionId: %u",
+                    _startingSessionId);
+    if (launch(_main, _startingSessionId, arguments)) {
+        _logger.info("Started main component on starting sessionId");
+    } else {
+        _logger.error("Could not start main component on starting sessionId either.");
+    }
+}
+
+bool ApplicationBundle::startUiComponent() {
+    _logger.trace("helper::ApplicationBundle::startUiComponent");
+    if (!_ui.isRestartDue()) return false;
+    _ui.delayNextStart();
+    if (!endedNormally(_ui)) killUiComponent();
+
+    if (launch(_ui, _activeSessionId, {})) return true;
+    if (_ui.processId != noProcess) return false;
+    _logger.error("Could not start UI component. Try to start this on the starting sessionId: %u",
+                  _startingSessionId);
+    if (launch(_ui, _startingSessionId, {})) {
+        _logger.info("Started UI component on starting sessionId");
+        return true;
+    }
+    _logger.error("Could not start UI component on starting sessionId either.");
+    return false;
+}
+
+void ApplicationBundle::killMainComponent() {
+    sendRequestKillApplication(_main.type);
+    if (!_companyId.empty() && _main.type == ApplicationType::Unattended) {
+        _logger.info("Looking for other running processes");
+        common::Logger("helper::HelperClient::killApplicationByCompanyId")
+            .info("Kill all application(%s) for companyId: %s", toString(_main.type), _companyId.c_str());
+        common::wts::KillProcessByNameUnderCompanyId(GetExecutableName(_main.type), _companyId);
+    }
+    _main.processId = noProcess;
+}
+
+void ApplicationBundle::killUiComponent() {
+    _logger.trace("helper::ApplicationBundle::killUiComponent");
+    sendRequestKillApplication(_ui.type);
+    _ui.processId = noProcess;
+}
+
+bool ApplicationBundle::isMainComponent(const std::string& name) {
+    _logger.trace("isMainComponent:%s vs %s", name.c_str(), toString(_main.type));
+    return name == toString(_main.type);
+}
+
+void ApplicationBundle::onIpcStateChanged(const std::string& name, bool connected) {
+    auto* const component = isMainComponent(name) ? &_main : name == toString(_ui.type) ? &_ui : nullptr;
+    if (!component) {
+        _logger.warning("IPC state changed from unknown component: %s", name.c_str());
+        return;
+    }
+    if (component->isConnected == connected) {
+        _logger.warning(
+            "IPC state did not change, but state change event arrived for component: %s, previous and new "
+            "state: %s",
+            name.c_str(), connected ? "Connected" : "Disconnected");
+    }
+    component->isConnected = connected;
+}
+
+} // namespace helper

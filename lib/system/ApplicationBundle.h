@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/ITaskQueue.h"
+#include "common/Logger.h"
+#include "system/ApplicationLauncher.h"
+#include "system/ComponentInfo.h"
+#include "system/HelperParams.h"
+#include "system/Sessions.h"
+
+namespace helper {
+
+// Keeps a main process of the client and its user interface running in the right Windows session: it starts
+// them, holds back restarts that come too fast, and moves the user interface along when another session
+// becomes the active one. Lives on the task queue's thread.
+class ApplicationBundle {
+public:
+    // The queue must outlive the bundle.
+    ApplicationBundle(common::IParams& params, ApplicationType mainType, common::ITaskQueue& queue);
+
+    // Both do nothing while the component's restart is not due. What still runs of it is ended first.
+    void startMainComponent(const std::vector<std::wstring>& arguments);
+    bool startUiComponent();
+    void killMainComponent();
+    void killUiComponent();
+
+    bool isMainComponent(const std::string& name);
+    void onIpcStateChanged(const std::string& name, bool connected);
+
+    // common::wts::noSession while there is none.
+    DWORD activeSessionId();
+
+    const ComponentInfo& mainComponent() const { return _main; }
+    const ComponentInfo& uiComponent() const { return _ui; }
+
+private:
+    void rememberStartingSession();
+    void followActiveSession();
+    bool launch(ComponentInfo& component, DWORD sessionId, const std::vector<std::wstring>& arguments);
+
+    ComponentInfo _main;
+    ComponentInfo _ui;
+    HelperParams _params;
+    DWORD _activeSessionId = common::wts::noSession;
+    std::wstring _startingUser;
+    DWORD _startingSessionId;
+    const std::string _companyId;
+    common::Logger _logger;
+    // The repeating task holds it weakly and ends with the bundle.
+    const std::shared_ptr<ApplicationBundle*> _self;
+};
+
+} // namespace helper

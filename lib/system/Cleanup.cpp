@@ -1,0 +1,95 @@
+#include "system/Cleanup.h"
+
+#include <cstdio>
+
+#include "Text.h"
+#include "common/Folders.h"
+#include "common/Logger.h"
+#include "common/Random.h"
+#include "common/RegKey.h"
+#include "common/ScopedHandle.h"
+#include "fileapi.h"
+
+namespace common::util {
+namespace {
+
+constexpr char agentKey[] = "SOFTWARE\\Veyradesk Remote Support Unattended";
+
+bool isFailure(LSTATUS status) {
+    return status != ERROR_SUCCESS && status != ERROR_FILE_NOT_FOUND;
+}
+
+void removeRegistryEntries(const std::string& companyId, Logger& logger) {
+    if (companyId.empty()) {
+        logger.error("Parameter: %s is missing", "CompanyId");
+    } else {
+        RegKey key;
+        const auto opened =
+            RegOpenKeyExA(HKEY_LOCAL_MACHINE, agentKey, 0,
+                          DELETE | KEY_ENUMERATE_SUB_KEYS | KEY_QUERY_VALUE | KEY_WOW64_64KEY, key.receive());
+        if (isFailure(opened)) logger.error("Failed to open registry key: %s, error: %d", agentKey, opened);
+        if (opened == ERROR_SUCCESS) {
+            const auto deleted = RegDeleteTreeA(key.get(), companyId.c_str());
+            if (isFailure(deleted)) {
+                logger.error("Failed to delete registry tree: %s\\%s, error: %d", agentKey, companyId.c_str(),
+                             deleted);
+            }
+        }
+    }
+    // Stays while another company's agent has entries there.
+    RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentKey, KEY_WOW64_64KEY, 0);
+}
+
+} // namespace
+
+bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::filesystem::path& folder) {
+    const auto quotedFolder = '"' + folder.string() + '"';
+    // A ping to the own computer waits for a second after each answer but the last.
+    const auto text =
+        "@echo off\r\n"
+        "ping 127.0.0.1 -n 5\r\n"
+        "for /l %%x in (1, 1, 10) do (\r\n"
+        "    rd /s /q " +
+        quotedFolder +
+        "\r\n"
+        "    if not exist " +
+        quotedFolder +
+        " goto delete_file\r\n"
+        "    ping 127.0.0.1 -n 5\r\n"
+        ")\r\n"
+        ":delete_file\r\n"
+        "del \"" +
+        batchPath.string() + '"';
+    const ScopedHandle file(CreateFileW(text::toWide(batchPath.string()).c_str(), GENERIC_WRITE, 0, nullptr,
+                                        CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr));
+    DWORD written = 0;
+    return file.isValid() &&
+           WriteFile(file.get(), text.data(), static_cast<DWORD>(text.size()), &written, nullptr) &&
+           written == text.size();
+}
+
+void cleanUpApplicationFiles(IParams& params) {
+    Logger logger("common::util::cleanUpApplicationFiles");
+    if (params.getBool("NoDel", false)) {
+        logger.info("NoDel is true, skipping cleanup");
+        return;
+    }
+    char name[sizeof("cleanup0000.bat")];
+    std::snprintf(name, sizeof(name), "cleanup%04u.bat", static_cast<unsigned>(randomInt(0, 9999)) % 10000);
+    const auto folder = getModuleDirectory();
+    const auto batchPath = folder.parent_path() / name;
+    if (!writeCleanupBatchFile(batchPath, folder)) {
+        logger.warning("Couldn't create cleanup batch file: %s.", batchPath.c_str());
+        return;
+    }
+    const auto result = ShellExecuteW(nullptr, nullptr, text::toWide(batchPath.string()).c_str(), nullptr,
+                                      text::toWide(folder.parent_path().string()).c_str(), SW_HIDE);
+    constexpr ULONG_PTR lastFailure = 32;
+    if (reinterpret_cast<ULONG_PTR>(result) <= lastFailure) {
+        logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
+        return;
+    }
+    removeRegistryEntries(params.getValue("CompanyId"), logger);
+}
+
+} // namespace common::util

@@ -1,0 +1,61 @@
+#include "system/Commands.h"
+
+#include "Text.h"
+#include "common/Folders.h"
+#include "common/Logger.h"
+#include "common/ScopedHandle.h"
+#include "system/SessionProcesses.h"
+
+namespace common::util {
+namespace {
+
+template <typename Start>
+bool execute(const char* facility, const std::wstring& commandLine, Start start) {
+    Logger logger(facility);
+    const auto command = text::toUtf8(commandLine);
+    logger.debug("Starting... %s", command.c_str());
+    PROCESS_INFORMATION information{};
+    if (!start(information)) return false;
+
+    const ScopedHandle process(information.hProcess), thread(information.hThread);
+    WaitForSingleObject(process.get(), INFINITE);
+    // What can't be read is no success.
+    DWORD exitCode = 0xFFFFFFFF;
+    GetExitCodeProcess(process.get(), &exitCode);
+    if (exitCode != 0) logger.error("Execution failed with error code %d: %s", exitCode, command.c_str());
+    return exitCode == 0;
+}
+
+} // namespace
+
+std::wstring makeToolsCommand(const std::wstring& arguments, const std::filesystem::path& folder) {
+    BOOL isWow64 = FALSE;
+    IsWow64Process(GetCurrentProcess(), &isWow64);
+    const auto path = (folder.empty() ? getModuleDirectory() : folder) /
+                      (isWow64 ? "VeyradeskTools64.exe" : "VeyradeskTools32.exe");
+    std::error_code unknown;
+    if (!std::filesystem::exists(path, unknown)) {
+        Logger("common::util::makeToolsCommand").error("Executable file does not exist: %s", path.c_str());
+        return {};
+    }
+    return L'"' + text::toWide(path.string()) + L"\" " + arguments;
+}
+
+bool executeCommand(const std::wstring& commandLine) {
+    return execute("common::util::executeCommand", commandLine, [&](PROCESS_INFORMATION& information) {
+        STARTUPINFOW startup{};
+        startup.cb = sizeof(startup);
+        auto line = commandLine;
+        return CreateProcessW(nullptr, line.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,
+                              &information) != FALSE;
+    });
+}
+
+bool executeCommandInActiveSession(const std::wstring& commandLine) {
+    return execute(
+        "common::util::executeCommandInActiveSession", commandLine, [&](PROCESS_INFORMATION& information) {
+            return wts::CreateProcessInSession(WTSGetActiveConsoleSessionId(), commandLine, information);
+        });
+}
+
+} // namespace common::util

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <chrono>
+
+#include "system/ApplicationType.h"
+#include "system/SessionProcesses.h"
+
+namespace helper {
+
+// One process that is kept running, and when it may be started next: 1, 2, 3, 5, 8 ... seconds after its last
+// start. The delay never shrinks.
+class ComponentInfo {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    explicit ComponentInfo(ApplicationType type) : type(type) {}
+
+    bool isRestartDue() const { return Clock::now() > _nextStart; }
+    void delayNextStart();
+    Clock::time_point nextStart() const { return _nextStart; }
+
+    const ApplicationType type;
+    // Whether it is linked to us.
+    bool isConnected = false;
+    DWORD processId = common::wts::noProcess;
+
+private:
+    // Some time ago: at first a start is always due.
+    Clock::time_point _nextStart = Clock::time_point::min();
+    int _attempts = 1;
+};
+
+} // namespace helper

@@ -1,0 +1,35 @@
+#include "system/HelperParams.h"
+
+#include "Text.h"
+
+namespace helper {
+
+bool HelperParams::isService() const {
+    return _params.getBool("Service", false);
+}
+
+DWORD HelperParams::getWtsStartingSessionId() const {
+    return static_cast<DWORD>(_params.getInt("WtsStartingSessionId", 0));
+}
+
+void HelperParams::setWtsStartingSessionId(DWORD sessionId) {
+    _params.setValue("WtsStartingSessionId", std::to_string(static_cast<std::int32_t>(sessionId)));
+}
+
+std::wstring HelperParams::getWtsStartingUsername() const {
+    return text::toWide(_params.getValue("WtsStartingUsername"));
+}
+
+void HelperParams::setWtsStartingUsername(const std::wstring& name) {
+    _params.setValue("WtsStartingUsername", text::toUtf8(name));
+}
+
+HelperParams::RdpMode HelperParams::getWtsRdpMode() const {
+    return static_cast<RdpMode>(_params.getInt("WtsRdpMode", 0));
+}
+
+void HelperParams::setWtsRdpMode(RdpMode mode) {
+    _params.setValue("WtsRdpMode", std::to_string(static_cast<std::int32_t>(mode)));
+}
+
+} // namespace helper

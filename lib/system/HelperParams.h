@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+#include "common/IParams.h"
+#include "windows.h"
+
+namespace helper {
+
+// What the parameters say about the Windows session that the client was started in.
+class HelperParams {
+public:
+    enum class RdpMode : std::int32_t { Unknown, RemoteDesktop, Console };
+
+    explicit HelperParams(common::IParams& params) : _params(params) {}
+
+    bool isService() const;
+
+    DWORD getWtsStartingSessionId() const;
+    void setWtsStartingSessionId(DWORD sessionId);
+    // domain\user
+    std::wstring getWtsStartingUsername() const;
+    void setWtsStartingUsername(const std::wstring& name);
+    RdpMode getWtsRdpMode() const;
+    void setWtsRdpMode(RdpMode mode);
+
+private:
+    common::IParams& _params;
+};
+
+} // namespace helper

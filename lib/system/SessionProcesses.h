@@ -1,0 +1,49 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "windows.h"
+#include "wtsapi32.h"
+
+// Processes across the sessions: found, started as the right user, and ended. Names are compared without
+// regard to letter case.
+namespace common::wts {
+
+constexpr DWORD noProcess = 0xFFFFFFFF;
+
+struct StartedProcess {
+    DWORD sessionId = 0xFFFFFFFF;
+    DWORD processId = noProcess;
+};
+
+DWORD FindProcessByName(const std::wstring& name);
+DWORD FindProcessInSession(DWORD sessionId, const std::wstring& name);
+// Empty when it is unknown.
+std::filesystem::path GetProcessImagePath(DWORD processId);
+
+// Whether the entry is the logon process of the requested session, which somebody must be using. When any
+// will do, it is that of the computer's own screen.
+bool MatchProcess(DWORD requestedSessionId, const WTS_PROCESS_INFOW& entry);
+
+// Starts a program as the system account on a session's desktop. A session without a logon process is given
+// 750 ms, after which any will do; after 1500 ms the program gets this process's own rights. The caller
+// closes both handles.
+bool CreateProcessInSession(DWORD sessionId, const std::wstring& commandLine,
+                            PROCESS_INFORMATION& information);
+// Starts a program as the user who runs another one in that session.
+bool RunProcessWithSimilarUser(DWORD sessionId, const std::wstring& processName,
+                               const std::filesystem::path& application, const std::wstring& commandLine,
+                               StartedProcess& started);
+// Starts a program as this process's user.
+bool RunProcess(const std::wstring& commandLine, StartedProcess& started);
+
+// Does not wait for the end. True when the process could be asked to end.
+bool KillProcessAsync(DWORD processId);
+// Ends what runs from this very file. The result is that of the last one, false when there was none.
+bool KillProcessesByPath(const std::filesystem::path& path);
+// Ends what runs under this name from a path that holds the company id, and leaves other companies' processes
+// alone.
+bool KillProcessByNameUnderCompanyId(const std::wstring& executableName, const std::string& companyId);
+
+} // namespace common::wts

@@ -1,0 +1,54 @@
+#include "system/Sessions.h"
+
+#include "Text.h"
+#include "common/IgnoreCase.h"
+#include "system/SessionQuery.h"
+
+namespace common::wts {
+namespace {
+
+constexpr DWORD secondLookDelay = 1000;
+
+} // namespace
+
+bool IsRdpSession(DWORD sessionId) {
+    const auto state = querySession<WTS_CONNECTSTATE_CLASS>(sessionId, WTSConnectState);
+    const auto protocol = querySession<WORD>(sessionId, WTSClientProtocolType);
+    const auto station = querySession<std::wstring>(sessionId, WTSWinStationName);
+    if (!state || !protocol || !station) return false;
+    return !equalsIgnoringCase(text::toUtf8(*station), "Console") &&
+           (*state == WTSActive || *state == WTSConnected) && *protocol == remoteDesktopProtocol;
+}
+
+std::wstring GetSessionUserName(DWORD sessionId) {
+    return querySession<std::wstring>(sessionId, WTSUserName).value_or(std::wstring());
+}
+
+std::wstring GetSessionDomainAndUserName(DWORD sessionId) {
+    const auto domain = querySession<std::wstring>(sessionId, WTSDomainName).value_or(std::wstring());
+    return (domain.empty() ? domain : domain + L'\\') + GetSessionUserName(sessionId);
+}
+
+DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool console) {
+    const auto sessions = enumerateSessions();
+    if (!sessions.isValid()) return noSession;
+    if (!console) {
+        return IsRdpSession(sessionId) && GetSessionDomainAndUserName(sessionId) == userName ? sessionId
+                                                                                             : noSession;
+    }
+
+    const auto findWithState = [&](std::initializer_list<WTS_CONNECTSTATE_CLASS> states) {
+        for (const auto state : states) {
+            for (const auto& session : sessions) {
+                if (session.State == state && !IsRdpSession(session.SessionId)) return session.SessionId;
+            }
+        }
+        return noSession;
+    };
+    const auto found = findWithState({WTSActive, WTSConnected, WTSConnectQuery});
+    if (found != noSession) return found;
+    Sleep(secondLookDelay);
+    return findWithState({WTSActive, WTSConnected});
+}
+
+} // namespace common::wts

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+#include "windows.h"
+
+// Windows sessions: which one the client belongs to, and who is signed in there.
+namespace common::wts {
+
+// No session, or in a request any session.
+constexpr DWORD noSession = 0xFFFFFFFF;
+
+// Whether somebody uses the session from another computer.
+bool IsRdpSession(DWORD sessionId);
+
+std::wstring GetSessionUserName(DWORD sessionId);
+// domain\user
+std::wstring GetSessionDomainAndUserName(DWORD sessionId);
+
+// The session that the client was started in. At the console it is whichever is in use there; finding none
+// takes a second. A remote one counts only while it is still the same user's.
+DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool console);
+
+} // namespace common::wts

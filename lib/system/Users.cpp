@@ -1,0 +1,104 @@
+#include "system/Users.h"
+
+#include "Text.h"
+#include "common/Logger.h"
+#include "common/ScopedHandle.h"
+#include "system/SessionProcesses.h"
+#include "system/Sessions.h"
+
+namespace common::util {
+
+WindowStationState getConsoleLogonState() {
+    auto session = WTSGetActiveConsoleSessionId();
+    if (GetLastError() == ERROR_APP_WRONG_OS) {
+        session = 0;
+    } else if (session == wts::noSession) {
+        return WindowStationState::None;
+    }
+    if (wts::FindProcessInSession(session, L"LogonUI.exe") == wts::noProcess) return WindowStationState::None;
+    return wts::GetSessionDomainAndUserName(session).empty() ? WindowStationState::Logon
+                                                             : WindowStationState::Lock;
+}
+
+bool isUserAdmin(HANDLE token) {
+    Logger logger("isUserAdmin");
+    ScopedHandle checked;
+    if (token) {
+        logger.debug("Using provided token to determine if it has admin privileges");
+        if (!DuplicateTokenEx(token, TOKEN_QUERY, nullptr, SecurityIdentification, TokenImpersonation,
+                              checked.receive())) {
+            logger.error("Cannot convert given token to impersonationToken with error code: %d",
+                         GetLastError());
+            return false;
+        }
+    } else {
+        logger.debug("Token is nullptr, getting the admin privileges of this process.");
+    }
+
+    SID administrators{};
+    DWORD size = sizeof(administrators);
+    if (!CreateWellKnownSid(WinBuiltinAdministratorsSid, nullptr, &administrators, &size)) {
+        logger.error("CreateWellKnownSid failed. Error code: %u", GetLastError());
+        return false;
+    }
+    BOOL isMember = FALSE;
+    if (!CheckTokenMembership(checked.get(), &administrators, &isMember)) {
+        logger.error("CheckTokenMembership failed. Error code: %u", GetLastError());
+        return false;
+    }
+    if (isMember) return true;
+
+    // An administrator's everyday token does not say so; the one that it is linked to does.
+    if (!checked.isValid() && !OpenProcessToken(GetCurrentProcess(), TOKEN_QUERY, checked.receive())) {
+        logger.error("OpenProcessToken failed. Error code: %u", GetLastError());
+        return false;
+    }
+    TOKEN_LINKED_TOKEN linked{};
+    if (!GetTokenInformation(checked.get(), TokenLinkedToken, &linked, sizeof(linked), &size)) {
+        logger.error("GetTokenInformation failed. Error code: %u", GetLastError());
+        return false;
+    }
+    const ScopedHandle full(linked.LinkedToken);
+    if (!CheckTokenMembership(full.get(), &administrators, &isMember)) {
+        logger.error("CheckTokenMembership for token failed. Error code: %u", GetLastError());
+        return false;
+    }
+    return isMember;
+}
+
+void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring& account) {
+    const auto full = text::toWide(fullName);
+    if (const auto slash = full.find(L'\\'); slash != std::wstring::npos) {
+        domain = full.substr(0, slash);
+        account = full.substr(slash + 1);
+        return;
+    }
+    if (const auto at = full.find(L'@'); at != std::wstring::npos) {
+        account = full.substr(0, at);
+        domain = full.substr(at + 1);
+        return;
+    }
+    account = full;
+    domain.clear();
+
+    SID sid{};
+    DWORD sidSize = 0, length = 0;
+    SID_NAME_USE use = SidTypeUnknown;
+    LookupAccountNameW(nullptr, full.c_str(), nullptr, &sidSize, nullptr, &length, &use);
+    std::wstring found(length, L'\0');
+    if (sidSize <= sizeof(sid) &&
+        LookupAccountNameW(nullptr, full.c_str(), &sid, &sidSize, found.data(), &length, &use) &&
+        use == SidTypeUser) {
+        domain = found.substr(0, length);
+    }
+}
+
+std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority) {
+    constexpr DWORD localSystem = 18;
+    SID system{1, 1, authority, {localSystem}};
+    auto descriptor = std::make_unique<SECURITY_DESCRIPTOR>();
+    if (!AddAccessAllowedAce(&descriptor->Dacl, ACL_REVISION, MUTEX_ALL_ACCESS, &system)) return nullptr;
+    return descriptor;
+}
+
+} // namespace common::util

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "windows.h"
+
+// Who uses the computer, and what they may do.
+namespace common::util {
+
+// What the computer's own screen shows.
+enum class WindowStationState {
+    Unknown,
+    // No logon or lock screen.
+    None,
+    // The lock screen of a signed-in user.
+    Lock,
+    // The logon screen, without a user.
+    Logon,
+};
+WindowStationState getConsoleLogonState();
+
+// Whether the token's account is an administrator's, also while the token is filtered. Without one, that of
+// the caller.
+bool isUserAdmin(HANDLE token);
+
+// From domain\account or account@domain. An account alone gets the domain that the system finds it in.
+void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring& account);
+
+// Lets only LocalSystem open a named object, given the NT authority. Null on a failure.
+std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority);
+
+} // namespace common::util
