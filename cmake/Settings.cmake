@@ -32,6 +32,8 @@ if(WARNINGS_AS_ERRORS)
 endif()
 if(SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  # GCC takes what the sanitizers add for a use of uninitialized variables, in std::regex above all.
+  add_compile_options(-Wno-maybe-uninitialized)
   add_link_options(-fsanitize=address,undefined)
 endif()
 find_program(MOLD mold)
