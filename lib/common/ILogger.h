@@ -8,11 +8,11 @@
 
 namespace common {
 
-// One component's voice in the log. A call never waits for a file or a socket, and never looks at the level: the
-// sinks decide what they take.
+// One component's voice in the log. A call never waits for a file or a socket, and never looks at the level:
+// the sinks decide what they take.
 //
-// The printf-style functions are checked at compile time. Wide text goes through text::toUtf8 and %s; text that comes
-// from outside is an argument or a ready message, never the format.
+// The printf-style functions are checked at compile time. Wide text goes through text::toUtf8 and %s; text
+// that comes from outside is an argument or a ready message, never the format.
 class ILogger {
 public:
     enum class Level : std::uint32_t { Trace, Debug, Info, Warning, Error, Fatal, None };

@@ -24,7 +24,8 @@ public:
 
     virtual std::string name() const = 0;
     virtual std::uint32_t push(Task task, TaskPriority priority = TaskPriority::Normal) = 0;
-    virtual std::uint32_t push(Task task, std::int64_t delayMs, TaskPriority priority = TaskPriority::Normal) = 0;
+    virtual std::uint32_t push(Task task, std::int64_t delayMs,
+                               TaskPriority priority = TaskPriority::Normal) = 0;
     // Works off this queue on the calling thread while the condition holds.
     virtual void runNow(const Condition& condition, bool ignoreDelay) = 0;
     virtual void finish(Task finalTask, bool drop) = 0;

@@ -60,11 +60,8 @@ public:
     }
 
 private:
-    const JsonValue* find(const char* name) const {
-        if (!_source.IsObject()) return nullptr;
-        const auto member = _source.FindMember(name);
-        return member == _source.MemberEnd() ? nullptr : &member->value;
-    }
+    // Null when there is no such member.
+    const JsonValue* find(const char* name) const;
 
     const JsonValue& _source;
     bool _ok = true;

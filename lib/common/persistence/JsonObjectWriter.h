@@ -12,9 +12,7 @@ namespace persistence {
 // nothing more is added. Names are constants that outlive the document.
 class JsonObjectWriter {
 public:
-    JsonObjectWriter(JsonValue& target, JsonAllocator& allocator) : _target(target), _allocator(allocator) {
-        if (!target.IsObject()) target.SetObject();
-    }
+    JsonObjectWriter(JsonValue& target, JsonAllocator& allocator);
 
     bool ok() const { return _ok; }
 
@@ -51,7 +49,7 @@ public:
         if (!_ok) return *this;
         JsonValue json;
         _ok = toJsonValue(value, json, _allocator);
-        if (_ok) _target.AddMember(rapidjson::StringRef(name), json, _allocator);
+        if (_ok) add(name, json);
         return *this;
     }
     template <typename Text>
@@ -61,6 +59,8 @@ public:
     }
 
 private:
+    void add(const char* name, JsonValue& value);
+
     JsonValue& _target;
     JsonAllocator& _allocator;
     bool _ok = true;

@@ -56,7 +56,7 @@ bool fromJsonValue(const JsonValue& value, std::variant<Records...>& destination
         if constexpr (!std::is_empty_v<Record>) {
             if (!fromJsonValue(members, record)) return false;
         }
-        destination = std::move(record);
+        destination.template emplace<Record>(std::move(record));
         return true;
     };
     return (readAs(static_cast<Records*>(nullptr)) || ...);

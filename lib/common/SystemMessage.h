@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+
+namespace common {
+
+// The lines that the system itself writes into the chat. The user interface has a translated text for each.
+enum class SystemMessage : std::int32_t {
+    SessionDisconnected = 1,
+    SessionReconnecting,
+    RemoteControlConnected,
+    RemoteViewConnected,
+    SessionRecording,
+    SessionRecordingStopped,
+    ScreenSharingPaused,
+    ScreenSharingResumed,
+    SessionTransferred,
+};
+
+// Picks the icon of such a line.
+enum class SystemMessageType : std::int32_t { Alert, Success, Fail, Question };
+
+} // namespace common

@@ -1,0 +1,125 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "common/FileTransferInfo.h"
+#include "common/SystemMessage.h"
+#include "common/persistence/Sensitive.h"
+
+// Between a session and the customer in front of the screen: the service asks and tells, its user interface
+// answers.
+namespace interprocess::ipcmessages {
+
+// The way to the service's servers leads through a proxy that asks who we are.
+struct ProxyPasswordRequest {
+    std::string description;
+    // The component that asks; it comes back in the answer.
+    std::string from;
+};
+struct ProxyPasswordResponse {
+    std::string from;
+    // Both empty when the user has cancelled.
+    std::wstring username;
+    std::wstring password;
+    bool cancelled = false;
+};
+
+// May the technician install the unattended access?
+struct UnattendedPermissionRequest {};
+struct UnattendedPermissionResponse {
+    bool decline = false;
+};
+
+struct RemoteControlPermissionRequest {
+    std::string agentName;
+};
+struct RemoteControlPermissionResponse {
+    bool decline = false;
+    // Nobody answered in time.
+    bool timeout = false;
+};
+
+struct FileBrowserPermissionRequest {};
+struct FileBrowserPermissionResponse {
+    bool decline = false;
+};
+
+struct AllPermissionsGranted {};
+
+struct OpenUrlRequest {
+    // Carried, but not used: the page opens in the customer's own browser.
+    std::string browser;
+    std::string url;
+};
+
+struct RebootByUser {};
+struct CustomerCloseRequest {
+    bool logoff = false;
+};
+
+struct EnableClipboardSyncRequest {
+    bool enable = false;
+};
+// From the technician's clipboard to the customer's.
+struct SetTextClipboardRequest {
+    std::string text;
+    bool forcePaste = false;
+};
+struct SetTextClipboardResponse {
+    bool forcePaste = false;
+};
+struct ClipboardChanged {
+    std::string text;
+};
+
+struct ChatMessage {
+    // In milliseconds since 1970.
+    std::int64_t time = 0;
+    std::string messageId;
+    std::string sender;
+    Sensitive<std::string> message;
+    // Written on this side.
+    bool ownMessage = false;
+    bool history = false;
+};
+
+// A line of the system in the chat. The user interface shows a message id once.
+struct SystemMessage {
+    std::int64_t time = 0;
+    std::string messageId;
+    common::SystemMessageType type{};
+    common::SystemMessage message{};
+    std::vector<std::string> args;
+};
+
+// The link to the service's servers.
+struct AttendedConnectionState {
+    enum class State : std::int32_t { Connected = 0, Reconnecting = 2 };
+    State connectionState = State::Connected;
+};
+
+struct FileSendRequest {
+    std::string path;
+};
+// Shows a transfer in the chat, or what has become of it.
+struct FileTransferItem {
+    common::FileTransferInfo info;
+    bool history = false;
+};
+struct FileTransferCancelled {
+    std::string fileGuid;
+};
+// The customer accepts a file, and says where to put it.
+struct FileTransferDownload {
+    std::string fileGuid;
+    std::string path;
+};
+// Nobody sends it at present.
+struct FileTransferFinished {
+    std::string filePath;
+    std::string fileGuid;
+};
+
+} // namespace interprocess::ipcmessages

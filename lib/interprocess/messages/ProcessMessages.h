@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <variant>
+
+// Messages that concern the processes themselves, whatever their kind.
+namespace interprocess::ipcmessages {
+
+// Nobody asks at present.
+struct ProcessVersionRequest {};
+struct ProcessVersionResponse {
+    std::string version;
+};
+
+// The process checker stops watching when it hears this.
+struct QuitRequest {
+    bool finalQuit = true;
+    bool uninstallNecessary = false;
+};
+
+// The session client is about to be replaced, or has not been after all.
+struct UpdateStatusChanged {
+    enum class Status : std::int32_t { Started, Failed };
+    Status status = Status::Started;
+};
+
+struct SetLogLevel {
+    std::uint32_t level = 0;
+};
+struct SimulateCrash {};
+struct SimulateMediaSessionError {};
+struct SimulateBrokenDataChannel {};
+struct SimulateScreenCaptureError {};
+// The media library's own log.
+struct SetJingleLogLevel {
+    std::uint8_t level = 0;
+};
+
+// What the technician typed as a diagnostics command.
+struct DiagCommand {
+    std::variant<SetLogLevel, SimulateCrash, SimulateMediaSessionError, SimulateBrokenDataChannel,
+                 SimulateScreenCaptureError, SetJingleLogLevel>
+        command;
+};
+
+} // namespace interprocess::ipcmessages
