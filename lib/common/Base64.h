@@ -7,8 +7,8 @@
 
 #include "common/NonInitializingBuffer.h"
 
-// Base64 with the standard alphabet and padding, and no line breaks. Decoding accepts text with or without its padding;
-// a character that has no place in it throws boost::archive::iterators::dataflow_exception.
+// Base64 with the standard alphabet and padding, and no line breaks. Decoding accepts text with or without
+// its padding; a character that has no place in it throws boost::archive::iterators::dataflow_exception.
 
 namespace conversion {
 

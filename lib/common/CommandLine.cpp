@@ -9,8 +9,8 @@ namespace common::util {
 
 std::vector<std::string> getCommandLineArguments() {
     int count = 0;
-    const std::unique_ptr<LPWSTR, decltype(&LocalFree)> arguments(CommandLineToArgvW(GetCommandLineW(), &count),
-                                                                 &LocalFree);
+    const std::unique_ptr<LPWSTR, decltype(&LocalFree)> arguments(
+        CommandLineToArgvW(GetCommandLineW(), &count), &LocalFree);
     std::vector<std::string> result;
     for (int i = 0; arguments && i < count; ++i) result.push_back(text::toUtf8(arguments.get()[i]));
     return result;

@@ -36,7 +36,9 @@ void FileSink::write(const LogRecord& record, int facilityWidth) {
     append(formatLine(record, facilityWidth) + '\n');
 }
 
-void FileSink::onAdded() { append("\n\n"); }
+void FileSink::onAdded() {
+    append("\n\n");
+}
 
 std::string FileSink::formatLine(const LogRecord& record, int facilityWidth) {
     return record.toLine(facilityWidth);

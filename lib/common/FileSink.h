@@ -8,11 +8,12 @@
 
 namespace common {
 
-// Appends a line for each record to a log file. The file is not held open: others may read, move or delete it at any
-// time, and the next record starts it anew.
+// Appends a line for each record to a log file. The file is not held open: others may read, move or delete it
+// at any time, and the next record starts it anew.
 class FileSink : public ILoggerSink {
 public:
-    // An old file of more than `rotationSize` bytes is first moved to a free name beside it: Ui.log to Ui_0001.log.
+    // An old file of more than `rotationSize` bytes is first moved to a free name beside it: Ui.log to
+    // Ui_0001.log.
     explicit FileSink(std::filesystem::path path);
 
     void write(const LogRecord& record, int facilityWidth) override;

@@ -16,7 +16,9 @@ fs::path getModulePath() {
     return text::toUtf8(path.data());
 }
 
-fs::path getModuleDirectory() { return getModulePath().parent_path(); }
+fs::path getModuleDirectory() {
+    return getModulePath().parent_path();
+}
 
 fs::path getAppDataFolder() {
     const auto folder = getModuleDirectory() / "appdata";

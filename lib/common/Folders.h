@@ -8,15 +8,15 @@ namespace common::util {
 std::filesystem::path getModulePath();
 std::filesystem::path getModuleDirectory();
 
-// "appdata" beside the executable, made when missing: log files and what else belongs to one installation. Empty when
-// it cannot be made.
+// "appdata" beside the executable, made when missing: log files and what else belongs to one installation.
+// Empty when it cannot be made.
 std::filesystem::path getAppDataFolder();
 
 std::filesystem::path getCurrentDirectory();
 std::filesystem::path getSystemDirectory();
 
-// Makes the folder, open to every signed-in user, so that a user's processes can write where the service has made it.
-// A folder that exists stays as it is.
+// Makes the folder, open to every signed-in user, so that a user's processes can write where the service has
+// made it. A folder that exists stays as it is.
 bool createAndSetFullAccessRightsToDirectory(const std::filesystem::path& path);
 
 } // namespace common::util

@@ -16,11 +16,15 @@ void logFormatted(ILogger& logger, ILogger::Level level, const char* format, std
 
 ILogger::ILogger(std::string name) : _name(std::move(name)) {}
 
-void ILogger::setSubName(const std::string& subName) { _subName = subName; }
+void ILogger::setSubName(const std::string& subName) {
+    _subName = subName;
+}
 
 void ILogger::logJson(const std::string&) {}
 
-std::string ILogger::fullName() const { return _subName.empty() ? _name : _name + ':' + _subName; }
+std::string ILogger::fullName() const {
+    return _subName.empty() ? _name : _name + ':' + _subName;
+}
 
 void ILogger::trace(const char* format, ...) {
     std::va_list arguments;
@@ -64,9 +68,13 @@ void ILogger::fatal(const char* format, ...) {
     va_end(arguments);
 }
 
-void ILogger::info(const std::string& message) { log(Level::Info, fullName(), message, {}); }
+void ILogger::info(const std::string& message) {
+    log(Level::Info, fullName(), message, {});
+}
 
-void ILogger::error(const std::string& message) { log(Level::Error, fullName(), message, {}); }
+void ILogger::error(const std::string& message) {
+    log(Level::Error, fullName(), message, {});
+}
 
 const char* toString(ILogger::Level level) {
     static constexpr std::array names{"Trace", "Debug", "Info", "Warning", "Error", "Fatal", "None"};
@@ -85,14 +93,16 @@ std::string formatString(const char* format, std::va_list arguments) {
 void logErrorRateLimited(ILogger& logger, std::chrono::milliseconds interval, const char* format, ...) {
     std::va_list arguments;
     va_start(arguments, format);
-    logger.logThrottled(interval, ILogger::Level::Error, logger.fullName(), formatString(format, arguments), {});
+    logger.logThrottled(interval, ILogger::Level::Error, logger.fullName(), formatString(format, arguments),
+                        {});
     va_end(arguments);
 }
 
 void logWarningRateLimited(ILogger& logger, std::chrono::milliseconds interval, const char* format, ...) {
     std::va_list arguments;
     va_start(arguments, format);
-    logger.logThrottled(interval, ILogger::Level::Warning, logger.fullName(), formatString(format, arguments), {});
+    logger.logThrottled(interval, ILogger::Level::Warning, logger.fullName(), formatString(format, arguments),
+                        {});
     va_end(arguments);
 }
 

@@ -9,8 +9,8 @@
 
 namespace common {
 
-// A place that log records go to. The logger calls a sink from one thread at a time, and never while a component
-// waits for its log call. A sink may log itself.
+// A place that log records go to. The logger calls a sink from one thread at a time, and never while a
+// component waits for its log call. A sink may log itself.
 class ILoggerSink {
 public:
     explicit ILoggerSink(std::string sinkName) : name(std::move(sinkName)) {}

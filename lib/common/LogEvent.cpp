@@ -1,15 +1,31 @@
 #include "common/LogEvent.h"
 
-#include <rapidjson/stringbuffer.h>
-#include <rapidjson/writer.h>
-
 #include <type_traits>
 #include <utility>
 
 #include "common/Clock.h"
 #include "common/Masking.h"
+#include "common/persistence/Json.h"
+#include "common/persistence/JsonObjectWriter.h"
 
 namespace common {
+namespace {
+
+rapidjson::Value toJsonValue(const metrics::MetricValue& value,
+                             rapidjson::Document::AllocatorType& allocator) {
+    if (const auto* text = std::get_if<std::string>(&value)) return rapidjson::Value(*text, allocator);
+    return std::visit(
+        [](const auto& content) {
+            if constexpr (std::is_arithmetic_v<std::decay_t<decltype(content)>>) {
+                return rapidjson::Value(content);
+            } else {
+                return rapidjson::Value();
+            }
+        },
+        value);
+}
+
+} // namespace
 
 LogEvent::LogEvent(const LogRecord& record, std::string session)
     : time(util::formatLocalTime(record.epochMillis, "%FT%T") + 'Z'),
@@ -23,37 +39,28 @@ LogEvent::LogEvent(const LogRecord& record, std::string session)
       metric(record.metric) {}
 
 void LogEvent::toJson(rapidjson::Value& target, rapidjson::Document::AllocatorType& allocator) const {
-    const auto add = [&](const std::string& name, rapidjson::Value value) {
-        target.AddMember(rapidjson::Value(name, allocator), value, allocator);
-    };
-    const std::pair<const char*, const std::string&> fixed[] = {
-        {"time", time}, {"processId", processId}, {"threadId", threadId}, {"level", level},
-        {"app", app},   {"facility", facility},   {"message", message},   {"sessionId", sessionId},
-    };
-    for (const auto& [name, text] : fixed) add(name, rapidjson::Value(text, allocator));
+    persistence::JsonObjectWriter(target, allocator)
+        .writeString("time", time)
+        .writeString("processId", processId)
+        .writeString("threadId", threadId)
+        .writeString("level", level)
+        .writeString("app", app)
+        .writeString("facility", facility)
+        .writeString("message", message)
+        .writeString("sessionId", sessionId);
     if (metric.tag.empty()) return;
 
-    add("tag", rapidjson::Value(metric.tag, allocator));
+    target.AddMember("tag", rapidjson::Value(metric.tag, allocator), allocator);
     for (const auto& [name, value] : metric.values) {
-        add(name, std::visit(
-                      [&](const auto& content) {
-                          if constexpr (std::is_same_v<std::decay_t<decltype(content)>, std::string>) {
-                              return rapidjson::Value(content, allocator);
-                          } else {
-                              return rapidjson::Value(content);
-                          }
-                      },
-                      value));
+        target.AddMember(rapidjson::Value(name, allocator), toJsonValue(value, allocator), allocator);
     }
 }
 
 std::optional<std::string> LogEvent::toJsonText() const {
     rapidjson::Document event(rapidjson::kObjectType);
     toJson(event, event.GetAllocator());
-    rapidjson::StringBuffer text;
-    rapidjson::Writer<rapidjson::StringBuffer> writer(text);
-    if (!event.Accept(writer)) return std::nullopt;
-    return std::string(text.GetString(), text.GetSize());
+    auto text = persistence::toJsonText(event);
+    return text.empty() ? std::nullopt : std::optional(std::move(text));
 }
 
 } // namespace common

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <deque>
 #include <exception>
+#include <limits>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -14,12 +15,16 @@
 #include "common/Masking.h"
 #include "common/RecordQueue.h"
 #include "common/RepeatFilter.h"
+#include "common/persistence/Json.h"
+#include "common/persistence/JsonObjectReader.h"
 #include "windows.h"
 
 namespace common {
 namespace {
 
 constexpr int facilityWidth = 23;
+constexpr std::int64_t ticksPerMilli = 10'000;
+constexpr auto maximumEpochMillis = std::numeric_limits<std::int64_t>::max() / ticksPerMilli;
 
 struct Core {
     const std::string processId = std::to_string(GetCurrentProcessId());
@@ -51,6 +56,10 @@ DWORD currentThread() {
     return id;
 }
 
+void cutAtNul(std::string& text) {
+    text.resize(std::min(text.find('\0'), text.size()));
+}
+
 LogRecord makeRecord(ILogger::Level level, const std::string& facility, const std::string& message,
                      metrics::Metric metric) {
     using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
@@ -60,13 +69,13 @@ LogRecord makeRecord(ILogger::Level level, const std::string& facility, const st
     record.app = *core().application.load();
     record.processId = core().processId;
     record.time = std::chrono::duration_cast<Ticks>(now).count();
-    record.epochMillis = record.time / 10'000;
+    record.epochMillis = record.time / ticksPerMilli;
     record.threadId = std::to_string(currentThread());
     record.isMainThread = currentThread() == core().mainThread;
     record.level = level;
     record.facility = facility;
     record.message = maskMessage(message);
-    record.message.resize(std::min(record.message.find('\0'), record.message.size()));
+    cutAtNul(record.message);
     record.metric = std::move(metric);
     return record;
 }
@@ -164,6 +173,30 @@ ILogger::Level Logger::level() const {
 void Logger::setSessionId(const std::string& sessionId) {
     const std::lock_guard lock(core().sinksMutex);
     for (const auto& sink : core().sinks) sink->sessionId = sessionId;
+}
+
+void Logger::logJson(const std::string& json) {
+    rapidjson::Document document;
+    if (!persistence::parseJson(json, document) || !document.IsObject()) return;
+
+    LogRecord record;
+    auto level = static_cast<std::uint32_t>(record.level);
+    persistence::JsonObjectReader reader(document);
+    reader.readString("_app", record.app)
+        .readString("_processId", record.processId)
+        .readInt64("_epochMillis", record.epochMillis)
+        .readString("_threadId", record.threadId)
+        .readBool("_isMainThread", record.isMainThread)
+        .readUInt("_level", level)
+        .readString("_facility", record.facility)
+        .readString("_message", record.message);
+    if (!reader.ok() || record.epochMillis < 0 || record.epochMillis > maximumEpochMillis) return;
+    for (auto* text : {&record.app, &record.processId, &record.threadId, &record.facility, &record.message}) {
+        cutAtNul(*text);
+    }
+    record.level = static_cast<Level>(level);
+    record.time = record.epochMillis * ticksPerMilli;
+    enqueue(std::move(record));
 }
 
 void Logger::log(const Level& level, const std::string& facility, const std::string& message,

@@ -9,8 +9,8 @@ namespace {
 
 constexpr auto npos = std::string_view::npos;
 
-// JSON that lies inside JSON strings has its quotes escaped once for each string around it: " \" \\\" \\\\\\\". The
-// number of backslashes before a quote therefore tells to which depth it belongs.
+// JSON that lies inside JSON strings has its quotes escaped once for each string around it: " \" \\\"
+// \\\\\\\". The number of backslashes before a quote therefore tells to which depth it belongs.
 struct Quote {
     // Past the quote itself.
     std::size_t end;
@@ -37,7 +37,8 @@ std::size_t stringEnd(std::string_view text, const Quote& opening) {
         if (mark == npos) return text.size();
         auto first = mark;
         while (first > position && text[first - 1] == '\\') --first;
-        // An escaped quote of this depth has an odd number of its backslashes before it, each written as `unit` ones.
+        // An escaped quote of this depth has an odd number of its backslashes before it, each written as
+        // `unit` ones.
         if ((mark - first + 1) / unit % 2 == 1 || mark - first + 1 < unit) return mark + 1;
         position = mark + 1;
     }
@@ -107,7 +108,9 @@ std::string maskJson(std::string_view json) {
     out.reserve(json.size());
     std::size_t copied = 0;
     for (auto mark = json.find('"'); mark != npos; mark = json.find('"', mark + 1)) {
-        const auto isName = [&](std::string_view name) { return json.compare(mark + 1, name.size(), name) == 0; };
+        const auto isName = [&](std::string_view name) {
+            return json.compare(mark + 1, name.size(), name) == 0;
+        };
         const auto name = std::find_if(secretMembers.begin(), secretMembers.end(), isName);
         if (name == secretMembers.end()) continue;
         Quote closing{};

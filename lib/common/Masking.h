@@ -3,18 +3,19 @@
 #include <string>
 #include <string_view>
 
-// What must not reach a log is marked in one of two ways: as a JSON object {"sensitive": ...}, or by the name of its
-// JSON member. Both are found at any depth of JSON that lies inside JSON strings.
+// What must not reach a log is marked in one of two ways: as a JSON object {"sensitive": ...}, or by the name
+// of its JSON member. Both are found at any depth of JSON that lies inside JSON strings.
 namespace common {
 
 // Stands for a secret wherever text is shown.
 inline constexpr const char* maskedValue = "***";
 
-// A message as the log keeps it: without backslashes, and with "***" in place of every sensitive object up to its
-// closing brace. The logger does this to every message.
+// A message as the log keeps it: without backslashes, and with "***" in place of every sensitive object up to
+// its closing brace. The logger does this to every message.
 std::string maskMessage(std::string_view message);
 
-// JSON text as a log line may quote it: the values of all members named "password", "pinCode" and "sensitive" become
+// JSON text as a log line may quote it: the values of all members named "password", "pinCode" and "sensitive"
+// become
 // "***". The rest, and the validity of the JSON, stay.
 std::string maskJson(std::string_view json);
 

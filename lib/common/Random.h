@@ -4,7 +4,8 @@
 #include <cstdint>
 #include <string>
 
-// Random values from the system's cryptographic source. They throw when that source fails; there is no fallback.
+// Random values from the system's cryptographic source. They throw when that source fails; there is no
+// fallback.
 
 namespace common::util {
 

@@ -5,13 +5,15 @@
 namespace common {
 namespace {
 
-// A sink that stands still must not take the process's memory. Telemetry has as much room again, so that a flood of
-// lines can't push it out.
+// A sink that stands still must not take the process's memory. Telemetry has as much room again, so that a
+// flood of lines can't push it out.
 constexpr std::size_t maximumBytes = 32 * 1024 * 1024;
 constexpr std::size_t hurryBytes = maximumBytes / 8;
 constexpr std::size_t maximumEarly = 100;
 
-std::size_t sizeOf(const LogRecord& record) { return sizeof(record) + record.message.size(); }
+std::size_t sizeOf(const LogRecord& record) {
+    return sizeof(record) + record.message.size();
+}
 
 } // namespace
 
@@ -42,7 +44,9 @@ std::vector<LogRecord> RecordQueue::early() const {
     return _early;
 }
 
-void RecordQueue::clear() { take(); }
+void RecordQueue::clear() {
+    take();
+}
 
 void RecordQueue::clearEarly() {
     const std::lock_guard lock(_mutex);

@@ -8,8 +8,8 @@
 
 namespace common {
 
-// What has been logged and not yet delivered, and the early records for sinks that come later. Safe on all threads;
-// its lock is held only to move records.
+// What has been logged and not yet delivered, and the early records for sinks that come later. Safe on all
+// threads; its lock is held only to move records.
 class RecordQueue {
 public:
     // True when the queue has become so long that it should not wait for the next regular delivery.

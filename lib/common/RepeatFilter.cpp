@@ -24,8 +24,8 @@ void RepeatFilter::clear() {
     _deadlines.clear();
 }
 
-// What is past its deadline is let through anyway. When nothing is, some repeats come early: better than a table that
-// grows with every text that has a number in it.
+// What is past its deadline is let through anyway. When nothing is, some repeats come early: better than a
+// table that grows with every text that has a number in it.
 void RepeatFilter::makeRoom(Clock::time_point now) {
     for (auto entry = _deadlines.begin(); entry != _deadlines.end();) {
         entry = entry->second < now ? _deadlines.erase(entry) : std::next(entry);

@@ -1,10 +1,12 @@
 #include "common/Logger.h"
 
+#include <algorithm>
 #include <atomic>
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -67,6 +69,11 @@ public:
     Logger logger{"Component"};
 };
 
+// Static objects log while the process exits; a crash there fails whatever test has run.
+struct LogsAtExit {
+    ~LogsAtExit() { Logger("exit").info("static objects go"); }
+} logsAtExit;
+
 using Messages = std::vector<std::string>;
 
 } // namespace
@@ -87,4 +94,180 @@ TEST_CASE("a record tells who logged it, and reaches the sink by itself") {
     CHECK(records[1].message == "100%");
     CHECK_FALSE(records[1].isMainThread);
     CHECK(records[1].threadId != records[0].threadId);
+}
+
+TEST_CASE("the lower of the sink's level and the process's decides") {
+    using Level = ILogger::Level;
+    struct Case {
+        Level process;
+        std::optional<Level> sink;
+        Messages expected;
+    };
+    const auto [process, sinkLevel, expected] = GENERATE(values<Case>({
+        {Level::Info, std::nullopt, {"info", "error"}},
+        {Level::Info, Level::Error, {"info", "error"}},
+        {Level::Info, Level::Trace, {"trace", "info", "error"}},
+        {Level::Error, std::nullopt, {"error"}},
+        {Level::None, std::nullopt, {}},
+    }));
+    Logging logging(process);
+    logging.sink->level = sinkLevel;
+    logging.logger.trace("trace");
+    logging.logger.info("info");
+    logging.logger.error("error");
+    Logger::flush();
+    CHECK(logging.sink->messages() == expected);
+}
+
+TEST_CASE("a sink that replays starts with the first hundred records above Trace") {
+    Logging logging(ILogger::Level::Trace);
+    for (int i = 0; i < 101; ++i) {
+        logging.logger.trace("step %d", i);
+        logging.logger.info("%d", i);
+    }
+    Logger::flush();
+
+    const auto late = std::make_shared<MemorySink>("late");
+    Logger::addSink(late, true, true);
+    logging.logger.info("live");
+    Logger::flush();
+
+    const auto messages = late->messages();
+    REQUIRE(messages.size() == 101);
+    CHECK(messages.front() == "0");
+    CHECK(messages[99] == "99");
+    CHECK(messages.back() == "live");
+}
+
+TEST_CASE("a sink takes the place of its namesake") {
+    Logging logging;
+    const auto successor = std::make_shared<MemorySink>();
+    Logger::addSink(successor, true, false);
+    logging.logger.setSessionId("session");
+    logging.logger.info("after");
+    Logger::flush();
+    CHECK(logging.sink->messages().empty());
+    CHECK(successor->messages() == Messages{"after"});
+    CHECK(successor->added == 1);
+    CHECK(successor->sessionId == "session");
+}
+
+TEST_CASE("a rate-limited message comes once in its interval") {
+    Logging logging;
+    for (int i = 0; i < 3; ++i) common::logErrorRateLimited(logging.logger, 1h, "disk full");
+    common::logWarningRateLimited(logging.logger, 1h, "disk slow");
+    common::logWarningRateLimited(logging.logger, 1ms, "again");
+    std::this_thread::sleep_for(5ms);
+    common::logWarningRateLimited(logging.logger, 1ms, "again");
+    Logger::flush();
+    CHECK(logging.sink->messages() == Messages{"disk full", "disk slow", "again", "again"});
+}
+
+TEST_CASE("shutdown delivers what is queued and lets the sinks go") {
+    Logging logging;
+    logging.logger.info("last words");
+    Logger::shutdown();
+    CHECK(logging.sink->messages() == Messages{"last words"});
+    CHECK(logging.sink->shutdowns == 1);
+
+    logging.logger.info("too late");
+    Logger::shutdown();
+    CHECK(logging.sink->messages().size() == 1);
+    CHECK(logging.sink->shutdowns == 1);
+}
+
+TEST_CASE("short-lived loggers lose nothing, and a sink may use them") {
+    struct TalkativeSink : MemorySink {
+        void write(const common::LogRecord& record, int width) override {
+            MemorySink::write(record, width);
+            if (record.facility != "sink") Logger("sink").info("seen " + record.message);
+        }
+    };
+    Logger::init("Tests", ILogger::Level::Info);
+    const auto sink = std::make_shared<TalkativeSink>();
+    Logger::addSink(sink, true, false);
+
+    // Each is the process's only logger and waits for its records when it goes.
+    Logger("first").info(std::string("one"));
+    CHECK(sink->messages().front() == "one");
+    Logger("second").info(std::string("two"));
+    Logger::shutdown();
+    const auto messages = sink->messages();
+    for (const auto* expected : {"one", "seen one", "two", "seen two"}) {
+        CHECK(std::count(messages.begin(), messages.end(), expected) == 1);
+    }
+}
+
+TEST_CASE("a sink that stands still delays no log call and costs a bounded queue") {
+    struct StuckSink : MemorySink {
+        void write(const common::LogRecord& record, int width) override {
+            MemorySink::write(record, width);
+            const std::lock_guard wait(gate);
+        }
+        std::mutex gate;
+    };
+    Logger::init("Tests", ILogger::Level::Info);
+    const auto sink = std::make_shared<StuckSink>();
+    Logger::addSink(sink, true, false);
+    Logger logger("Component");
+    {
+        const std::lock_guard closed(sink->gate);
+        logger.info(std::string("stuck"));
+        REQUIRE(sink->waitFor(1));
+        // 160 MB, all accepted while the sink holds the first record.
+        const std::string message(16'000, 'x');
+        for (int i = 0; i < 10'000; ++i) logger.info(message);
+        logger.log(ILogger::Level::Info, "Component", "telemetry", {"tag", {}});
+        CHECK(sink->records().size() == 1);
+    }
+    Logger::shutdown();
+
+    const auto messages = sink->messages();
+    CHECK(messages.size() > 1'000);
+    CHECK(messages.size() < 5'000);
+    // Telemetry still found room, and the log says what it lacks.
+    CHECK(messages[messages.size() - 2] == "telemetry");
+    CHECK(messages.back() ==
+          std::to_string(10'003 - messages.size()) + " records were lost: the log can't keep up");
+}
+
+TEST_CASE("a record that comes as JSON keeps its own origin") {
+    Logging logging;
+    logging.logger.logJson(R"({"_app":"Ui","_processId":"7","_epochMillis":1714996987045,"_threadId":"255",)"
+                           R"("_level":4,"_facility":"Dialog","_message":"a\\b","_metric":{}})");
+    logging.logger.logJson("{}");
+    const auto unreadable =
+        GENERATE(R"({"_level":"4"})", R"({"_epochMillis":"1"})", R"({"_epochMillis":-1})", "[]");
+    logging.logger.logJson(unreadable);
+    Logger::flush();
+
+    const auto records = logging.sink->records();
+    REQUIRE(records.size() == 2);
+    CHECK(records[0].app == "Ui");
+    CHECK(records[0].processId == "7");
+    CHECK(records[0].time == 17149969870450000);
+    CHECK(records[0].threadId == "255");
+    CHECK(records[0].level == ILogger::Level::Error);
+    CHECK(records[0].facility == "Dialog");
+    CHECK(records[0].message == "a\\b");
+    CHECK(records[1].facility.empty());
+    CHECK(records[1].time == 0);
+}
+
+TEST_CASE("a failed assertion is a line in the log, and the program goes on") {
+    Logging logging;
+    const int size = 3;
+    BOOST_ASSERT_MSG(size > 5, "size check");
+    BOOST_ASSERT(size > 6);
+    Logger::flush();
+
+    const auto records = logging.sink->records();
+    REQUIRE(records.size() == 2);
+    CHECK(records[0].facility == "assert");
+    CHECK(records[0].level == ILogger::Level::Error);
+    CHECK_THAT(records[0].message,
+               Catch::Contains("LoggerTest.cpp:") &&
+                   Catch::Contains(" Assertion failed:(size > 5) with message: \"size check\""
+                                   " in function "));
+    CHECK_THAT(records[1].message, Catch::Contains("(size > 6) with message: \"\" in function "));
 }

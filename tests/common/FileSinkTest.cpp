@@ -1,0 +1,72 @@
+#include "common/FileSink.h"
+
+#include <catch2/catch.hpp>
+#include <fstream>
+#include <iterator>
+
+#include "common/Folders.h"
+#include "common/Logger.h"
+#include "common/Random.h"
+#include "support/TestMachine.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string read(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+common::LogRecord recordOf(const std::string& message) {
+    common::LogRecord record;
+    record.message = message;
+    return record;
+}
+
+} // namespace
+
+TEST_CASE("a log file gets whole lines that end with CR LF, also after somebody has taken it away") {
+    const TestMachine folder;
+    const auto path = folder.folder() / "Ui.log";
+    common::FileSink sink(path);
+    sink.onAdded();
+    const auto first = recordOf("one\ntwo");
+    sink.write(first, 23);
+    auto line = first.toLine(23);
+    line.replace(line.find('\n'), 1, "\r\n");
+    CHECK(read(path) == "\r\n\r\n" + line + "\r\n");
+
+    fs::rename(path, folder.folder() / "taken.log");
+    const auto second = recordOf("three");
+    sink.write(second, 23);
+    CHECK(read(path) == second.toLine(23) + "\r\n");
+}
+
+TEST_CASE("only a log file above 1 MiB makes way, to the first free name") {
+    const TestMachine folder;
+    const auto path = folder.folder() / "Ui.srv.log";
+    std::ofstream(folder.folder() / "Ui.srv_0001.log") << "older";
+    std::ofstream(path) << std::string(1'048'576, 'x');
+    common::FileSink{path};
+    CHECK(fs::file_size(path) == 1'048'576);
+
+    std::ofstream(path, std::ios::app) << 'x';
+    common::FileSink{path};
+    CHECK_FALSE(fs::exists(path));
+    CHECK(fs::file_size(folder.folder() / "Ui.srv_0002.log") == 1'048'577);
+    CHECK(read(folder.folder() / "Ui.srv_0001.log") == "older");
+}
+
+TEST_CASE("the process's log file is named after the program and begins with what was logged before it") {
+    const auto program = common::util::generateRandomString(12);
+    common::Logger logger("Component");
+    logger.info(std::string("early"));
+    common::Logger::init("Tests", common::ILogger::Level::Info);
+    const auto path = common::addFileSink("/opt/client/" + program + ".exe", L"srv");
+    common::Logger::shutdown();
+
+    CHECK(path == common::util::getAppDataFolder() / (program + ".srv.log"));
+    CHECK_THAT(read(path), Catch::StartsWith("\r\n\r\n[ ") && Catch::EndsWith("] - early\r\n"));
+    fs::remove(path);
+}
