@@ -13,6 +13,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr std::size_t maximumPending = 64 * 1024;
+
 fs::path freeNameBeside(const fs::path& path) {
     for (unsigned number = 1;; ++number) {
         std::array<char, 16> ending{};
@@ -38,6 +40,7 @@ void FileSink::write(const LogRecord& record, int facilityWidth) {
 
 void FileSink::onAdded() {
     append("\n\n");
+    flush();
 }
 
 std::string FileSink::formatLine(const LogRecord& record, int facilityWidth) {
@@ -45,13 +48,20 @@ std::string FileSink::formatLine(const LogRecord& record, int facilityWidth) {
 }
 
 void FileSink::append(std::string_view text) {
-    std::string lines;
-    lines.reserve(text.size() + 2);
-    for (const char character : text) {
-        if (character == '\n') lines += '\r';
-        lines += character;
+    for (auto end = text.find('\n'); end != text.npos; end = text.find('\n')) {
+        _pending.append(text.substr(0, end)).append("\r\n");
+        text.remove_prefix(end + 1);
     }
-    std::ofstream(_path, std::ios::app | std::ios::binary).write(lines.data(), lines.size());
+    _pending += text;
+    if (_pending.size() >= maximumPending) flush();
+}
+
+void FileSink::flush() {
+    if (_pending.empty()) return;
+    // When the file can't be opened, these lines are lost.
+    std::ofstream(_path, std::ios::app | std::ios::binary)
+        .write(_pending.data(), static_cast<std::streamsize>(_pending.size()));
+    _pending.clear();
 }
 
 fs::path addFileSink(const std::string& program, const std::wstring& suffix) {

@@ -8,8 +8,8 @@
 
 namespace common {
 
-// Appends a line for each record to a log file. The file is not held open: others may read, move or delete it
-// at any time, and the next record starts it anew.
+// Appends a line for each record to a log file. The file is opened only for the moment of writing: others may
+// read, move or delete it at any time, and what follows starts it anew.
 class FileSink : public ILoggerSink {
 public:
     // An old file of more than `rotationSize` bytes is first moved to a free name beside it: Ui.log to
@@ -17,6 +17,7 @@ public:
     explicit FileSink(std::filesystem::path path);
 
     void write(const LogRecord& record, int facilityWidth) override;
+    void flush() override;
     // Two empty lines separate the runs of a process.
     void onAdded() override;
 
@@ -28,6 +29,7 @@ private:
     void append(std::string_view text);
 
     const std::filesystem::path _path;
+    std::string _pending;
 };
 
 // Gives the process its log file, named after the program and the suffix, in the application-data folder.

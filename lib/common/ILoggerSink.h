@@ -10,7 +10,7 @@
 namespace common {
 
 // A place that log records go to. The logger calls a sink from one thread at a time, and never while a
-// component waits for its log call. A sink may log itself.
+// component waits for its log call. A sink may log itself, and must not throw.
 class ILoggerSink {
 public:
     explicit ILoggerSink(std::string sinkName) : name(std::move(sinkName)) {}
@@ -19,6 +19,8 @@ public:
     ILoggerSink& operator=(const ILoggerSink&) = delete;
 
     virtual void write(const LogRecord& record, int facilityWidth) = 0;
+    // The records that came together are through: the time for what is too costly to do for each of them.
+    virtual void flush() {}
     // The sink has joined the logger; its first records follow.
     virtual void onAdded() = 0;
     // The sink has left the logger for good.

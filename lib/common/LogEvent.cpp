@@ -34,9 +34,11 @@ LogEvent::LogEvent(const LogRecord& record, std::string session)
       level(toString(record.level)),
       app(record.app),
       facility(record.facility),
-      message(maskMessage(record.message)),
+      message(record.message),
       sessionId(std::move(session)),
-      metric(record.metric) {}
+      metric(record.metric) {
+    maskMessage(message);
+}
 
 void LogEvent::toJson(rapidjson::Value& target, rapidjson::Document::AllocatorType& allocator) const {
     persistence::JsonObjectWriter(target, allocator)

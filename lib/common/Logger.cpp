@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 #include <deque>
-#include <exception>
+#include <functional>
 #include <limits>
 #include <mutex>
 #include <utility>
@@ -26,6 +27,34 @@ constexpr int facilityWidth = 23;
 constexpr std::int64_t ticksPerMilli = 10'000;
 constexpr auto maximumEpochMillis = std::numeric_limits<std::int64_t>::max() / ticksPerMilli;
 
+// The first records above Trace, for sinks that come later.
+class EarlyRecords {
+public:
+    bool wants(ILogger::Level level) const { return _hasRoom && level != ILogger::Level::Trace; }
+
+    void add(const LogRecord& record) {
+        const std::lock_guard lock(_mutex);
+        if (_records.size() < maximum) _records.push_back(record);
+        _hasRoom = _records.size() < maximum;
+    }
+    std::vector<LogRecord> get() const {
+        const std::lock_guard lock(_mutex);
+        return _records;
+    }
+    void clear() {
+        const std::lock_guard lock(_mutex);
+        _records.clear();
+        _hasRoom = true;
+    }
+
+private:
+    static constexpr std::size_t maximum = 100;
+
+    mutable std::mutex _mutex;
+    std::vector<LogRecord> _records;
+    std::atomic<bool> _hasRoom = true;
+};
+
 struct Core {
     const std::string processId = std::to_string(GetCurrentProcessId());
     std::atomic<ILogger::Level> level = ILogger::Level::Info;
@@ -36,6 +65,7 @@ struct Core {
     std::atomic<const std::string*> application = &applicationNames.back();
 
     RecordQueue queue;
+    EarlyRecords earlyRecords;
     RepeatFilter repeats;
 
     // Recursive, because a sink may use the logger. No log call ever takes it.
@@ -56,43 +86,65 @@ DWORD currentThread() {
     return id;
 }
 
-void cutAtNul(std::string& text) {
-    text.resize(std::min(text.find('\0'), text.size()));
+std::int64_t currentTime() {
+    using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
+    return std::chrono::duration_cast<Ticks>(std::chrono::system_clock::now().time_since_epoch()).count();
 }
 
-LogRecord makeRecord(ILogger::Level level, const std::string& facility, const std::string& message,
-                     metrics::Metric metric) {
-    using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-
+LogRecord makeRecord(const LogCall& call) {
     LogRecord record;
     record.app = *core().application.load();
     record.processId = core().processId;
-    record.time = std::chrono::duration_cast<Ticks>(now).count();
-    record.epochMillis = record.time / ticksPerMilli;
-    record.threadId = std::to_string(currentThread());
-    record.isMainThread = currentThread() == core().mainThread;
-    record.level = level;
-    record.facility = facility;
-    record.message = maskMessage(message);
-    cutAtNul(record.message);
-    record.metric = std::move(metric);
+    record.time = call.time;
+    record.epochMillis = call.time / ticksPerMilli;
+    record.threadId = std::to_string(call.threadId);
+    record.isMainThread = call.threadId == core().mainThread;
+    record.level = call.level;
+    record.facility = call.facility;
+    record.message = call.message;
+    maskMessage(record.message);
     return record;
 }
 
+// A record that waits goes to late sinks first: at worst they get it twice, but never not at all.
 void enqueue(LogRecord record) {
+    if (core().earlyRecords.wants(record.level)) core().earlyRecords.add(record);
     if (core().queue.push(std::move(record))) core().flusher.hurry();
 }
 
-void deliver(ILoggerSink& sink, const LogRecord& record) {
-    const auto processLevel = core().level.load();
-    if (record.level < std::min(sink.level.value_or(processLevel), processLevel)) return;
-    try {
-        sink.write(record, facilityWidth);
-    } catch (const std::exception&) {
-        // This sink has lost the record, and a log is no place to complain about the log.
-    }
+void enqueue(const LogCall& call) {
+    if (core().earlyRecords.wants(call.level)) core().earlyRecords.add(makeRecord(call));
+    if (core().queue.push(call)) core().flusher.hurry();
 }
+
+// Hands out records to those of the sinks that want them.
+class Delivery {
+public:
+    explicit Delivery(std::vector<std::shared_ptr<ILoggerSink>> sinks) : _sinks(std::move(sinks)) {}
+    ~Delivery() {
+        for (const auto& sink : _sinks) sink->flush();
+    }
+    Delivery(const Delivery&) = delete;
+    Delivery& operator=(const Delivery&) = delete;
+
+    void operator()(const LogRecord& record) const {
+        for (const auto& sink : _sinks) {
+            if (wants(*sink, record.level)) sink->write(record, facilityWidth);
+        }
+    }
+    void operator()(const LogCall& call) const {
+        const auto isWanted = [&](const auto& sink) { return wants(*sink, call.level); };
+        if (std::any_of(_sinks.begin(), _sinks.end(), isWanted)) (*this)(makeRecord(call));
+    }
+
+private:
+    static bool wants(const ILoggerSink& sink, ILogger::Level level) {
+        const auto processLevel = core().level.load();
+        return level >= std::min(sink.level.value_or(processLevel), processLevel);
+    }
+
+    const std::vector<std::shared_ptr<ILoggerSink>> _sinks;
+};
 
 } // namespace
 
@@ -111,7 +163,7 @@ void Logger::init(const std::string& application, const Level& level) {
     }
     core().level = level;
     core().mainThread = currentThread();
-    core().queue.clear();
+    core().queue.take();
     core().repeats.clear();
     core().flusher.enable();
 }
@@ -136,28 +188,27 @@ void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bo
     sinks.push_back(sink);
     sink->onAdded();
     if (!replay) return;
-    for (const auto& record : core().queue.early()) deliver(*sink, record);
+    const Delivery deliver({std::move(sink)});
+    for (const auto& record : core().earlyRecords.get()) deliver(record);
 }
 
 void Logger::flush() {
     // Taken before the queue's, so that two deliveries can't change places.
     const std::lock_guard lock(core().sinksMutex);
+    const Delivery deliver(core().sinks);
     auto batch = core().queue.take();
-    if (batch.lost > 0) {
-        batch.records.push_back(
-            makeRecord(Level::Warning, "Logger",
-                       std::to_string(batch.lost) + " records were lost: the log can't keep up", {}));
+    batch.forEach(std::cref(deliver));
+    if (batch.lost() > 0) {
+        const auto message = std::to_string(batch.lost()) + " records were lost: the log can't keep up";
+        deliver(LogCall{currentTime(), currentThread(), Level::Warning, "Logger", message});
     }
-    const auto sinks = core().sinks;
-    for (const auto& record : batch.records) {
-        for (const auto& sink : sinks) deliver(*sink, record);
-    }
+    core().queue.recycle(std::move(batch));
 }
 
 void Logger::shutdown() {
     core().flusher.disable();
     flush();
-    core().queue.clearEarly();
+    core().earlyRecords.clear();
     std::vector<std::shared_ptr<ILoggerSink>> sinks;
     {
         const std::lock_guard lock(core().sinksMutex);
@@ -192,7 +243,7 @@ void Logger::logJson(const std::string& json) {
         .readString("_message", record.message);
     if (!reader.ok() || record.epochMillis < 0 || record.epochMillis > maximumEpochMillis) return;
     for (auto* text : {&record.app, &record.processId, &record.threadId, &record.facility, &record.message}) {
-        cutAtNul(*text);
+        text->resize(std::strlen(text->c_str()));
     }
     record.level = static_cast<Level>(level);
     record.time = record.epochMillis * ticksPerMilli;
@@ -201,7 +252,15 @@ void Logger::logJson(const std::string& json) {
 
 void Logger::log(const Level& level, const std::string& facility, const std::string& message,
                  metrics::Metric metric) {
-    enqueue(makeRecord(level, facility, message, std::move(metric)));
+    // A message ends at its first NUL.
+    const LogCall call{currentTime(), currentThread(), level, facility, message.c_str()};
+    if (metric.tag.empty()) {
+        enqueue(call);
+    } else {
+        auto record = makeRecord(call);
+        record.metric = std::move(metric);
+        enqueue(std::move(record));
+    }
 }
 
 void Logger::logThrottled(const std::chrono::milliseconds& interval, const Level& level,

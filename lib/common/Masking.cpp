@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <utility>
 
 namespace common {
 namespace {
@@ -83,22 +84,25 @@ void appendWithoutBackslashes(std::string& out, std::string_view text) {
 
 } // namespace
 
-std::string maskMessage(std::string_view message) {
-    if (message.find_first_of("\\{") == npos) return std::string(message);
+void maskMessage(std::string& message) {
+    // Most messages have nothing to look for, and two searches for one character are much faster than one for
+    // two.
+    if (message.find('{') == npos && message.find('\\') == npos) return;
 
+    const std::string_view text = message;
     std::string out;
-    out.reserve(message.size());
+    out.reserve(text.size());
     std::size_t copied = 0;
-    for (auto brace = message.find('{'); brace != npos; brace = message.find('{', brace + 1)) {
-        const auto value = sensitiveObjectAt(message, brace);
+    for (auto brace = text.find('{'); brace != npos; brace = text.find('{', brace + 1)) {
+        const auto value = sensitiveObjectAt(text, brace);
         if (value == npos) continue;
-        appendWithoutBackslashes(out, message.substr(copied, brace - copied));
+        appendWithoutBackslashes(out, text.substr(copied, brace - copied));
         out += maskedValue;
-        copied = std::min(message.find('}', valueEnd(message, skip(message, value, " "))), message.size());
+        copied = std::min(text.find('}', valueEnd(text, skip(text, value, " "))), text.size());
         brace = copied;
     }
-    appendWithoutBackslashes(out, message.substr(copied));
-    return out;
+    appendWithoutBackslashes(out, text.substr(copied));
+    message = std::move(out);
 }
 
 std::string maskJson(std::string_view json) {

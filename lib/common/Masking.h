@@ -12,7 +12,7 @@ inline constexpr const char* maskedValue = "***";
 
 // A message as the log keeps it: without backslashes, and with "***" in place of every sensitive object up to
 // its closing brace. The logger does this to every message.
-std::string maskMessage(std::string_view message);
+void maskMessage(std::string& message);
 
 // JSON text as a log line may quote it: the values of all members named "password", "pinCode" and "sensitive"
 // become

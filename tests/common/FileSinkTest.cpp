@@ -33,6 +33,7 @@ TEST_CASE("a log file gets whole lines that end with CR LF, also after somebody 
     sink.onAdded();
     const auto first = recordOf("one\ntwo");
     sink.write(first, 23);
+    sink.flush();
     auto line = first.toLine(23);
     line.replace(line.find('\n'), 1, "\r\n");
     CHECK(read(path) == "\r\n\r\n" + line + "\r\n");
@@ -40,6 +41,7 @@ TEST_CASE("a log file gets whole lines that end with CR LF, also after somebody 
     fs::rename(path, folder.folder() / "taken.log");
     const auto second = recordOf("three");
     sink.write(second, 23);
+    sink.flush();
     CHECK(read(path) == second.toLine(23) + "\r\n");
 }
 

@@ -223,8 +223,8 @@ TEST_CASE("a sink that stands still delays no log call and costs a bounded queue
     Logger::shutdown();
 
     const auto messages = sink->messages();
-    CHECK(messages.size() > 1'000);
-    CHECK(messages.size() < 5'000);
+    CHECK(messages.size() > 500);
+    CHECK(messages.size() < 2'500);
     // Telemetry still found room, and the log says what it lacks.
     CHECK(messages[messages.size() - 2] == "telemetry");
     CHECK(messages.back() ==

@@ -15,6 +15,11 @@ std::string quoted(const std::string& text) {
     return out.GetString();
 }
 
+std::string masked(std::string message) {
+    common::maskMessage(message);
+    return message;
+}
+
 } // namespace
 
 TEST_CASE("a message is stored without its secrets and its backslashes") {
@@ -29,7 +34,7 @@ TEST_CASE("a message is stored without its secrets and its backslashes") {
         {R"({"sensitive":null} {"sensitive":12})", "***} ***}"},
         {R"({"sensible":"a"})", R"({"sensible":"a"})"},
     }));
-    CHECK(common::maskMessage(message) == expected);
+    CHECK(masked(message) == expected);
 }
 
 TEST_CASE("secrets are found in JSON that travels inside JSON") {
@@ -38,15 +43,15 @@ TEST_CASE("secrets are found in JSON that travels inside JSON") {
     std::string object = R"({"sensitive":)" + quoted(secret) + R"(,"then":1})";
     std::string shown = "***}";
     std::string named = R"({"user":"u","pinCode":)" + quoted(secret) + R"(,"then":1})";
-    std::string masked = R"({"user":"u","pinCode":"***","then":1})";
+    std::string hidden = R"({"user":"u","pinCode":"***","then":1})";
     for (int depth = 0; depth < 4; ++depth) {
         CAPTURE(depth, secret);
-        CHECK(common::maskMessage("got " + object + " here") == "got " + shown + " here");
-        CHECK(common::maskJson(named) == masked);
+        CHECK(masked("got " + object + " here") == "got " + shown + " here");
+        CHECK(common::maskJson(named) == hidden);
         object = R"({"text":)" + quoted(object) + "}";
         shown = R"({"text":")" + shown + R"("})";
         named = R"({"text":)" + quoted(named) + "}";
-        masked = R"({"text":)" + quoted(masked) + "}";
+        hidden = R"({"text":)" + quoted(hidden) + "}";
     }
 }
 
