@@ -1,13 +1,33 @@
 #pragma once
 
-// The few process-wide services of COM.
-// Simulated: there is nothing behind them to protect.
+// What the client needs of COM: a thread's apartment, and making an object.
+// Simulated: objects live in this process, so there is nothing behind the security calls to protect.
 
+#include "guiddef.h"
 #include "winerror.h"
+
+struct IUnknown {
+    virtual ~IUnknown() = default;
+    ULONG Release() {
+        delete this;
+        return 0;
+    }
+};
+
+// Each success is undone by one CoUninitialize on the same thread.
+HRESULT CoInitialize(void* reserved);
+void CoUninitialize();
+
+constexpr DWORD CLSCTX_INPROC_SERVER = 1;
+HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, DWORD context, const GUID& interfaceId,
+                         void** object);
 
 void CoTaskMemFree(void* memory);
 
+constexpr DWORD RPC_C_AUTHN_WINNT = 10;
+constexpr DWORD RPC_C_AUTHZ_NONE = 0;
 constexpr DWORD RPC_C_AUTHN_LEVEL_DEFAULT = 0;
+constexpr DWORD RPC_C_AUTHN_LEVEL_CALL = 3;
 constexpr DWORD RPC_C_IMP_LEVEL_IMPERSONATE = 3;
 constexpr DWORD EOAC_NONE = 0;
 
@@ -15,3 +35,6 @@ constexpr DWORD EOAC_NONE = 0;
 HRESULT CoInitializeSecurity(void* descriptor, LONG serviceCount, void* services, void* reserved,
                              DWORD authenticationLevel, DWORD impersonationLevel, void* authenticationList,
                              DWORD capabilities, void* reservedToo);
+HRESULT CoSetProxyBlanket(IUnknown* proxy, DWORD authentication, DWORD authorization, LPCWSTR principal,
+                          DWORD authenticationLevel, DWORD impersonationLevel, void* identity,
+                          DWORD capabilities);

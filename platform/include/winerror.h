@@ -59,6 +59,7 @@ constexpr DWORD ERROR_RESOURCE_NAME_NOT_FOUND = 1814;
 using HRESULT = LONG;
 constexpr HRESULT S_OK = 0;
 constexpr HRESULT RPC_E_TOO_LATE = static_cast<HRESULT>(0x80010119);
+constexpr HRESULT REGDB_E_CLASSNOTREG = static_cast<HRESULT>(0x80040154);
 
 constexpr bool FAILED(HRESULT result) {
     return result < 0;

@@ -19,6 +19,8 @@ namespace platform {
 namespace {
 
 constexpr DWORD places = 65536;
+// In place of a status, which never has all bits set.
+constexpr std::uint32_t notEnded = 0xFFFFFFFF;
 
 struct Note {
     std::uint64_t startTime;
@@ -124,6 +126,10 @@ void ExitCodes::announce(const ProcessKey& process, DWORD code) const {
     write(_file, Announced, {process.startTime, process.id, code});
 }
 
+void ExitCodes::expect(const ProcessKey& process) const {
+    write(_file, Observed, {process.startTime, process.id, notEnded});
+}
+
 void ExitCodes::observe(const ProcessKey& process, int status) const {
     write(_file, Observed, {process.startTime, process.id, static_cast<std::uint32_t>(status)});
 }
@@ -138,7 +144,8 @@ std::optional<DWORD> ExitCodes::find(const ProcessKey& process) const {
     const auto announced =
         notes.announced.isAbout(process) ? std::optional<DWORD>(notes.announced.value) : std::nullopt;
     if (exists) return codeOf(status->exitStatus, announced);
-    if (notes.observed.isAbout(process)) return codeOf(static_cast<int>(notes.observed.value), announced);
+    const bool isObserved = notes.observed.isAbout(process) && notes.observed.value != notEnded;
+    if (isObserved) return codeOf(static_cast<int>(notes.observed.value), announced);
     return announced;
 }
 

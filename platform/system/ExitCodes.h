@@ -31,12 +31,14 @@ public:
 
     // The code that the process is about to end with.
     void announce(const ProcessKey& process, DWORD code) const;
+    // That the process belongs to this machine, which is hard to see once it is ending.
+    void expect(const ProcessKey& process) const;
     // What the host said of its end, in the form of waitpid.
     void observe(const ProcessKey& process, int status) const;
 
     // Nothing while it runs, and when nobody was there to note its end.
     std::optional<DWORD> find(const ProcessKey& process) const;
-    // The last ended process with this id.
+    // The last process with this id that something was noted of.
     std::optional<ProcessKey> findLast(DWORD id) const;
 
 private:

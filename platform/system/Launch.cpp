@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <thread>
@@ -86,9 +87,20 @@ struct Actions {
     posix_spawn_file_actions_t value;
 };
 
-// One thread for each child: it sleeps in the kernel until the child ends.
+// The host lets go of the parent a moment before it shows the new program. Some programs it never shows.
+void waitUntilVisible(const HostProcess& child) {
+    using namespace std::chrono_literals;
+    const auto latest = std::chrono::steady_clock::now() + 100ms;
+    while (!findProcess(child.id()) && !child.hasEnded() && std::chrono::steady_clock::now() < latest) {
+        std::this_thread::yield();
+    }
+}
+
+// Notes how the child ends. One thread for each: it sleeps in the kernel until the child ends.
 void noteEnd(const ProcessKey& child) {
-    std::thread([child, codes = ExitCodes()] {
+    const ExitCodes codes;
+    codes.expect(child);
+    std::thread([child, codes] {
         const auto waitForEnd = [&](int options) {
             siginfo_t end{};
             int result;
@@ -161,6 +173,7 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
 
     process = HostProcess::ofChild(static_cast<DWORD>(id), what.identity, program);
     noteEnd(process->key());
+    waitUntilVisible(*process);
     return ERROR_SUCCESS;
 }
 

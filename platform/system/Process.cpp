@@ -52,20 +52,22 @@ std::shared_ptr<HostProcess> HostProcess::open(DWORD id) {
     // 0 and -1 would be groups of processes, 1 carries the host.
     if (id <= 1 || id >= firstShellProcess) return nullptr;
     const int descriptor = pidfd_open(static_cast<pid_t>(id), 0);
+    const auto last = ExitCodes().findLast(id);
     if (descriptor >= 0) {
         const auto key = findProcessKey(id);
-        auto running = findProcess(id);
-        if (key && running) {
-            auto process = std::make_shared<HostProcess>(*key, descriptor, std::move(running->identity),
-                                                         std::move(running->executable));
+        const auto running = findProcess(id);
+        // One that is just ending has lost what tells its machine.
+        const bool isEnding = key && !running && last && last->startTime == key->startTime;
+        if (key && (running || isEnding)) {
+            auto known = running.value_or(RunningProcess{id, {}, {}});
+            auto process = std::make_shared<HostProcess>(*key, descriptor, std::move(known.identity),
+                                                         std::move(known.executable));
             // Otherwise its id may have passed to another process, and what was read is about that one.
-            if (!process->hasEnded()) return process;
+            if (isEnding || !process->hasEnded()) return process;
         } else {
             close(descriptor);
         }
     }
-
-    const auto last = ExitCodes().findLast(id);
     if (!last || !ExitCodes().find(*last)) return nullptr;
     return std::make_shared<HostProcess>(*last, -1, Identity(), std::filesystem::path());
 }

@@ -25,8 +25,6 @@ public:
         std::snprintf(path, sizeof(path), "%s/environ", process);
         const int file = openat(directory, path, O_RDONLY | O_CLOEXEC);
         if (file < 0) return false;
-        struct stat status {};
-        _isOurs = fstat(file, &status) == 0 && status.st_uid == geteuid();
         _buffer[0] = '\0';
         _size = 1;
         while (true) {
@@ -50,13 +48,9 @@ public:
         return value.substr(0, value.find('\0'));
     }
 
-    // Whether the user who runs this process runs that one too.
-    bool isOurs() const { return _isOurs; }
-
 private:
     std::string _buffer = std::string(32768, '\0');
     std::size_t _size = 0;
-    bool _isOurs = false;
 };
 
 std::filesystem::path executableOf(int directory, const char* process) {
@@ -71,6 +65,12 @@ std::filesystem::path executableOf(int directory, const char* process) {
         path.remove_suffix(deleted.size());
     }
     return path;
+}
+
+// Whether the user who runs this process runs that one too.
+bool isOurs(int directory, const char* process) {
+    struct stat status {};
+    return fstatat(directory, process, &status, 0) == 0 && status.st_uid == geteuid();
 }
 
 class Table {
@@ -91,7 +91,7 @@ public:
         if (!isSelf && machine != _machine) return std::nullopt;
         auto executable = executableOf(directory, process);
         const bool isMember =
-            isSelf || !machine.empty() || (_environment.isOurs() && executable.extension() == ".exe");
+            isSelf || !machine.empty() || (isOurs(directory, process) && executable.extension() == ".exe");
         if (executable.empty() || !isMember) return std::nullopt;
 
         const auto identity = _environment.find(identityVariable);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/ILogger.h"
+#include "wbemcli.h"
+
+// Asks the system about the computer. Made, used and destroyed on one thread; once it has failed it stays
+// invalid.
+class WmiHelper {
+public:
+    explicit WmiHelper(std::unique_ptr<common::ILogger> logger);
+    ~WmiHelper();
+    WmiHelper(const WmiHelper&) = delete;
+    WmiHelper& operator=(const WmiHelper&) = delete;
+
+    bool initialize();
+    // One text for each object of the class: the values of these properties, joined by commas.
+    std::vector<std::wstring> query(const std::wstring& className,
+                                    const std::vector<std::wstring>& properties);
+
+private:
+    struct Release {
+        void operator()(IUnknown* object) const { object->Release(); }
+    };
+    template <typename T>
+    using Owner = std::unique_ptr<T, Release>;
+
+    bool connect();
+    std::wstring describe(IWbemClassObject& object, const std::vector<std::wstring>& properties) const;
+    void invalidate();
+
+    Owner<IWbemLocator> _locator;
+    Owner<IWbemServices> _services;
+    const std::unique_ptr<common::ILogger> _logger;
+    // Whether our CoInitialize is still to be undone.
+    bool _isComInitialized = false;
+};
