@@ -1,0 +1,377 @@
+#include "interprocess/IpcLocalSocketController.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include <boost/assert.hpp>
+
+#include "common/Masking.h"
+
+using namespace std::chrono_literals;
+
+namespace interprocess {
+namespace {
+
+using Kind = helper::ApplicationType;
+
+// A lower number hosts the link. Kinds that are not listed take no part.
+constexpr std::pair<Kind, int> hostPriorities[] = {
+    {Kind::None, 1000},
+    {Kind::Attended, 300},
+    {Kind::AttendedUi, 400},
+    {Kind::ProcessChecker, 200},
+    {Kind::Unattended, 300},
+    {Kind::UnattendedUi, 400},
+    {Kind::CustomerAttendedApp, 300},
+    {Kind::CustomerAttendedAppUi, 400},
+#ifdef COMPONENT_TEST
+    {Kind::ComponentTest, 500},
+#endif
+    {Kind::RemoteControl, 450},
+};
+
+std::optional<int> hostPriority(Kind kind) {
+    for (const auto& [listed, priority] : hostPriorities) {
+        if (listed == kind) return priority;
+    }
+    return std::nullopt;
+}
+
+constexpr auto LoopPeriod = 200ms;
+// A link that its host has closed does not come back at once: another process of our kind may have taken our
+// place.
+constexpr auto PauseAfterLoss = 1s;
+// While a process stays away, the attempts to reach it become rarer.
+constexpr auto LongestPause = 5s;
+constexpr auto TimeToReturn = 4s;
+constexpr std::size_t ManyMessages = 50;
+// A log line can't hold more.
+constexpr std::size_t LongestShown = 16'000;
+
+} // namespace
+
+IpcLocalSocketController::IpcLocalSocketController(const std::string& applicationName,
+                                                   const std::string& installationId,
+                                                   common::ITaskScheduler& scheduler, IIpcQtSocketPlugin* qt,
+                                                   std::unique_ptr<common::ILogger> logger)
+    : _name(applicationName),
+      _installationId(installationId),
+      _qt(qt),
+      _logger(std::move(logger)),
+      _queue(scheduler.createTaskQueue("IpcLocalSocketController")) {
+    BOOST_ASSERT_MSG(qt, "qt should be non-null");
+}
+
+IpcLocalSocketController::~IpcLocalSocketController() {
+    if (!isStopped()) stop();
+}
+
+bool IpcLocalSocketController::start() {
+    hostServer();
+    for (const auto& [kind, priority] : hostPriorities) {
+        if (howToConnect(kind) == ConnectMode::Connect) createSocketTo(kind);
+    }
+    push([this] { notify(&IIpcControllerClient::onIpcListening, _name); });
+    return true;
+}
+
+bool IpcLocalSocketController::send(const Kind& to, const std::string& json) {
+    if (json.empty()) return false;
+    auto& peer = _peers[to];
+    peer.isKnown = true;
+    // What already waits goes first.
+    if (peer.waiting.empty() && write(peer, json, false)) {
+        logMessage(Level::Trace, {"sending data from ", _name, " to ", helper::toString(to)}, json);
+        return true;
+    }
+    logMessage(Level::Debug, {"not sending data from ", _name, " to ", helper::toString(to)}, json);
+    if (isStopped()) return true;
+    peer.waiting.push_back(json);
+    want(to);
+    return true;
+}
+
+bool IpcLocalSocketController::sendSync(const Kind& to, const std::string& json) {
+    if (json.empty()) return false;
+    auto& peer = _peers[to];
+    peer.isKnown = true;
+    if (!peer.isLinked || !peer.socket->isConnected()) {
+        logMessage(Level::Warning, {"not sending data sync from ", _name, " to ", helper::toString(to)},
+                   json);
+        return false;
+    }
+    logMessage(Level::Info, {"sending data sync from ", _name, " to ", helper::toString(to)}, json);
+    sendWaiting(peer, Level::Trace);
+    return write(peer, json, true);
+}
+
+void IpcLocalSocketController::connectToService(const std::string& name, ConnectedCallback /*done*/) {
+    _logger->debug("%s connectToService %s", _name.c_str(), name.c_str());
+    const auto kind = helper::toApplicationType(name);
+    auto& peer = _peers[kind];
+    peer.isKnown = true;
+    if (!peer.isLinked) want(kind);
+}
+
+void IpcLocalSocketController::disconnectApplication(const Kind& application, bool now) {
+    _logger->debug("interprocess::IpcLocalSocketController::disconnectApplication");
+    if (!now) {
+        _logger->info("Not disconnecting IPC now");
+        return;
+    }
+    auto& peer = _peers[application];
+    if (peer.socket) peer.socket->disable();
+    peer.socket.reset();
+    peer.isLinked = false;
+    peer.isWanted = !peer.waiting.empty();
+    peer.isKnown = false;
+    peer.unlinkedSince = Clock::now();
+    watch(application);
+}
+
+void IpcLocalSocketController::disable() {
+    _isDisabled = true;
+    if (_server) _server->disable();
+    for (const auto& [number, socket] : _strangers) socket->disable();
+    for (const auto& [kind, peer] : _peers) {
+        if (peer.socket) peer.socket->disable();
+    }
+}
+
+bool IpcLocalSocketController::stop() {
+    _logger->debug("stopping ipc");
+    if (!Stoppable::stop()) return false;
+    disable();
+    // Releasing a socket waits for a call that it makes at this moment, so nothing is pushed afterwards.
+    _server.reset();
+    _strangers.clear();
+    _peers.clear();
+    _queue->finish([this](bool&, std::uint32_t) { _queue->assertOnNextPush(); }, true);
+    return true;
+}
+
+IpcLocalSocketController::ConnectMode IpcLocalSocketController::howToConnect(Kind peer) const {
+    const auto ownKind = helper::toApplicationType(_name);
+    const auto own = hostPriority(ownKind);
+    BOOST_ASSERT_MSG(ownKind != Kind::None, "should be a valid application name string");
+    BOOST_ASSERT_MSG(own, "app's relation to other app's should be defined");
+    const auto other = hostPriority(peer);
+    if (!own || !other || *own == *other) return ConnectMode::NoLink;
+    return *other < *own ? ConnectMode::Connect : ConnectMode::Accept;
+}
+
+std::string IpcLocalSocketController::endpointName(Kind kind) const {
+    return std::string(helper::toString(kind)) + "_" + _installationId;
+}
+
+void IpcLocalSocketController::hostServer() {
+    if (isStopped()) return;
+    const auto endpoint = endpointName(helper::toApplicationType(_name));
+    _logger->debug("%s hosting at %s", _name.c_str(), endpoint.c_str());
+    _server = _qt->createIpcLocalServer(endpoint, [this](QtOwned<IIpcLocalSocket> connection) {
+        if (!connection) return _logger->warning("connectCallback has an invalid pointer");
+        _logger->debug("server emitting new socket");
+        const std::shared_ptr<IIpcLocalSocket> socket = std::move(connection);
+        const int number = ++_lastSocketNumber;
+        setHandlers(*socket, number);
+        socket->setTargetHandler([this, number](IIpcLocalSocket* stranger, const std::string& name) {
+            const auto kind = helper::toApplicationType(name);
+            if (!hostPriority(kind)) stranger->disable();
+            push([this, kind, number] { onHello(kind, number); });
+        });
+        push([this, number, socket] {
+            if (!_isDisabled) _strangers[number] = socket;
+        });
+    });
+}
+
+void IpcLocalSocketController::createSocketTo(Kind kind) {
+    if (isStopped()) return;
+    const std::string name = helper::toString(kind);
+    const auto endpoint = endpointName(kind);
+    _logger->debug("%s trying to connect to %s at %s", _name.c_str(), name.c_str(), endpoint.c_str());
+    const int number = ++_lastSocketNumber;
+    const auto onConnected = [this, kind, number](IIpcLocalSocket* socket, const std::string&) {
+        setHandlers(*socket, number);
+        // Written here, before anybody else can know of the connection: the other side takes the first text
+        // that comes for our name.
+        const bool helloSent = socket->writeData(_name, true);
+        BOOST_ASSERT_MSG(helloSent, "hello should succeed on fresh socket!");
+        if (!helloSent) return;
+        push([this, kind, number] {
+            if (_peers[kind].socketNumber == number) onLinked(kind);
+        });
+    };
+    auto& peer = _peers[kind];
+    peer.socketNumber = number;
+    peer.socket = _qt->createIpcLocalSocket(endpoint, name, onConnected);
+    peer.socket->setErrorHandler([this, kind](IIpcLocalSocket*, const std::string& target) {
+        push([this, kind, target] {
+            if (!_peers[kind].isKnown) return;
+            common::logErrorRateLimited(*_logger, 60s, "Connection failed to %s", target.c_str());
+        });
+    });
+}
+
+void IpcLocalSocketController::setHandlers(IIpcLocalSocket& socket, int number) {
+    socket.setMessageHandler([this](IIpcLocalSocket*, const std::string& sender, const std::string& json) {
+        const auto kind = helper::toApplicationType(sender);
+        logMessage(Level::Trace, {"got message from ", helper::toString(kind)}, json);
+        push([this, kind, json] { notify(&IIpcControllerClient::onIpcClientMessageReceived, kind, json); });
+    });
+    socket.setDisconnectedHandler([this, number](IIpcLocalSocket*, const std::string& name) {
+        push([this, number, kind = helper::toApplicationType(name)] { onDisconnected(kind, number); });
+    });
+}
+
+void IpcLocalSocketController::onHello(Kind kind, int number) {
+    const auto stranger = _strangers.extract(number);
+    if (!stranger) return;
+    if (!hostPriority(kind)) {
+        return _logger->warning("%s takes no part in the links, closing its connection",
+                                helper::toString(kind));
+    }
+    auto& peer = _peers[kind];
+    if (peer.isLinked) {
+        _logger->info("replacing existing socket from %s to %s", _name.c_str(), helper::toString(kind));
+    }
+    if (peer.socket) peer.socket->disable();
+    peer.socket = stranger.mapped();
+    peer.socketNumber = number;
+    onLinked(kind);
+}
+
+void IpcLocalSocketController::onLinked(Kind kind) {
+    _logger->info("%s onConnected to %s", _name.c_str(), helper::toString(kind));
+    auto& peer = _peers[kind];
+    peer.isLinked = true;
+    // Before anybody hears of the link and sends something newer.
+    sendWaiting(peer, Level::Trace);
+    peer.isWanted = !peer.waiting.empty();
+    notify(&IIpcControllerClient::onIpcClientConnected, helper::toString(kind));
+}
+
+void IpcLocalSocketController::onDisconnected(Kind kind, int number) {
+    _strangers.erase(number);
+    auto& peer = _peers[kind];
+    if (!peer.isLinked || peer.socketNumber != number) return;
+    _logger->debug("onDisconnected from %s", helper::toString(kind));
+    peer.isLinked = false;
+    peer.unlinkedSince = Clock::now();
+    if (howToConnect(kind) == ConnectMode::Connect) {
+        want(kind);
+        peer.nextAttempt = peer.unlinkedSince + PauseAfterLoss;
+    } else {
+        peer.socket.reset();
+    }
+    watch(kind);
+}
+
+bool IpcLocalSocketController::write(const Peer& peer, const std::string& json, bool synchronous) {
+    return peer.isLinked && peer.socket->isConnected() && peer.socket->writeData(json, synchronous);
+}
+
+void IpcLocalSocketController::sendWaiting(Peer& peer, Level level) {
+    while (!peer.waiting.empty() && write(peer, peer.waiting.front(), false)) {
+        logMessage(level, {"loop sending"}, peer.waiting.front());
+        peer.waiting.pop_front();
+        _lastProgress = Clock::now();
+    }
+}
+
+void IpcLocalSocketController::want(Kind kind) {
+    if (isStopped()) return;
+    const auto now = Clock::now();
+    auto& peer = _peers[kind];
+    if (!std::exchange(peer.isWanted, true)) peer.unlinkedSince = now;
+    if (howToConnect(kind) == ConnectMode::Connect) watch(kind);
+    if (std::exchange(_isLoopRunning, true)) return;
+    _reportedNoProgress = false;
+    _lastProgress = now;
+    _queue->push([this](bool& runAgain, std::uint32_t) { runAgain = runLoop(); }, LoopPeriod.count());
+}
+
+bool IpcLocalSocketController::runLoop() {
+    auto level = Level::Trace;
+    if (Clock::now() - _lastProgress > 2s && !std::exchange(_reportedNoProgress, true)) {
+        _logger->debug("no progress in loop for 2 seconds. Raising logs to Debug");
+        level = Level::Debug;
+    }
+
+    std::size_t unsent = 0;
+    bool runAgain = false;
+    for (auto& [kind, peer] : _peers) {
+        if (!peer.isWanted) continue;
+        if (peer.isLinked) {
+            sendWaiting(peer, level);
+            peer.isWanted = !peer.waiting.empty();
+        } else {
+            connect(kind, peer, level);
+        }
+        for (const auto& json : peer.waiting)
+            logMessage(level, {"loop cannot send to:", helper::toString(kind)}, json);
+        unsent += peer.waiting.size();
+        runAgain |= peer.isWanted;
+    }
+    if (unsent > ManyMessages && !std::exchange(_reportedUnsent, true)) {
+        _logger->error("lots of unsent messages in loop: %zu", unsent);
+    }
+    _isLoopRunning = runAgain;
+    return runAgain;
+}
+
+void IpcLocalSocketController::connect(Kind kind, Peer& peer, Level level) {
+    const auto log = [&](const std::string& message) {
+        _logger->log(level, _logger->fullName(), message, {});
+    };
+    const auto mode = howToConnect(kind);
+    if (mode == ConnectMode::Accept) log(_name + " has pending message to client:" + helper::toString(kind));
+    const auto now = Clock::now();
+    if (mode != ConnectMode::Connect || _isDisabled || now < peer.nextAttempt) return;
+
+    const auto pause = std::clamp<Clock::duration>((now - peer.unlinkedSince) / 10, LoopPeriod, LongestPause);
+    peer.nextAttempt = now + pause;
+    if (peer.socket) {
+        log(_name + " reconnecting socket");
+        peer.socket->connectSocket();
+    } else {
+        log(_name + " rejoining to " + helper::toString(kind));
+        createSocketTo(kind);
+    }
+}
+
+void IpcLocalSocketController::watch(Kind kind) {
+    if (isStopped() || std::exchange(_peers[kind].isWatched, true)) return;
+    _queue->push([this, kind](bool& runAgain, std::uint32_t) { runAgain = checkLink(kind); },
+                 std::chrono::milliseconds(TimeToReturn).count());
+}
+
+bool IpcLocalSocketController::checkLink(Kind kind) {
+    auto& peer = _peers[kind];
+    peer.isWatched = !peer.isLinked;
+    if (peer.isLinked) return false;
+    // It has been back in the meantime.
+    if (Clock::now() - peer.unlinkedSince < TimeToReturn) return true;
+
+    const bool isMissed = peer.isKnown && howToConnect(kind) == ConnectMode::Connect;
+    peer.isWatched = isMissed;
+    notify(&IIpcControllerClient::onIpcClientDisconnected, helper::toString(kind));
+    return isMissed;
+}
+
+void IpcLocalSocketController::push(std::function<void()> task) {
+    _queue->push([task = std::move(task)](bool&, std::uint32_t) { task(); });
+}
+
+void IpcLocalSocketController::logMessage(Level level, std::initializer_list<std::string_view> event,
+                                          const std::string& json) const {
+    // Masking is worth the work only for a log that shows it.
+    if (_logger->level() > level) return;
+    std::string message;
+    for (const auto part : event) message += part;
+    message += " msg:" + common::maskJson(std::string_view(json).substr(0, LongestShown));
+    _logger->log(level, _logger->fullName(), message, {});
+}
+
+} // namespace interprocess
