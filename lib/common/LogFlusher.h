@@ -17,9 +17,8 @@ public:
     // Returns after a last delivery.
     void disable();
 
-    // Without `mayStart` and `mayStop` they only count: for threads that hold what a delivery needs.
-    void addLogger(bool mayStart);
-    void removeLogger(bool mayStop);
+    void addLogger();
+    void removeLogger();
 
     // Delivers now instead of at the next interval.
     void hurry();

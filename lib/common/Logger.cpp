@@ -81,23 +81,6 @@ Core& core() {
     return instance;
 }
 
-// Held while sinks are at work. A sink may have loggers of its own; the last one to go there can't wait for a
-// delivery.
-class SinksLock {
-public:
-    SinksLock() : _lock(core().sinksMutex) { ++depth; }
-    ~SinksLock() { --depth; }
-
-    static bool isHeld() { return depth > 0; }
-
-private:
-    static thread_local int depth;
-
-    const std::lock_guard<std::recursive_mutex> _lock;
-};
-
-thread_local int SinksLock::depth = 0;
-
 DWORD currentThread() {
     static thread_local const DWORD id = GetCurrentThreadId();
     return id;
@@ -166,16 +149,16 @@ private:
 } // namespace
 
 Logger::Logger(std::string name) : ILogger(std::move(name)) {
-    core().flusher.addLogger(!SinksLock::isHeld());
+    core().flusher.addLogger();
 }
 
 Logger::~Logger() {
-    core().flusher.removeLogger(!SinksLock::isHeld());
+    core().flusher.removeLogger();
 }
 
 void Logger::init(const std::string& application, const Level& level) {
     {
-        const SinksLock lock;
+        const std::lock_guard lock(core().sinksMutex);
         core().application = &core().applicationNames.emplace_back(application);
     }
     core().level = level;
@@ -192,7 +175,7 @@ void Logger::setLevel(Level level) {
 void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bool replay) {
     // Outlives the lock: what a sink does when it is destroyed is its own business.
     std::shared_ptr<ILoggerSink> replaced;
-    const SinksLock lock;
+    const std::lock_guard lock(core().sinksMutex);
     auto& sinks = core().sinks;
     if (replaceSameName) {
         const auto found = std::find_if(sinks.begin(), sinks.end(),
@@ -211,7 +194,7 @@ void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bo
 
 void Logger::flush() {
     // Taken before the queue's, so that two deliveries can't change places.
-    const SinksLock lock;
+    const std::lock_guard lock(core().sinksMutex);
     const Delivery deliver(core().sinks);
     auto batch = core().queue.take();
     batch.forEach(std::cref(deliver));
@@ -228,7 +211,7 @@ void Logger::shutdown() {
     core().earlyRecords.clear();
     std::vector<std::shared_ptr<ILoggerSink>> sinks;
     {
-        const SinksLock lock;
+        const std::lock_guard lock(core().sinksMutex);
         sinks.swap(core().sinks);
     }
     for (const auto& sink : sinks) sink->shutdown();
@@ -239,7 +222,7 @@ ILogger::Level Logger::level() const {
 }
 
 void Logger::setSessionId(const std::string& sessionId) {
-    const SinksLock lock;
+    const std::lock_guard lock(core().sinksMutex);
     for (const auto& sink : core().sinks) sink->sessionId = sessionId;
 }
 

@@ -44,8 +44,7 @@ constexpr auto LoopPeriod = 200ms;
 constexpr auto PauseAfterLoss = 1s;
 // While a process stays away, the attempts to reach it become rarer.
 constexpr auto LongestPause = 5s;
-// A link is missing when two checks after its loss have not found it.
-constexpr auto CheckPeriod = 2s;
+constexpr auto TimeToReturn = 4s;
 constexpr std::size_t ManyMessages = 50;
 // A log line can't hold more.
 constexpr std::size_t LongestShown = 16'000;
@@ -127,7 +126,7 @@ void IpcLocalSocketController::disconnectApplication(const Kind& application, bo
     peer.isLinked = false;
     peer.isWanted = !peer.waiting.empty();
     peer.isKnown = false;
-    peer.checksSinceLoss = 0;
+    peer.unlinkedSince = Clock::now();
     watch(application);
 }
 
@@ -259,10 +258,10 @@ void IpcLocalSocketController::onDisconnected(Kind kind, int number) {
     if (!peer.isLinked || peer.socketNumber != number) return;
     _logger->debug("onDisconnected from %s", helper::toString(kind));
     peer.isLinked = false;
-    peer.checksSinceLoss = 0;
+    peer.unlinkedSince = Clock::now();
     if (howToConnect(kind) == ConnectMode::Connect) {
         want(kind);
-        peer.nextAttempt = Clock::now() + PauseAfterLoss;
+        peer.nextAttempt = peer.unlinkedSince + PauseAfterLoss;
     } else {
         peer.socket.reset();
     }
@@ -285,7 +284,7 @@ void IpcLocalSocketController::want(Kind kind) {
     if (isStopped()) return;
     const auto now = Clock::now();
     auto& peer = _peers[kind];
-    if (!std::exchange(peer.isWanted, true)) peer.wantedSince = now;
+    if (!std::exchange(peer.isWanted, true)) peer.unlinkedSince = now;
     if (howToConnect(kind) == ConnectMode::Connect) watch(kind);
     if (std::exchange(_isLoopRunning, true)) return;
     _reportedNoProgress = false;
@@ -331,7 +330,7 @@ void IpcLocalSocketController::connect(Kind kind, Peer& peer, Level level) {
     const auto now = Clock::now();
     if (mode != ConnectMode::Connect || _isDisabled || now < peer.nextAttempt) return;
 
-    const auto pause = std::clamp<Clock::duration>((now - peer.wantedSince) / 10, LoopPeriod, LongestPause);
+    const auto pause = std::clamp<Clock::duration>((now - peer.unlinkedSince) / 10, LoopPeriod, LongestPause);
     peer.nextAttempt = now + pause;
     if (peer.socket) {
         log(_name + " reconnecting socket");
@@ -345,18 +344,18 @@ void IpcLocalSocketController::connect(Kind kind, Peer& peer, Level level) {
 void IpcLocalSocketController::watch(Kind kind) {
     if (isStopped() || std::exchange(_peers[kind].isWatched, true)) return;
     _queue->push([this, kind](bool& runAgain, std::uint32_t) { runAgain = checkLink(kind); },
-                 std::chrono::milliseconds(CheckPeriod).count());
+                 std::chrono::milliseconds(TimeToReturn).count());
 }
 
 bool IpcLocalSocketController::checkLink(Kind kind) {
     auto& peer = _peers[kind];
     peer.isWatched = !peer.isLinked;
     if (peer.isLinked) return false;
-    if (++peer.checksSinceLoss < 2) return true;
+    // It has been back in the meantime.
+    if (Clock::now() - peer.unlinkedSince < TimeToReturn) return true;
 
     const bool isMissed = peer.isKnown && howToConnect(kind) == ConnectMode::Connect;
     peer.isWatched = isMissed;
-    peer.checksSinceLoss = 0;
     notify(&IIpcControllerClient::onIpcClientDisconnected, helper::toString(kind));
     return isMissed;
 }

@@ -140,6 +140,9 @@ int storedVersion() {
 
 void open(Connection& connection, const std::filesystem::path& folder) {
     keepForksApart();
+    // The journal's mode can't be set while others look at the database: they would fail it, not wait.
+    const LockFile lock("setup");
+    lock.lock();
     const auto file = folder / "machine.db";
     const int result =
         sqlite3_open_v2(file.c_str(), &connection.database,
@@ -150,17 +153,13 @@ void open(Connection& connection, const std::filesystem::path& folder) {
         sqlite3_busy_handler(connection.database, waitForOthers, &connection);
         // Commits survive the death of any process; only a power cut could take the last ones.
         runScript("PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;");
-        if (storedVersion() >= schemaVersion()) return;
+        const int version = storedVersion();
+        if (version >= schemaVersion()) return;
 
-        // Two processes that change the journal's mode at once would fail each other instead of waiting.
-        const LockFile lock("setup");
-        lock.lock();
         runScript("PRAGMA journal_mode = WAL;");
         Transaction transaction;
-        if (const int version = storedVersion(); version < schemaVersion()) {
-            updateSchema(version);
-            runScript(("PRAGMA user_version = " + std::to_string(schemaVersion())).c_str());
-        }
+        updateSchema(version);
+        runScript(("PRAGMA user_version = " + std::to_string(schemaVersion())).c_str());
         transaction.commit();
     } catch (...) {
         close(connection);

@@ -28,7 +28,7 @@ constexpr const char* steps[] = {
         name TEXT NOT NULL,
         folded TEXT NOT NULL UNIQUE,
         administrator INTEGER NOT NULL,
-        password TEXT -- salt and hash; NULL while none is set
+        password BLOB -- salt and hash; NULL while none is set
     ) WITHOUT ROWID;
 
     CREATE TABLE session (
@@ -48,6 +48,8 @@ constexpr const char* steps[] = {
         volatile INTEGER NOT NULL DEFAULT 0,
         UNIQUE (parent, folded)
     );
+    INSERT INTO registry_key (id, name, folded) VALUES
+        (1, 'HKEY_LOCAL_MACHINE', 'HKEY_LOCAL_MACHINE'), (2, 'HKEY_USERS', 'HKEY_USERS');
 
     CREATE TABLE registry_value (
         key INTEGER NOT NULL REFERENCES registry_key (id) ON DELETE CASCADE,

@@ -25,14 +25,8 @@ std::vector<Session> sessions();
 std::optional<Session> findSession(DWORD id);
 std::optional<Session> consoleSession();
 
-// What the user of a session does. Every process of the machine is told. False when it can't be done as
-// things are, such as unlocking what is not locked.
-bool lockSession(DWORD id);
-bool unlockSession(DWORD id);
-// Ends the session with the processes that run in it. The console gets a new one with the logon screen.
-bool signOut(DWORD id);
-// Returns the session: the console's when its logon screen waits, or a new remote one.
-std::optional<DWORD> signIn(const Account& account, bool remote);
+// Adds a session, with its user signed in or with the logon screen.
+DWORD addSession(std::wstring_view station, const std::optional<Account>& user, bool remote);
 
 // The machine as it is after a start: services, and the default user signed in at the console.
 void resetSessions();

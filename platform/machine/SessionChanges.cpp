@@ -1,0 +1,105 @@
+#include "platform/machine/SessionChanges.h"
+
+#include <chrono>
+#include <thread>
+
+#include "platform/desktop/MachineMessages.h"
+#include "platform/machine/Database.h"
+#include "platform/system/ProcessTable.h"
+#include "processthreadsapi.h"
+#include "winbase.h"
+#include "winuser.h"
+
+namespace platform {
+namespace {
+
+using namespace std::chrono_literals;
+
+// Programs get this long to end by themselves when their session does.
+constexpr auto patience = 5s;
+
+void tell(DWORD session, DWORD change) {
+    postToSession(session, WM_WTSSESSION_CHANGE, change, session);
+}
+
+bool setLocked(DWORD id, bool locked) {
+    const int changed =
+        database::run("UPDATE session SET locked = ? WHERE id = ? AND locked != ? AND account IS NOT NULL",
+                      locked, id, locked);
+    if (changed) tell(id, locked ? WTS_SESSION_LOCK : WTS_SESSION_UNLOCK);
+    return changed > 0;
+}
+
+// The client's programs of a session, but never a shell or a terminal that happens to use this machine.
+std::vector<DWORD> programsOf(DWORD session) {
+    std::vector<DWORD> programs;
+    for (const auto& process : runningProcesses()) {
+        if (process.identity.session == session && process.executable.extension() == ".exe" &&
+            process.id != GetCurrentProcessId()) {
+            programs.push_back(process.id);
+        }
+    }
+    return programs;
+}
+
+} // namespace
+
+bool lockSession(DWORD id) {
+    return setLocked(id, true);
+}
+bool unlockSession(DWORD id) {
+    return setLocked(id, false);
+}
+
+void announceEnd(DWORD session, DWORD reason) {
+    postToSession(session, WM_QUERYENDSESSION, 0, reason);
+    postToSession(session, WM_ENDSESSION, TRUE, reason);
+}
+
+void endPrograms(DWORD session, DWORD reason) {
+    announceEnd(session, reason);
+    const auto deadline = std::chrono::steady_clock::now() + patience;
+    auto programs = programsOf(session);
+    while (!programs.empty() && std::chrono::steady_clock::now() < deadline) {
+        std::this_thread::sleep_for(20ms);
+        programs = programsOf(session);
+    }
+    for (const auto id : programs) {
+        const HANDLE process = OpenProcess(PROCESS_TERMINATE, FALSE, id);
+        if (!process) continue;
+        TerminateProcess(process, 0);
+        CloseHandle(process);
+    }
+}
+
+bool signOut(DWORD id) {
+    const auto session = findSession(id);
+    if (!session || !session->user) return false;
+    endPrograms(id, ENDSESSION_LOGOFF);
+
+    database::Transaction transaction;
+    if (database::run("DELETE FROM session WHERE id = ?", id) == 0) return false;
+    if (!session->remote) addSession(session->station, std::nullopt, false);
+    transaction.commit();
+    tell(id, WTS_SESSION_LOGOFF);
+    return true;
+}
+
+std::optional<DWORD> signIn(const Account& account, bool remote) {
+    database::Transaction transaction;
+    DWORD id;
+    if (remote) {
+        id = addSession(L"RDP-Tcp", account, true);
+        database::run("UPDATE session SET station = station || '#' || id WHERE id = ?", id);
+    } else {
+        const auto console = consoleSession();
+        if (!console || console->user) return std::nullopt;
+        id = console->id;
+        database::run("UPDATE session SET account = ?, state = ? WHERE id = ?", account.sid, WTSActive, id);
+    }
+    transaction.commit();
+    tell(id, WTS_SESSION_LOGON);
+    return id;
+}
+
+} // namespace platform

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/machine/Sessions.h"
+
+namespace platform {
+
+// What the user of a session does. Every process of the machine is told. False when it can't be done as
+// things are, such as unlocking what is not locked.
+bool lockSession(DWORD id);
+bool unlockSession(DWORD id);
+// Ends the session with the client's programs in it. The console gets a new one with the logon screen.
+bool signOut(DWORD id);
+// Returns the session: the console's when its logon screen waits, or a new remote one.
+std::optional<DWORD> signIn(const Account& account, bool remote);
+
+// Tells the programs of a session that it ends. The reason is 0 for a shutdown, or one of the ENDSESSION_
+// flags.
+void announceEnd(DWORD session, DWORD reason);
+// And waits for the client's own; who takes too long is ended.
+void endPrograms(DWORD session, DWORD reason);
+
+} // namespace platform
