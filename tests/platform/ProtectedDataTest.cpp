@@ -1,6 +1,4 @@
-#include <atomic>
 #include <catch2/catch.hpp>
-#include <fstream>
 #include <optional>
 #include <string>
 #include <thread>

@@ -150,9 +150,7 @@ TEST_CASE("the secret of an older installation moves into the parameters") {
     REQUIRE(legacy.exists());
 
     SECTION("and goes once the new one is there") {
-        CHECK(createSafeStore(installation.params)->getValue("token") ==
-              "Gr\xC3\xBC\xC3\x9F"
-              "e");
+        CHECK(createSafeStore(installation.params)->getValue("token") == "Gr\u00fc\u00dfe");
         CHECK(installation.params.hasValue("Encrypted"));
         CHECK_FALSE(legacy.exists());
         CHECK(createSafeStore(installation.params)->hasValue("token"));
