@@ -1,0 +1,65 @@
+#include "common/RegistryParams.h"
+
+#include <catch2/catch.hpp>
+
+#include "common/Logger.h"
+#include "common/Params.h"
+#include "common/RegKey.h"
+#include "support/TestMachine.h"
+
+using common::RegistryParams;
+using AccessLevel = common::IParams::AccessLevel;
+
+namespace {
+
+constexpr char agentKey[] = "SOFTWARE\\Veyradesk Remote Support Unattended\\company 1";
+
+std::unique_ptr<RegistryParams> openRegistry(AccessLevel accessLevel = AccessLevel::ReadWrite) {
+    return std::make_unique<RegistryParams>(agentKey, std::make_unique<common::Logger>("RegistryParams"),
+                                            accessLevel);
+}
+
+} // namespace
+
+TEST_CASE("The agent's registry key holds texts") {
+    const TestMachine machine;
+    const auto params = openRegistry();
+    CHECK(params->keys().empty());
+    CHECK(params->getValue("Token", "default") == "default");
+    CHECK(params->removeValue("Token"));
+
+    const std::string longText(5000, 'x');
+    REQUIRE(params->setValue("Token", "äöü €"));
+    REQUIRE(params->setValue("Long", longText));
+    REQUIRE(params->setValue("Empty", ""));
+
+    // What other programs keep there in other types is none of our business.
+    common::util::RegKey key;
+    const DWORD number = 5;
+    REQUIRE(RegOpenKeyExW(HKEY_LOCAL_MACHINE, L"Software\\Veyradesk Remote Support Unattended\\company 1", 0,
+                          KEY_SET_VALUE, key.receive()) == ERROR_SUCCESS);
+    REQUIRE(RegSetValueExW(key.get(), L"Number", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&number),
+                           sizeof number) == ERROR_SUCCESS);
+
+    const auto reopened = openRegistry(AccessLevel::ReadOnly);
+    CHECK(reopened->keys() == std::set<std::string>{"Empty", "Long", "Token"});
+    CHECK(reopened->getValue("Token") == "äöü €");
+    CHECK(reopened->getValue("Long") == longText);
+    CHECK(reopened->hasValue("Empty"));
+    CHECK_FALSE(reopened->hasValue("Number"));
+    CHECK_FALSE(reopened->setValue("Token", "x"));
+    CHECK_FALSE(reopened->removeValue("Token"));
+
+    CHECK(params->removeValue("Token"));
+    CHECK_FALSE(reopened->hasValue("Token"));
+}
+
+TEST_CASE("Only what is to persist goes to the registry") {
+    const TestMachine machine;
+    common::Params params;
+    params.addLayer(openRegistry(), 3);
+    CHECK_FALSE(params.setValue("DeviceToken", "1"));
+    CHECK(openRegistry()->keys().empty());
+    CHECK(params.setValue("DeviceToken", "1", true));
+    CHECK(openRegistry()->getValue("DeviceToken") == "1");
+}
