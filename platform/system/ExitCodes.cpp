@@ -7,10 +7,6 @@
 
 #include <csignal>
 #include <cstdlib>
-#include <fstream>
-#include <sstream>
-#include <string>
-#include <vector>
 
 #include "Identity.h"
 #include "platform/machine/Database.h"
@@ -59,29 +55,6 @@ Notes read(const std::filesystem::path& path, DWORD id) {
     return notes;
 }
 
-struct Status {
-    ProcessKey key;
-    bool ended;
-    int exitStatus;
-};
-
-std::optional<Status> readStatus(DWORD id) {
-    std::ifstream file("/proc/" + std::to_string(id) + "/stat");
-    std::string line;
-    if (!std::getline(file, line)) return std::nullopt;
-    // The second field is a name in brackets that may hold anything.
-    const auto afterName = line.rfind(')');
-    if (afterName == std::string::npos) return std::nullopt;
-    std::istringstream rest(line.substr(afterName + 1));
-    std::vector<std::string> fields{"pid", "name"};
-    for (std::string field; rest >> field;) fields.push_back(std::move(field));
-    constexpr std::size_t state = 2, startTime = 21, exitStatus = 51;
-    if (fields.size() <= exitStatus) return std::nullopt;
-    return Status{{id, std::stoull(fields[startTime])},
-                  fields[state] == "Z" || fields[state] == "X",
-                  std::stoi(fields[exitStatus])};
-}
-
 DWORD codeOf(int status, const std::optional<DWORD>& announced) {
     if (WIFEXITED(status)) {
         const auto code = static_cast<DWORD>(WEXITSTATUS(status));
@@ -92,32 +65,30 @@ DWORD codeOf(int status, const std::optional<DWORD>& announced) {
     return 128 + static_cast<DWORD>(WTERMSIG(status));
 }
 
-// A program that the machine started notes its own exit code: the whole of it, and also when its parent is
-// gone.
 struct OwnExit {
     ProcessKey process;
     ExitCodes codes;
 };
 
-[[maybe_unused]] const bool notesOwnExit = [] {
-    if (!std::getenv(identityVariable.data())) return false;
-    const auto self = findProcessKey(static_cast<DWORD>(getpid()));
-    return self && on_exit(
-                       [](int code, void* data) {
-                           const auto& own = *static_cast<const OwnExit*>(data);
-                           if (own.process.id == static_cast<DWORD>(getpid())) {
-                               own.codes.announce(own.process, static_cast<DWORD>(code));
-                           }
-                       },
-                       new OwnExit{*self, ExitCodes()}) == 0;
-}();
+OwnExit* findOwnExit() {
+    const auto self =
+        std::getenv(identityVariable.data()) ? readProcessStatus(static_cast<DWORD>(getpid())) : std::nullopt;
+    return self ? new OwnExit{self->key, ExitCodes()} : nullptr;
+}
+
+// A program that the machine started notes its own exit code: the whole of it, and also when its parent is
+// gone. Never destroyed: it is needed last of all.
+const OwnExit* const ownExit = findOwnExit();
+
+void noteOwnExit(int code, void*) {
+    // A child that was only forked has an end of its own.
+    if (ownExit->process.id != static_cast<DWORD>(getpid())) return;
+    ownExit->codes.announce(ownExit->process, static_cast<DWORD>(code));
+}
+
+[[maybe_unused]] const bool isOwnExitNoted = ownExit && on_exit(noteOwnExit, nullptr) == 0;
 
 } // namespace
-
-std::optional<ProcessKey> findProcessKey(DWORD id) {
-    const auto status = readStatus(id);
-    return status ? std::optional(status->key) : std::nullopt;
-}
 
 ExitCodes::ExitCodes() : ExitCodes(std::filesystem::absolute(machineFolder()) / "exit-codes") {}
 ExitCodes::ExitCodes(std::filesystem::path file) : _file(std::move(file)) {}
@@ -136,9 +107,9 @@ void ExitCodes::observe(const ProcessKey& process, int status) const {
 
 std::optional<DWORD> ExitCodes::find(const ProcessKey& process) const {
     // Asked before the file is read: a parent writes there first and lets go of the process afterwards.
-    const auto status = readStatus(process.id);
+    const auto status = readProcessStatus(process.id);
     const bool exists = status && status->key.startTime == process.startTime;
-    if (exists && !status->ended) return std::nullopt;
+    if (exists && !status->hasEnded) return std::nullopt;
 
     const auto notes = read(_file, process.id);
     const auto announced =

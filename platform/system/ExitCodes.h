@@ -1,10 +1,9 @@
 #pragma once
 
-#include <cstdint>
 #include <filesystem>
 #include <optional>
 
-#include "windef.h"
+#include "ProcessStatus.h"
 
 // How the processes of the machine ended, for those who are not their parents.
 //
@@ -13,15 +12,6 @@
 // its end, who terminates one first notes the code that he wants, and a program of the client notes its own
 // code when it exits. A place is taken over by a later process, so there is nothing to clean up.
 namespace platform {
-
-// One process of the host for good: ids are used again, but not with the same start.
-struct ProcessKey {
-    DWORD id;
-    std::uint64_t startTime;
-};
-
-// Nothing when there is no such process, not even an ended one that its parent has not asked about.
-std::optional<ProcessKey> findProcessKey(DWORD id);
 
 class ExitCodes {
 public:

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <thread>
@@ -87,15 +86,6 @@ struct Actions {
     posix_spawn_file_actions_t value;
 };
 
-// The host lets go of the parent a moment before it shows the new program. Some programs it never shows.
-void waitUntilVisible(const HostProcess& child) {
-    using namespace std::chrono_literals;
-    const auto latest = std::chrono::steady_clock::now() + 100ms;
-    while (!findProcess(child.id()) && !child.hasEnded() && std::chrono::steady_clock::now() < latest) {
-        std::this_thread::yield();
-    }
-}
-
 // Notes how the child ends. One thread for each: it sleeps in the kernel until the child ends.
 void noteEnd(const ProcessKey& child) {
     const ExitCodes codes;
@@ -173,7 +163,8 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
 
     process = HostProcess::ofChild(static_cast<DWORD>(id), what.identity, program);
     noteEnd(process->key());
-    waitUntilVisible(*process);
+    // The host lets go of us a moment before others can see the program.
+    findProcess(process->id());
     return ERROR_SUCCESS;
 }
 

@@ -52,15 +52,16 @@ std::shared_ptr<HostProcess> HostProcess::open(DWORD id) {
     // 0 and -1 would be groups of processes, 1 carries the host.
     if (id <= 1 || id >= firstShellProcess) return nullptr;
     const int descriptor = pidfd_open(static_cast<pid_t>(id), 0);
-    const auto last = ExitCodes().findLast(id);
+    const ExitCodes codes;
     if (descriptor >= 0) {
-        const auto key = findProcessKey(id);
+        const auto status = readProcessStatus(id);
         const auto running = findProcess(id);
         // One that is just ending has lost what tells its machine.
-        const bool isEnding = key && !running && last && last->startTime == key->startTime;
-        if (key && (running || isEnding)) {
+        const auto noted = codes.findLast(id);
+        const bool isEnding = status && !running && noted && noted->startTime == status->key.startTime;
+        if (status && (running || isEnding)) {
             auto known = running.value_or(RunningProcess{id, {}, {}});
-            auto process = std::make_shared<HostProcess>(*key, descriptor, std::move(known.identity),
+            auto process = std::make_shared<HostProcess>(status->key, descriptor, std::move(known.identity),
                                                          std::move(known.executable));
             // Otherwise its id may have passed to another process, and what was read is about that one.
             if (isEnding || !process->hasEnded()) return process;
@@ -68,13 +69,16 @@ std::shared_ptr<HostProcess> HostProcess::open(DWORD id) {
             close(descriptor);
         }
     }
-    if (!last || !ExitCodes().find(*last)) return nullptr;
+    // Asked again, since it may have ended meanwhile.
+    const auto last = codes.findLast(id);
+    if (!last || !codes.find(*last)) return nullptr;
     return std::make_shared<HostProcess>(*last, -1, Identity(), std::filesystem::path());
 }
 
 std::shared_ptr<HostProcess> HostProcess::ofChild(DWORD id, Identity identity,
                                                   std::filesystem::path executable) {
-    return std::make_shared<HostProcess>(findProcessKey(id).value_or(ProcessKey{id, 0}),
+    const auto status = readProcessStatus(id);
+    return std::make_shared<HostProcess>(status ? status->key : ProcessKey{id, 0},
                                          pidfd_open(static_cast<pid_t>(id), 0), std::move(identity),
                                          std::move(executable));
 }

@@ -5,10 +5,13 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <thread>
 
+#include "ProcessStatus.h"
 #include "Text.h"
 
 namespace platform {
@@ -121,7 +124,18 @@ std::vector<RunningProcess> runningProcesses() {
 }
 
 std::optional<RunningProcess> findProcess(DWORD id) {
-    return Table().find(std::to_string(id).c_str());
+    using namespace std::chrono_literals;
+    const auto latest = std::chrono::steady_clock::now() + 1s;
+    const auto name = std::to_string(id);
+    Table table;
+    if (auto process = table.find(name.c_str())) return process;
+    // It may have been taking up its program just then.
+    for (auto status = readProcessStatus(id);
+         status && status->isStarting && std::chrono::steady_clock::now() < latest;
+         status = readProcessStatus(id)) {
+        std::this_thread::yield();
+    }
+    return table.find(name.c_str());
 }
 
 } // namespace platform

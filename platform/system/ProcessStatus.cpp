@@ -1,0 +1,29 @@
+#include "ProcessStatus.h"
+
+#include <fstream>
+#include <sstream>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+std::optional<ProcessStatus> readProcessStatus(DWORD id) {
+    std::ifstream file("/proc/" + std::to_string(id) + "/stat");
+    std::string line;
+    if (!std::getline(file, line)) return std::nullopt;
+    // The second field is a name in brackets that may hold anything.
+    const auto afterName = line.rfind(')');
+    if (afterName == std::string::npos) return std::nullopt;
+    std::istringstream rest(line.substr(afterName + 1));
+    std::vector<std::string> fields{"pid", "name"};
+    for (std::string field; rest >> field;) fields.push_back(std::move(field));
+
+    constexpr std::size_t state = 2, startTime = 21, memory = 22, environmentEnd = 50, exitStatus = 51;
+    if (fields.size() <= exitStatus) return std::nullopt;
+    return ProcessStatus{{id, std::stoull(fields[startTime])},
+                         fields[memory] != "0" && fields[environmentEnd] == "0",
+                         fields[state] == "Z" || fields[state] == "X",
+                         std::stoi(fields[exitStatus])};
+}
+
+} // namespace platform
