@@ -1,0 +1,61 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <vector>
+
+#include <benchmark/benchmark.h>
+
+#include "system/SessionProcesses.h"
+
+namespace {
+
+// Programs of the host that are none of the machine's business.
+class Crowd {
+public:
+    explicit Crowd(std::size_t size) {
+        for (std::size_t i = 0; i < size; ++i) {
+            const pid_t id = fork();
+            if (id == 0) {
+                execl("/bin/sleep", "sleep", "1000", nullptr);
+                _exit(1);
+            }
+            _ids.push_back(id);
+        }
+    }
+    ~Crowd() {
+        for (const pid_t id : _ids) kill(id, SIGKILL);
+        for (const pid_t id : _ids) waitpid(id, nullptr, 0);
+    }
+
+private:
+    std::vector<pid_t> _ids;
+};
+
+// How long it takes to find one of the client's processes by name, and how long to see that there is none.
+void findProcess(benchmark::State& state, const wchar_t* name, bool exists) {
+    auto folder = (std::filesystem::temp_directory_path() / "machine-XXXXXX").string();
+    if (!mkdtemp(folder.data())) std::abort();
+    const Crowd crowd(static_cast<std::size_t>(state.range(0)));
+    setenv("MACHINE_DIR", folder.c_str(), 1);
+    common::wts::StartedProcess started;
+    if (!common::wts::RunProcess(L"/bin/sleep 1000", started)) state.SkipWithError("no process started");
+
+    for (auto _ : state) {
+        const auto found = common::wts::FindProcessByName(name);
+        if (found != (exists ? started.processId : common::wts::noProcess))
+            state.SkipWithError("wrong process");
+    }
+    common::wts::KillProcessAsync(started.processId);
+    std::error_code ignored;
+    std::filesystem::remove_all(folder, ignored);
+}
+
+BENCHMARK_CAPTURE(findProcess, found, L"sleep", true)->Arg(0)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(findProcess, missing, L"VeyradeskService.exe", false)
+    ->Arg(1000)
+    ->Unit(benchmark::kMillisecond);
+
+} // namespace

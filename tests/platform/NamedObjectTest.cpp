@@ -1,0 +1,158 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <functional>
+#include <random>
+#include <thread>
+
+#include <catch2/catch.hpp>
+
+#include "support/TestMachine.h"
+#include "windows.h"
+
+namespace {
+
+// Another process, which does something and then holds what it has until it is killed.
+class Holder {
+public:
+    explicit Holder(const std::function<void()>& work) {
+        int ready[2];
+        REQUIRE(pipe(ready) == 0);
+        _id = fork();
+        if (_id == 0) {
+            work();
+            [[maybe_unused]] const auto written = write(ready[1], "", 1);
+            while (true) pause();
+        }
+        char byte;
+        REQUIRE(read(ready[0], &byte, 1) == 1);
+        close(ready[0]);
+        close(ready[1]);
+    }
+    ~Holder() { kill(); }
+
+    void kill() {
+        if (_id <= 0) return;
+        ::kill(_id, SIGKILL);
+        waitpid(_id, nullptr, 0);
+        _id = 0;
+    }
+
+private:
+    pid_t _id;
+};
+
+constexpr auto name = "Global\\the name, with/odd:characters";
+
+} // namespace
+
+TEST_CASE("A mutex exists while somebody has it open, and is free when its owner dies") {
+    const TestMachine machine;
+    CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name));
+    CHECK(GetLastError() == ERROR_FILE_NOT_FOUND);
+
+    Holder other([] { CreateMutexA(nullptr, TRUE, name); });
+    const HANDLE mutex = CreateMutexA(nullptr, TRUE, name);
+    CHECK(GetLastError() == ERROR_ALREADY_EXISTS);
+    REQUIRE(mutex);
+    CHECK(WaitForSingleObject(mutex, 20) == WAIT_TIMEOUT);
+    CHECK_FALSE(ReleaseMutex(mutex));
+
+    other.kill();
+    CHECK(WaitForSingleObject(mutex, 10000) == WAIT_OBJECT_0);
+    CHECK(WaitForSingleObject(mutex, 0) == WAIT_OBJECT_0);
+    CHECK(ReleaseMutex(mutex));
+    CHECK(ReleaseMutex(mutex));
+    CHECK_FALSE(ReleaseMutex(mutex));
+    CHECK(CloseHandle(mutex));
+    CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name));
+
+    // What a killed process leaves behind is nobody's.
+    Holder([] { CreateMutexA(nullptr, TRUE, name); }).kill();
+    CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name));
+    CHECK(CreateMutexA(nullptr, TRUE, name));
+    CHECK(GetLastError() == ERROR_SUCCESS);
+}
+
+TEST_CASE("A mutex for the system account refuses others, and yet they see that it exists") {
+    const TestMachine machine;
+    SECURITY_DESCRIPTOR descriptor{};
+    SID system{};
+    DWORD size = sizeof(system);
+    REQUIRE(CreateWellKnownSid(WinLocalSystemSid, nullptr, &system, &size));
+    REQUIRE(AddAccessAllowedAce(&descriptor.Dacl, ACL_REVISION, MUTEX_ALL_ACCESS, &system));
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
+    const HANDLE mutex = CreateMutexA(&attributes, FALSE, name);
+    REQUIRE(mutex);
+
+    CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name));
+    CHECK(GetLastError() == ERROR_ACCESS_DENIED);
+    CHECK_FALSE(CreateMutexA(nullptr, TRUE, name));
+    CHECK(GetLastError() == ERROR_ACCESS_DENIED);
+    CloseHandle(mutex);
+}
+
+TEST_CASE("A count that a process took from a semaphore does not come back with its death") {
+    const TestMachine machine;
+    constexpr auto wideName = L"Global\\count";
+    const HANDLE semaphore = CreateSemaphoreW(nullptr, 3, 3, wideName);
+    Holder([&] {
+        const HANDLE same = CreateSemaphoreW(nullptr, 100, 100, wideName);
+        WaitForSingleObject(same, 0);
+        WaitForSingleObject(same, 0);
+    }).kill();
+
+    CHECK(WaitForSingleObject(semaphore, 0) == WAIT_OBJECT_0);
+    CHECK(WaitForSingleObject(semaphore, 20) == WAIT_TIMEOUT);
+    LONG previous = -1;
+    CHECK(ReleaseSemaphore(semaphore, 3, &previous));
+    CHECK(previous == 0);
+    CHECK_FALSE(ReleaseSemaphore(semaphore, 1, nullptr));
+    CHECK(GetLastError() == ERROR_TOO_MANY_POSTS);
+    CHECK_FALSE(CreateMutexW(nullptr, FALSE, wideName));
+    CHECK(GetLastError() == ERROR_INVALID_HANDLE);
+    CloseHandle(semaphore);
+
+    // Gone with its last handle: the next one starts afresh.
+    const HANDLE next = CreateSemaphoreW(nullptr, 1, 1, wideName);
+    CHECK(GetLastError() == ERROR_SUCCESS);
+    CHECK(WaitForSingleObject(next, 0) == WAIT_OBJECT_0);
+    CloseHandle(next);
+}
+
+TEST_CASE("A process killed at any moment blocks nobody") {
+    const TestMachine machine;
+    constexpr auto semaphoreName = L"Global\\permits";
+    std::minstd_rand random(20);
+    for (int round = 0; round < 100; ++round) {
+        Holder busy([] {
+            // Endless use, ended from outside.
+            std::thread([] {
+                while (true) {
+                    const HANDLE mutex = CreateMutexA(nullptr, TRUE, name);
+                    const HANDLE semaphore = CreateSemaphoreW(nullptr, 1, 1, semaphoreName);
+                    WaitForSingleObject(mutex, INFINITE);
+                    if (WaitForSingleObject(semaphore, 0) == WAIT_OBJECT_0)
+                        ReleaseSemaphore(semaphore, 1, nullptr);
+                    ReleaseMutex(mutex);
+                    CloseHandle(semaphore);
+                    CloseHandle(mutex);
+                }
+            }).detach();
+        });
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 3000));
+        busy.kill();
+
+        const HANDLE mutex = CreateMutexA(nullptr, TRUE, name);
+        REQUIRE(mutex);
+        REQUIRE(GetLastError() == ERROR_SUCCESS);
+        const HANDLE semaphore = CreateSemaphoreW(nullptr, 1, 1, semaphoreName);
+        REQUIRE(semaphore);
+        REQUIRE(WaitForSingleObject(semaphore, 0) == WAIT_OBJECT_0);
+        REQUIRE(WaitForSingleObject(semaphore, 0) == WAIT_TIMEOUT);
+        CloseHandle(semaphore);
+        CloseHandle(mutex);
+    }
+}

@@ -1,0 +1,183 @@
+#include <chrono>
+#include <cmath>
+#include <map>
+
+#include <catch2/catch.hpp>
+
+#include "Text.h"
+#include "common/Folders.h"
+#include "common/ScopedHandle.h"
+#include "support/TestMachine.h"
+#include "system/ApplicationBundle.h"
+#include "system/ProcessState.h"
+
+using namespace helper;
+
+namespace {
+
+class MapParams final : public common::IParams {
+public:
+    void lock() override {}
+    void unlock() override {}
+    AccessLevel accessLevel() const override { return AccessLevel::ReadWrite; }
+    bool isRegistry() const override { return false; }
+    std::string getValue(const std::string& key, const std::string& defaultValue) const override {
+        const auto found = values.find(key);
+        return found == values.end() ? defaultValue : found->second;
+    }
+    bool setValue(const std::string& key, const std::string& value, bool) override {
+        values[key] = value;
+        return true;
+    }
+    bool hasValue(const std::string& key) const override { return values.count(key) != 0; }
+    bool removeValue(const std::string& key) override { return values.erase(key) != 0; }
+    std::set<std::string> keys() const override { return {}; }
+    std::string dump() const override { return {}; }
+
+    std::map<std::string, std::string> values;
+};
+
+// Keeps the one task that a bundle pushes.
+class OneTaskQueue final : public common::ITaskQueue {
+public:
+    std::string name() const override { return "test"; }
+    std::uint32_t push(Task task, TaskPriority priority) override {
+        return push(std::move(task), 0, priority);
+    }
+    std::uint32_t push(Task pushed, std::int64_t, TaskPriority) override {
+        task = std::move(pushed);
+        return 1;
+    }
+    void runNow(const Condition&, bool) override {}
+    void finish(Task, bool) override {}
+    bool hasTasks() const override { return true; }
+    void assertOnNextPush() override {}
+
+    bool run() const {
+        bool runAgain = false;
+        task(runAgain, 1);
+        return runAgain;
+    }
+
+    Task task;
+};
+
+std::wstring wide(const std::filesystem::path& path) {
+    return text::toWide(path.string());
+}
+
+} // namespace
+
+TEST_CASE("A command line keeps every value, and leaves out what has none together with its switch") {
+    const std::filesystem::path path = "/our client/a.exe";
+    CHECK(makeCommandLine(path, {}) == L"\"/our client/a.exe\"");
+    CHECK(makeCommandLine({}, {L"a"}).empty());
+    CHECK(makeCommandLine(path, {L"a", L"", L"c"}) == L"\"/our client/a.exe\" \"a\" \"c\"");
+    CHECK(makeCommandLine(path, {L"-DeviceId", L"", L"-LogLevel", L"2"}) ==
+          L"\"/our client/a.exe\" \"-LogLevel\" \"2\"");
+
+    const std::vector<std::wstring> arguments{L"-Name", L"\"Anna\" \\", L"-Folder", L"C:\\new folder\\"};
+    int count = 0;
+    LPWSTR* const list = CommandLineToArgvW(makeCommandLine(path, arguments).c_str(), &count);
+    REQUIRE(count == 5);
+    CHECK(std::vector<std::wstring>(list + 1, list + count) == arguments);
+    LocalFree(list);
+}
+
+TEST_CASE("Restarts are held back for 1, 2, 3, 5, 8 seconds and so on") {
+    ComponentInfo component(ApplicationType::Attended);
+    CHECK(component.isRestartDue());
+    std::vector<long> delays;
+    for (int i = 0; i < 21; ++i) {
+        const auto before = ComponentInfo::Clock::now();
+        component.delayNextStart();
+        delays.push_back(std::lround(std::chrono::duration<double>(component.nextStart() - before).count()));
+        CHECK_FALSE(component.isRestartDue());
+    }
+    CHECK(std::vector<long>(delays.begin(), delays.begin() + 6) == std::vector<long>{1, 2, 3, 5, 8, 13});
+    CHECK(std::vector<long>(delays.end() - 4, delays.end()) == std::vector<long>{4181, 6765, 6765, 6765});
+}
+
+TEST_CASE("A bundle keeps one process of each kind and forgets it when it is ended") {
+    // A program starts only what lies beside it. So the test runs again from a folder that is an
+    // installation.
+    if (common::util::getModulePath().extension() != ".exe") {
+        const TestMachine machine;
+        const auto copy = machine.folder() / "Test.exe";
+        std::filesystem::copy_file(common::util::getModulePath(), copy);
+        const auto install = [&](const char* program, ApplicationType type) {
+            std::filesystem::copy_file(program, machine.folder() / GetExecutableName(type));
+        };
+        install("/bin/sleep", ApplicationType::Attended);
+        install("/bin/true", ApplicationType::AttendedUi);
+        std::wstring line = L'"' + wide(copy) + L"\" \"A bundle keeps*\"";
+        common::wts::StartedProcess started;
+        REQUIRE(common::wts::RunProcess(line, started));
+        const common::ScopedHandle process(OpenProcess(SYNCHRONIZE, FALSE, started.processId));
+        REQUIRE(WaitForSingleObject(process.get(), 60000) == WAIT_OBJECT_0);
+        CHECK(common::util::isProcessRunning(started.processId) ==
+              common::util::ProcessState::ExitedNormally);
+        return;
+    }
+
+    MapParams params;
+    OneTaskQueue queue;
+    const std::vector<std::wstring> arguments{L"100"};
+    const auto isRunning = [](DWORD id) {
+        return common::util::isProcessRunning(id) == common::util::ProcessState::Running;
+    };
+    {
+        ApplicationBundle bundle(params, ApplicationType::Attended, queue);
+        CHECK(params.values["WtsRdpMode"] == "2");
+        CHECK_FALSE(params.values["WtsStartingUsername"].empty());
+        CHECK(queue.run());
+
+        bundle.startMainComponent(arguments);
+        const auto first = bundle.mainComponent().processId;
+        CHECK(isRunning(first));
+        CHECK(common::wts::FindProcessByName(L"VeyradeskService.exe") == first);
+
+        // Too early for another one: what runs is ended, and nothing takes its place yet.
+        bundle.startMainComponent(arguments);
+        CHECK(bundle.mainComponent().processId == common::wts::noProcess);
+        while (isRunning(first)) Sleep(5);
+        while (!bundle.mainComponent().isRestartDue()) Sleep(20);
+        bundle.startMainComponent(arguments);
+        CHECK(isRunning(bundle.mainComponent().processId));
+        bundle.killMainComponent();
+
+        CHECK(bundle.startUiComponent());
+        CHECK_FALSE(bundle.startUiComponent());
+        bundle.killUiComponent();
+
+        bundle.onIpcStateChanged("Attended", true);
+        bundle.onIpcStateChanged("Attended", true);
+        bundle.onIpcStateChanged("Unattended", true);
+        CHECK(bundle.mainComponent().isConnected);
+        CHECK_FALSE(bundle.uiComponent().isConnected);
+    }
+    CHECK_FALSE(queue.run());
+}
+
+TEST_CASE("Only a program with our signer's certificate is started for a user") {
+    // Neither this test nor the missing program is signed.
+    CHECK_FALSE(verifyApplicationCert(ApplicationType::Attended));
+    common::wts::StartedProcess started;
+    CHECK_FALSE(
+        sendRequestLaunchApplication(1, ApplicationType::Attended, {}, LaunchMode::SessionUser, started));
+    CHECK(started.processId == common::wts::noProcess);
+}
+
+TEST_CASE("The kinds of process have their names and files") {
+    CHECK(std::string(toString(ApplicationType::UnattendedUpdater)) == "UnattendedUpdater");
+    CHECK(toString(static_cast<ApplicationType>(14)) == nullptr);
+    CHECK(toString(static_cast<ApplicationType>(-1)) == nullptr);
+    CHECK(toApplicationType("RemoteControl") == ApplicationType::RemoteControl);
+    for (const auto* unknown : {"attended", "UnattendedUpdater", "None", "MAX", ""}) {
+        CHECK(toApplicationType(unknown) == ApplicationType::None);
+    }
+    CHECK(GetApplicationName(ApplicationType::LoggerProcess).empty());
+    CHECK(GetExecutableName(ApplicationType::LoggerProcess) == L"VeyradeskLoggerProcess.exe");
+    CHECK(GetApplicationName(ApplicationType::RemoteControl) == L"VeyradeskRemoteControl.exe");
+    CHECK(GetExecutableName(ApplicationType::RemoteControl).empty());
+}

@@ -1,0 +1,115 @@
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "Text.h"
+#include "common/Logger.h"
+#include "common/RegKey.h"
+#include "platform/machine/Journal.h"
+#include "platform/machine/Settings.h"
+#include "support/TestMachine.h"
+#include "system/Commands.h"
+#include "system/Computer.h"
+#include "system/ProcessState.h"
+#include "system/ProxyAddress.h"
+#include "system/RegistryHandler.h"
+#include "system/WmiHelper.h"
+
+using namespace common;
+
+TEST_CASE("A command is a success when its program returns 0") {
+    const TestMachine machine;
+    CHECK(util::executeCommand(L"/bin/true"));
+    CHECK_FALSE(util::executeCommand(L"/bin/false"));
+    CHECK_FALSE(util::executeCommand(L"/nowhere/missing.exe"));
+    CHECK(util::executeCommandInActiveSession(L"/bin/true"));
+    CHECK(util::isProcessRunning(0xFFFFFFFF) == util::ProcessState::NotFound);
+    CHECK(util::isProcessRunning(GetCurrentProcessId()) == util::ProcessState::Running);
+}
+
+TEST_CASE("The tools program presses Ctrl+Alt+Del") {
+    const TestMachine machine;
+    CHECK(util::makeToolsCommand(L"-CtrlAltDel", machine.folder()).empty());
+    const auto command = util::makeToolsCommand(L"-CtrlAltDel", CLIENT_DIRECTORY);
+    REQUIRE(util::executeCommandInActiveSession(command));
+    REQUIRE(platform::journalEntries().size() == 1);
+    CHECK(platform::journalEntries().front().text == "Ctrl+Alt+Del");
+}
+
+TEST_CASE("Declining the consent prompt keeps a program from being elevated") {
+    const TestMachine machine;
+    const auto program = machine.folder() / "tool.exe";
+    std::filesystem::copy_file("/bin/true", program);
+    const auto file = L'"' + text::toWide(program.string()) + L'"';
+    const auto run = [&](const char* answer) {
+        REQUIRE(platform::setSetting("consent", answer));
+        SHELLEXECUTEINFOW info{};
+        info.cbSize = sizeof(info);
+        info.lpVerb = L"runas";
+        info.lpFile = file.c_str();
+        return ShellExecuteExW(&info) ? ERROR_SUCCESS : GetLastError();
+    };
+    CHECK(run("accept") == ERROR_SUCCESS);
+    CHECK(run("decline") == ERROR_CANCELLED);
+    CHECK(run("5") == ERROR_ACCESS_DENIED);
+}
+
+TEST_CASE("The proxy's address is split at its first colon") {
+    const TestMachine machine;
+    CHECK(util::getProxyAddress().host.empty());
+    const struct {
+        const wchar_t* server;
+        const char *host, *port;
+    } cases[] = {
+        {L"proxy.example", "proxy.example", "8080"},
+        {L"proxy.example:3128", "proxy.example", "3128"},
+        {L"http=one:1;https=two:2", "http=one", "1;https=two:2"},
+    };
+    util::RegKey user, key;
+    REQUIRE(RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) == ERROR_SUCCESS);
+    REQUIRE(RegCreateKeyExW(user.get(), L"Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings", 0,
+                            nullptr, 0, KEY_ALL_ACCESS, nullptr, key.receive(), nullptr) == ERROR_SUCCESS);
+    const auto enable = [&](DWORD enabled) {
+        RegSetValueExW(key.get(), L"ProxyEnable", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&enabled),
+                       sizeof(enabled));
+    };
+    enable(1);
+    for (const auto& [server, host, port] : cases) {
+        RegSetValueExW(key.get(), L"ProxyServer", 0, REG_SZ, reinterpret_cast<const BYTE*>(server),
+                       static_cast<DWORD>((std::wcslen(server) + 1) * sizeof(wchar_t)));
+        CHECK(util::getProxyAddress().host == host);
+        CHECK(util::getProxyAddress().port == port);
+    }
+    enable(0);
+    CHECK(util::getProxyAddress().host.empty());
+}
+
+TEST_CASE("Numbers in the registry come back with the registry's own codes") {
+    const TestMachine machine;
+    constexpr auto path = L"SOFTWARE\\Test";
+    DWORD value = 0;
+    CHECK(RegistryHandler::setValue(7, path, L"Number") == ERROR_FILE_NOT_FOUND);
+    util::RegKey key;
+    REQUIRE(RegCreateKeyExW(HKEY_LOCAL_MACHINE, path, 0, nullptr, 0, KEY_ALL_ACCESS, nullptr, key.receive(),
+                            nullptr) == ERROR_SUCCESS);
+    CHECK(RegistryHandler::getValue(path, L"Number", value) == ERROR_FILE_NOT_FOUND);
+    CHECK(RegistryHandler::setValue(7, path, L"Number") == ERROR_SUCCESS);
+    CHECK(RegistryHandler::getValue(path, L"Number", value) == ERROR_SUCCESS);
+    CHECK(value == 7);
+    CHECK(RegistryHandler::deleteValue(path, L"Number") == ERROR_SUCCESS);
+    CHECK(RegistryHandler::deleteValue(path, L"Number") == ERROR_FILE_NOT_FOUND);
+}
+
+TEST_CASE("The computer's identifier comes from its maker") {
+    const TestMachine machine;
+    CHECK_FALSE(util::getSystemUUID().empty());
+    CHECK(util::getSystemUUID() == platform::productUuid());
+
+    WmiHelper helper(std::make_unique<Logger>("WmiHelper"));
+    REQUIRE(helper.initialize());
+    CHECK(helper.query(L"Win32_ComputerSystemProduct", {L"Missing", L"UUID"}) ==
+          std::vector{platform::productUuid()});
+    CHECK(helper.query(L"Win32_Unknown", {L"UUID"}).empty());
+    // It does not recover from a failed query.
+    CHECK(helper.query(L"Win32_ComputerSystemProduct", {L"UUID"}).empty());
+}
