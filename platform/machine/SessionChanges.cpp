@@ -42,6 +42,13 @@ std::vector<DWORD> programsOf(DWORD session) {
     return programs;
 }
 
+void end(DWORD id) {
+    const HANDLE process = OpenProcess(PROCESS_TERMINATE, FALSE, id);
+    if (!process) return;
+    TerminateProcess(process, 0);
+    CloseHandle(process);
+}
+
 } // namespace
 
 bool lockSession(DWORD id) {
@@ -57,6 +64,10 @@ void announceEnd(DWORD session, DWORD reason) {
 }
 
 void endPrograms(DWORD session, DWORD reason) {
+    // Who has no window can't be told, and need not be waited for.
+    for (const auto id : programsOf(session)) {
+        if (!postToProcess(id, WM_NULL, 0, 0)) end(id);
+    }
     announceEnd(session, reason);
     const auto deadline = std::chrono::steady_clock::now() + patience;
     auto programs = programsOf(session);
@@ -64,12 +75,7 @@ void endPrograms(DWORD session, DWORD reason) {
         std::this_thread::sleep_for(20ms);
         programs = programsOf(session);
     }
-    for (const auto id : programs) {
-        const HANDLE process = OpenProcess(PROCESS_TERMINATE, FALSE, id);
-        if (!process) continue;
-        TerminateProcess(process, 0);
-        CloseHandle(process);
-    }
+    for (const auto id : programs) end(id);
 }
 
 bool signOut(DWORD id) {

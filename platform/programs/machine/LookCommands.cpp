@@ -1,0 +1,135 @@
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <ctime>
+
+#include "Command.h"
+#include "Table.h"
+#include "Text.h"
+#include "platform/machine/FoldCase.h"
+#include "platform/machine/Journal.h"
+#include "platform/machine/Registry.h"
+#include "platform/machine/Sessions.h"
+#include "platform/system/ProcessTable.h"
+#include "processthreadsapi.h"
+
+namespace {
+
+using namespace platform;
+
+std::string nameOf(const std::wstring& sid) {
+    const auto account = findAccount(sid);
+    return text::toUtf8(account ? account->name : sid);
+}
+
+void processes(const Arguments&) {
+    std::vector<std::vector<std::string>> rows{{"PROCESS", "SESSION", "USER", "PROGRAM"}};
+    for (const auto& process : runningProcesses()) {
+        if (process.id == GetCurrentProcessId()) continue;
+        rows.push_back({std::to_string(process.id), std::to_string(process.identity.session),
+                        nameOf(process.identity.sid), process.executable});
+    }
+    for (const auto& process : shellProcesses()) {
+        rows.push_back({std::to_string(process.id), std::to_string(process.session),
+                        text::toUtf8(process.user.name), text::toUtf8(process.name)});
+    }
+    printTable(rows);
+}
+
+void showJournal(const Arguments&) {
+    for (const auto& entry : journalEntries()) {
+        const auto seconds = std::chrono::system_clock::to_time_t(entry.time);
+        std::tm local{};
+        localtime_r(&seconds, &local);
+        char time[32];
+        std::strftime(time, sizeof(time), "%Y-%m-%d %H:%M:%S", &local);
+        std::printf("%s  %s (%u)  %s\n", time, entry.program.c_str(), entry.process, entry.text.c_str());
+    }
+}
+
+template <typename Number>
+std::string readNumber(const database::Blob& data) {
+    Number number = 0;
+    std::memcpy(&number, data.data(), std::min(sizeof(number), data.size()));
+    char text[48];
+    std::snprintf(text, sizeof(text), "%llu (0x%llx)", static_cast<unsigned long long>(number),
+                  static_cast<unsigned long long>(number));
+    return text;
+}
+
+std::string describe(const registry::Value& value) {
+    if (value.type == REG_DWORD) return readNumber<DWORD>(value.data);
+    if (value.type == REG_QWORD) return readNumber<DWORD64>(value.data);
+    if (registry::isText(value.type)) {
+        // The zeros that end a text are not part of it; those between the texts of a list become commas.
+        std::string text(value.data.begin(), value.data.end());
+        text.erase(text.find_last_not_of('\0') + 1);
+        std::string quoted = "\"";
+        for (const char c : text) quoted += c == '\0' ? "\", \"" : std::string(1, c);
+        return quoted + "\"";
+    }
+    std::string bytes;
+    for (const auto byte : value.data) {
+        char digits[4];
+        std::snprintf(digits, sizeof(digits), "%02x ", byte);
+        bytes += digits;
+    }
+    return bytes;
+}
+
+void showKey(registry::KeyId key, const std::string& path) {
+    const auto values = registry::values(key);
+    const auto subkeys = registry::subkeys(key);
+    // A key that only leads to others shows in their paths.
+    if (!values.empty() || subkeys.empty()) std::puts(path.c_str());
+    for (const auto& value : values) {
+        std::printf("    %s = %s\n", value.name.empty() ? "(default)" : text::toUtf8(value.name).c_str(),
+                    describe(value).c_str());
+    }
+    for (const auto& name : subkeys) {
+        if (const auto subkey = registry::findKey(key, name))
+            showKey(*subkey, path + "\\" + text::toUtf8(name));
+    }
+}
+
+struct Root {
+    const wchar_t* name;
+    const wchar_t* shortName;
+    registry::KeyId key;
+};
+
+std::vector<Root> roots() {
+    const auto classes = registry::createKey(registry::localMachine, L"SOFTWARE\\Classes")->id;
+    return {{L"HKEY_LOCAL_MACHINE", L"HKLM", registry::localMachine},
+            {L"HKEY_USERS", L"HKU", registry::users},
+            {L"HKEY_CURRENT_USER", L"HKCU", registry::userKey(processIdentity().sid)},
+            {L"HKEY_CLASSES_ROOT", L"HKCR", classes}};
+}
+
+void showRegistry(const Arguments& arguments) {
+    if (arguments.empty()) {
+        showKey(registry::localMachine, "HKEY_LOCAL_MACHINE");
+        showKey(registry::users, "HKEY_USERS");
+        return;
+    }
+    // Slashes spare a person the quotes.
+    auto path = text::toWide(arguments[0]);
+    if (path.find(L'\\') == path.npos) std::replace(path.begin(), path.end(), L'/', L'\\');
+    const auto end = std::min(path.find(L'\\'), path.size());
+    const auto first = foldCase(path.substr(0, end));
+    for (const auto& root : roots()) {
+        if (first != root.name && first != root.shortName) continue;
+        if (const auto key = registry::findKey(root.key, path.substr(end))) {
+            return showKey(*key, text::toUtf8(root.name + path.substr(end)));
+        }
+    }
+    throw Refusal("there is no key " + arguments[0]);
+}
+
+} // namespace
+
+const std::vector<Command> lookCommands = {
+    {"processes", "", "the programs of this machine", processes},
+    {"registry", "[KEY]", "a key with all below it, such as HKLM/SOFTWARE", showRegistry},
+    {"journal", "", "what was only simulated, such as a restart", showJournal},
+};
