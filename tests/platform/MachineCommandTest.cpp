@@ -81,7 +81,8 @@ TEST_CASE("what the user does to the session reaches the windows of another proc
     CHECK(machine("end-session").result == 0);
     CHECK(listener.hear(1) == Messages{{WM_ENDSESSION, 0}});
     CHECK(machine("sign-out").result == 0);
-    CHECK(listener.hear(1) == Messages{{WM_ENDSESSION, ENDSESSION_LOGOFF}});
+    CHECK(listener.hear(2) ==
+          Messages{{WM_ENDSESSION, ENDSESSION_LOGOFF}, {WM_WTSSESSION_CHANGE, WTS_SESSION_LOGOFF}});
 }
 
 TEST_CASE("signing out ends the client's programs and no others") {
