@@ -94,4 +94,4 @@ public:
 };
 
 // The name of the value; "UnknownError" for any other number.
-std::string toString(IHttpQuery::Error error);
+const char* toString(IHttpQuery::Error error);

@@ -1,0 +1,37 @@
+#include "qt-platform/IWebSocket.h"
+
+#include <iterator>
+
+const char* toString(IWebSocket::Error error) {
+    // From 0 on, in the order of the numbers.
+    static constexpr const char* names[] = {
+        "ConnectionRefusedError",
+        "RemoteHostClosedError",
+        "HostNotFoundError",
+        "SocketAccessError",
+        "SocketResourceError",
+        "SocketTimeoutError",
+        "DatagramTooLargeError",
+        "NetworkError",
+        "AddressInUseError",
+        "SocketAddressNotAvailableError",
+        "UnsupportedSocketOperationError",
+        "UnfinishedSocketOperationError",
+        "ProxyAuthenticationRequiredError",
+        "SslHandshakeFailedError",
+        "ProxyConnectionRefusedError",
+        "ProxyConnectionClosedError",
+        "ProxyConnectionTimeoutError",
+        "ProxyNotFoundError",
+        "ProxyProtocolError",
+        "OperationError",
+        "SslInternalError",
+        "SslInvalidUserDataError",
+        "TemporaryError",
+    };
+    static_assert(std::size(names) == static_cast<std::size_t>(IWebSocket::Error::TemporaryError) + 1);
+
+    if (error == IWebSocket::Error::UnknownSocketError) return "UnknownSocketError";
+    const auto index = static_cast<std::size_t>(error);
+    return index < std::size(names) ? names[index] : "Unknown";
+}
