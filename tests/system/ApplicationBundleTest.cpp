@@ -9,6 +9,7 @@
 #include "common/ScopedHandle.h"
 #include "support/TestMachine.h"
 #include "system/ApplicationBundle.h"
+#include "system/Commands.h"
 #include "system/ProcessState.h"
 
 using namespace helper;
@@ -62,6 +63,16 @@ public:
     Task task;
 };
 
+bool isElevated(DWORD processId) {
+    const common::ScopedHandle process(OpenProcess(PROCESS_QUERY_INFORMATION, FALSE, processId));
+    common::ScopedHandle token;
+    TOKEN_ELEVATION elevation{};
+    DWORD size = 0;
+    REQUIRE(OpenProcessToken(process.get(), TOKEN_QUERY, token.receive()));
+    REQUIRE(GetTokenInformation(token.get(), TokenElevation, &elevation, sizeof(elevation), &size));
+    return elevation.TokenIsElevated != 0;
+}
+
 std::wstring wide(const std::filesystem::path& path) {
     return text::toWide(path.string());
 }
@@ -98,29 +109,10 @@ TEST_CASE("Restarts are held back for 1, 2, 3, 5, 8 seconds and so on") {
     CHECK(std::vector<long>(delays.end() - 4, delays.end()) == std::vector<long>{4181, 6765, 6765, 6765});
 }
 
-TEST_CASE("A bundle keeps one process of each kind and forgets it when it is ended") {
-    // A program starts only what lies beside it. So the test runs again from a folder that is an
-    // installation.
-    if (common::util::getModulePath().extension() != ".exe") {
-        const TestMachine machine;
-        const auto copy = machine.folder() / "Test.exe";
-        std::filesystem::copy_file(common::util::getModulePath(), copy);
-        const auto install = [&](const char* program, ApplicationType type) {
-            std::filesystem::copy_file(program, machine.folder() / GetExecutableName(type));
-        };
-        install("/bin/sleep", ApplicationType::Attended);
-        install("/bin/true", ApplicationType::AttendedUi);
-        std::wstring line = L'"' + wide(copy) + L"\" \"A bundle keeps*\"";
-        common::wts::StartedProcess started;
-        REQUIRE(common::wts::RunProcess(line, started));
-        const common::ScopedHandle process(OpenProcess(SYNCHRONIZE, FALSE, started.processId));
-        REQUIRE(WaitForSingleObject(process.get(), 60000) == WAIT_OBJECT_0);
-        CHECK(common::util::isProcessRunning(started.processId) ==
-              common::util::ProcessState::ExitedNormally);
-        return;
-    }
-
+TEST_CASE("In an installation, a bundle keeps one process of each kind in its session", "[.installed]") {
+    const bool asService = GENERATE(false, true);
     MapParams params;
+    params.values["Service"] = asService ? "1" : "0";
     OneTaskQueue queue;
     const std::vector<std::wstring> arguments{L"100"};
     const auto isRunning = [](DWORD id) {
@@ -135,7 +127,9 @@ TEST_CASE("A bundle keeps one process of each kind and forgets it when it is end
         bundle.startMainComponent(arguments);
         const auto first = bundle.mainComponent().processId;
         CHECK(isRunning(first));
-        CHECK(common::wts::FindProcessByName(L"VeyradeskService.exe") == first);
+        CHECK(common::wts::FindProcessInSession(WTSGetActiveConsoleSessionId(), L"VeyradeskService.exe") ==
+              first);
+        CHECK(isElevated(first) == asService);
 
         // Too early for another one: what runs is ended, and nothing takes its place yet.
         bundle.startMainComponent(arguments);
@@ -159,13 +153,39 @@ TEST_CASE("A bundle keeps one process of each kind and forgets it when it is end
     CHECK_FALSE(queue.run());
 }
 
-TEST_CASE("Only a program with our signer's certificate is started for a user") {
-    // Neither this test nor the missing program is signed.
+TEST_CASE("In an installation, a program that our signer has not signed is not started for a user",
+          "[.strange]") {
+    CHECK_FALSE(getApplicationPath(ApplicationType::Attended).empty());
     CHECK_FALSE(verifyApplicationCert(ApplicationType::Attended));
+    CHECK(verifyApplicationCert(ApplicationType::AttendedUi));
     common::wts::StartedProcess started;
-    CHECK_FALSE(
-        sendRequestLaunchApplication(1, ApplicationType::Attended, {}, LaunchMode::SessionUser, started));
+    CHECK_FALSE(sendRequestLaunchApplication(WTSGetActiveConsoleSessionId(), ApplicationType::Attended, {},
+                                             LaunchMode::SessionUser, started));
     CHECK(started.processId == common::wts::noProcess);
+}
+
+// A program starts only what lies beside it, and as a service only what the same signer has signed.
+TEST_CASE("A bundle works in an installation, from which a strange program is never started for a user") {
+    const TestMachine machine;
+    const std::filesystem::path tools = TOOLS_DIRECTORY;
+    const auto signer = tools.parent_path() / "authority" / "signer";
+    const auto install = [&](const std::filesystem::path& program, const std::wstring& name) {
+        const auto file = machine.folder() / name;
+        std::filesystem::copy_file(program, file, std::filesystem::copy_options::overwrite_existing);
+        return file;
+    };
+    const auto sign = [&](const std::filesystem::path& file) {
+        return common::util::executeCommand(makeCommandLine(
+            tools / "sign-program", {wide(file), wide(signer) + L".crt", wide(signer) + L".key"}));
+    };
+    const auto test = install(common::util::getModulePath(), L"Test.exe");
+    REQUIRE(sign(test));
+    REQUIRE(sign(install("/bin/sleep", GetExecutableName(ApplicationType::Attended))));
+    REQUIRE(sign(install("/bin/true", GetExecutableName(ApplicationType::AttendedUi))));
+    CHECK(common::util::executeCommand(makeCommandLine(test, {L"[.installed]"})));
+
+    install("/bin/sleep", GetExecutableName(ApplicationType::Attended));
+    CHECK(common::util::executeCommand(makeCommandLine(test, {L"[.strange]"})));
 }
 
 TEST_CASE("The kinds of process have their names and files") {
