@@ -14,8 +14,8 @@ public:
     virtual DWORD id() const = 0;
     virtual Identity identity() const = 0;
     virtual std::filesystem::path executable() const = 0;
-    // Nothing while it runs.
     virtual bool hasEnded() const { return false; }
+    // Nothing while it runs, and when nobody noted its end.
     virtual std::optional<DWORD> exitCode() const { return std::nullopt; }
     virtual DWORD terminate(DWORD exitCode) = 0;
 };
