@@ -1,9 +1,39 @@
 #pragma once
 
-// The system's own folders.
-// Simulated: they lie in the folder of the simulated machine.
+// The computer, its system and the system's folders.
+// Simulated: Windows 10, build 19045, Professional, 32 bits; its name and folders are the machine's.
 
 #include "windef.h"
 
 // Returns the length of the path, or the size it needs when the buffer is too small. 0 is a failure.
 UINT GetSystemDirectoryW(LPWSTR path, UINT size);
+
+constexpr DWORD MAX_COMPUTERNAME_LENGTH = 15;
+
+// `size` is the buffer's, then the name's without its closing zero.
+BOOL GetComputerNameA(LPSTR name, DWORD* size);
+
+constexpr BYTE VER_NT_WORKSTATION = 1;
+
+struct OSVERSIONINFOEXW {
+    DWORD dwOSVersionInfoSize;
+    DWORD dwMajorVersion;
+    DWORD dwMinorVersion;
+    DWORD dwBuildNumber;
+    BYTE wProductType;
+};
+
+BOOL GetVersionExW(OSVERSIONINFOEXW* version);
+
+constexpr DWORD PRODUCT_PROFESSIONAL = 48;
+
+BOOL GetProductInfo(DWORD major, DWORD minor, DWORD servicePackMajor, DWORD servicePackMinor, DWORD* product);
+
+constexpr WORD PROCESSOR_ARCHITECTURE_INTEL = 0;
+
+struct SYSTEM_INFO {
+    WORD wProcessorArchitecture;
+    DWORD dwNumberOfProcessors;
+};
+
+void GetNativeSystemInfo(SYSTEM_INFO* information);

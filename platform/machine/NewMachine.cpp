@@ -6,7 +6,9 @@
 #include <cctype>
 #include <cstdio>
 #include <cstring>
+#include <fstream>
 #include <string>
+#include <string_view>
 
 #include "Text.h"
 #include "platform/machine/Accounts.h"
@@ -61,6 +63,18 @@ std::string newUuid() {
     return uuid;
 }
 
+// What the host tells of its hardware; a virtual one may say nothing.
+std::wstring hostFact(const char* path, std::string_view label, const wchar_t* otherwise) {
+    std::ifstream file(path);
+    std::string line;
+    while (std::getline(file, line)) {
+        if (line.compare(0, label.size(), label) != 0) continue;
+        line.erase(0, line.find_first_not_of(" \t:", label.size()));
+        if (!line.empty()) return text::toWide(line);
+    }
+    return otherwise;
+}
+
 void put(const char* setting, const std::string& value) {
     database::run("INSERT INTO setting (name, value) VALUES (?, ?)", setting, value);
 }
@@ -81,7 +95,13 @@ void setUpNewMachine() {
     put("user", text::toUtf8(user.name));
     resetSessions();
 
+    constexpr auto systemInformation = L"SYSTEM\\CurrentControlSet\\Control\\SystemInformation";
     const RegistryText texts[] = {
+        {L"HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0", L"ProcessorNameString",
+         hostFact("/proc/cpuinfo", "model name", L"Processor")},
+        {systemInformation, L"SystemManufacturer",
+         hostFact("/sys/class/dmi/id/sys_vendor", "", L"Simulated")},
+        {systemInformation, L"SystemProductName", hostFact("/sys/class/dmi/id/product_name", "", L"Machine")},
         {L"SOFTWARE\\Microsoft\\Cryptography", L"MachineGuid", text::toWide(newUuid())},
         {L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType", L"WinNT"},
     };

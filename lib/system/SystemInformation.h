@@ -1,0 +1,46 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "common/Logger.h"
+
+namespace platform {
+
+struct NetworkAdapterInfo {
+    // Zero where the adapter has no address of its own.
+    std::uint8_t address[6] = {};
+    std::wstring description;
+};
+
+} // namespace platform
+
+// Single facts about the computer. None of them fails: what the system doesn't tell is empty.
+class SystemInformation {
+public:
+    SystemInformation();
+
+    // At most 15 characters, as other Windows computers see it.
+    std::string getHostName() const;
+    std::vector<platform::NetworkAdapterInfo> getNetworkAdapters() const;
+    // "0a1b2c3d4e5f, 000000000000"
+    std::string getMacAddresses() const;
+    // "Windows 10 Pro x86 ", with the blank at its end. "N/A" when unknown.
+    std::wstring getOsName() const;
+    // "10.0 (Build 19045)"
+    std::wstring getOsVersion() const;
+    std::wstring getProcessorName() const;
+    std::wstring getSystemManufacturer() const;
+    std::wstring getSystemModel() const;
+
+private:
+    mutable common::Logger _logger;
+};
+
+namespace common {
+
+// Identifies the computer for as long as its name, its network adapters, its system and its make stay the
+// same: 32 hexadecimal digits.
+std::string computeHostId();
+
+} // namespace common

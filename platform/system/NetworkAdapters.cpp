@@ -1,0 +1,61 @@
+#include <ifaddrs.h>
+#include <netpacket/packet.h>
+#include <sys/socket.h>
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "Text.h"
+#include "iphlpapi.h"
+
+namespace {
+
+struct Adapter {
+    std::wstring name;
+    std::vector<BYTE> address;
+};
+
+bool readAdapters(std::vector<Adapter>& adapters) {
+    ifaddrs* list = nullptr;
+    if (getifaddrs(&list) != 0) return false;
+    for (const auto* entry = list; entry; entry = entry->ifa_next) {
+        // Each adapter has one entry of this family, whatever protocols it speaks.
+        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_PACKET) continue;
+        sockaddr_ll link;
+        std::memcpy(&link, entry->ifa_addr, sizeof(link));
+        const std::size_t length = std::min<std::size_t>(link.sll_halen, MAX_ADAPTER_ADDRESS_LENGTH);
+        adapters.push_back({text::toWide(entry->ifa_name), {link.sll_addr, link.sll_addr + length}});
+    }
+    freeifaddrs(list);
+    return true;
+}
+
+} // namespace
+
+ULONG GetAdaptersAddresses(ULONG, ULONG, void*, IP_ADAPTER_ADDRESSES* addresses, ULONG* size) {
+    std::vector<Adapter> adapters;
+    if (!readAdapters(adapters)) return ERROR_GEN_FAILURE;
+    if (adapters.empty()) return ERROR_NO_DATA;
+
+    // The records come first, then their texts.
+    std::size_t needed = adapters.size() * sizeof(IP_ADAPTER_ADDRESSES);
+    for (const auto& adapter : adapters) needed += (adapter.name.size() + 1) * sizeof(WCHAR);
+    if (!addresses || *size < needed) {
+        *size = static_cast<ULONG>(needed);
+        return ERROR_BUFFER_OVERFLOW;
+    }
+    auto* text = reinterpret_cast<LPWSTR>(addresses + adapters.size());
+    for (std::size_t i = 0; i < adapters.size(); ++i) {
+        auto& record = addresses[i];
+        record = {};
+        record.Next = i + 1 < adapters.size() ? &addresses[i + 1] : nullptr;
+        std::copy(adapters[i].address.begin(), adapters[i].address.end(), record.PhysicalAddress);
+        record.PhysicalAddressLength = static_cast<DWORD>(adapters[i].address.size());
+        record.Description = text;
+        text += adapters[i].name.copy(text, adapters[i].name.size());
+        *text++ = L'\0';
+    }
+    return ERROR_SUCCESS;
+}
