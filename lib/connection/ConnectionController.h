@@ -1,0 +1,93 @@
+#pragma once
+
+#include <memory>
+
+#include "common/FiniteStateMachine.h"
+#include "common/ILogger.h"
+#include "common/ITaskQueue.h"
+#include "connection/IConnection.h"
+#include "connection/IConnectionController.h"
+
+namespace common {
+
+// Reconnects with a growing, jittered back-off and changes to a fallback address after repeated failures. The
+// state machine runs only in tasks of the controller's own queue.
+class ConnectionController final
+    : public IConnectionController,
+      private IConnectionDelegate,
+      private FiniteStateMachineDelegate<ConnectionController, IConnectionController::State,
+                                         IConnectionController::Event> {
+public:
+    ConnectionController(std::unique_ptr<ITaskQueue> taskQueue, std::unique_ptr<IConnection> connection,
+                         std::unique_ptr<ILogger> logger);
+    ~ConnectionController() override;
+
+    // IConnectionController
+    void start(const std::string& url) override;
+    void stop() override;
+    void restart() override;
+    void sendMessage(const Bytes& message, Completion completion) override;
+    void sendQuickViewUpdate(const Bytes& message, const std::string& text, Completion completion) override;
+    void sendDeviceUpdate(const std::string& text, Completion completion) override;
+    void startReprovisioning() override;
+    void setProxyCredentials(const std::wstring& user, const std::wstring& password) override;
+    void setHeader(const std::string& name, const std::string& value) override;
+    void clearHeaders() override;
+    void resetBackoff() override { _backoffExponent = 0; }
+    void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string& fallback) override;
+    void requestStart(std::int32_t seconds) override;
+
+private:
+    using Machine = FiniteStateMachine<ConnectionController, State, Event>;
+
+    // IConnectionDelegate
+    void onConnected(const std::string& proxyHost, std::uint16_t proxyPort, const std::wstring& proxyUser,
+                     const std::wstring& proxyPassword) override;
+    void onDisconnected(DisconnectReason reason) override;
+    void onInterrupted() override;
+    void onResumed() override;
+    void onMessage(const Bytes& message) override;
+    void onProxyAuthenticationRequired(const std::string& proxy) override;
+
+    // FiniteStateMachineDelegate
+    void onStateChange(Machine*, const State& from, const State& to) override;
+    void onWillDoEvent(Machine*, const State& state, const Event& event) override;
+    void onDropEvent(Machine*, const State& state, const Event& event) override;
+
+    // What the state machine does; each returns the next state.
+    State onDisconnectedStart(std::string url);
+    State onDisconnectedStop();
+    State onConnectingConnected(std::string proxyHost, std::uint16_t proxyPort, std::wstring proxyUser,
+                                std::wstring proxyPassword);
+    State onLinkLost(DisconnectReason reason);
+    State onLinkStop();
+    State onRestart();
+    State onRestartingStop();
+    State onStoppingDisconnected(DisconnectReason reason);
+    State deliver(Bytes message);
+    State send(Bytes message, Completion completion);
+    State sendQuickView(Bytes message, std::string text, Completion completion);
+    State sendDevice(std::string text, Completion completion);
+    State refuse(Bytes message, Completion completion);
+    State refuseDevice(std::string text, Completion completion);
+    State reprovision();
+
+    template <typename... Arguments>
+    void post(Event event, Arguments... arguments);
+    std::int32_t nextBackoffSeconds();
+
+    const std::unique_ptr<ILogger> _logger;
+    std::unique_ptr<IConnection> _connection;
+    const std::unique_ptr<ITaskQueue> _taskQueue;
+    Machine _machine;
+
+    // Of the current or the last attempt.
+    std::string _url;
+    std::string _secondaryUrl;
+    std::string _fallbackUrl;
+    std::uint32_t _secondaryFailures = 0;
+    std::uint32_t _backoffExponent = 0;
+    bool _isClosing = false;
+};
+
+} // namespace common

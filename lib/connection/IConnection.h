@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "common/Delegate.h"
+
+namespace common {
+
+using Bytes = std::vector<std::uint8_t>;
+
+// Hears from a connection, as tasks of the main thread.
+class IConnectionDelegate {
+public:
+    // What a connection reports with its next end, and with every later one until another reason is set.
+    enum class DisconnectReason : std::int32_t {
+        NoReconnect,
+        ReconnectAfterBackoff,
+        ReconnectNow,
+        ProxyAuthenticationNeeded,
+    };
+
+    virtual ~IConnectionDelegate() = default;
+
+    // An empty host and port 0 when no proxy lies between.
+    virtual void onConnected(const std::string& proxyHost, std::uint16_t proxyPort,
+                             const std::wstring& proxyUser, const std::wstring& proxyPassword) = 0;
+    virtual void onDisconnected(DisconnectReason reason) = 0;
+    virtual void onInterrupted() = 0;
+    virtual void onResumed() = 0;
+    virtual void onMessage(const Bytes& message) = 0;
+    // The proxy as "host:port".
+    virtual void onProxyAuthenticationRequired(const std::string& proxy) = 0;
+};
+
+// The transport below the connection controller: whole messages to and from one address. Every disconnect,
+// and every attempt that fails, is followed by exactly one onDisconnected.
+class IConnection : public Delegate<IConnectionDelegate> {
+public:
+    using DisconnectReason = IConnectionDelegate::DisconnectReason;
+    // Told whether the transport took the whole message. May be empty.
+    using Completion = std::function<void(bool)>;
+
+    virtual bool initialize() = 0;
+    virtual bool isInitialized() const = 0;
+    virtual std::map<std::string, std::string> getConnectionHeaders() const = 0;
+    virtual void setHeader(const std::string& name, const std::string& value) = 0;
+    virtual void clearHeaders() = 0;
+    virtual void setProxyCredentials(const std::wstring& user, const std::wstring& password) = 0;
+
+    virtual void connect(const std::string& url) = 0;
+    virtual void disconnect() = 0;
+    virtual void setDisconnectReason(DisconnectReason reason) = 0;
+
+    virtual void sendMessage(const Bytes& message, Completion completion) = 0;
+    virtual void sendQuickViewUpdate(const Bytes& message, const std::string& text,
+                                     Completion completion) = 0;
+    virtual void sendDeviceUpdate(const std::string& text, Completion completion) = 0;
+    virtual void startReprovisioning() = 0;
+    virtual std::string getStoredShadow() const;
+};
+
+} // namespace common

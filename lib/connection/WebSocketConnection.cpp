@@ -1,0 +1,118 @@
+#include "connection/WebSocketConnection.h"
+
+#include <utility>
+
+#include <boost/assert.hpp>
+
+#include "qt-platform/IQtNetworkPlugin.h"
+
+namespace common {
+namespace {
+
+// Errors that another attempt will hardly cure. The others are the ordinary life of a network.
+bool isFatal(IWebSocket::Error error) {
+    switch (error) {
+        case IWebSocket::Error::UnknownSocketError:
+        case IWebSocket::Error::SocketAccessError:
+        case IWebSocket::Error::SocketResourceError:
+        case IWebSocket::Error::SocketTimeoutError:
+        case IWebSocket::Error::DatagramTooLargeError:
+        case IWebSocket::Error::AddressInUseError:
+        case IWebSocket::Error::SocketAddressNotAvailableError:
+        case IWebSocket::Error::UnsupportedSocketOperationError:
+        case IWebSocket::Error::SslHandshakeFailedError:
+        case IWebSocket::Error::ProxyProtocolError:
+        case IWebSocket::Error::OperationError:
+        case IWebSocket::Error::SslInternalError:
+        case IWebSocket::Error::SslInvalidUserDataError:
+        case IWebSocket::Error::TemporaryError:
+            return true;
+        default:
+            return false;
+    }
+}
+
+} // namespace
+
+std::string IConnection::getStoredShadow() const {
+    BOOST_ASSERT_MSG(false, "getStoredShadow is not overridden in current connection");
+    return {};
+}
+
+WebSocketConnection::WebSocketConnection(IQtNetworkPlugin& platform, std::unique_ptr<ILogger> logger)
+    : _logger(std::move(logger)), _socket(platform.createWebSocket()) {
+    _socket->setConnectedHandler([this](const std::string& proxyHost, std::uint16_t proxyPort,
+                                        const std::wstring& proxyUser, const std::wstring& proxyPassword) {
+        if (hasDelegate()) delegate()->onConnected(proxyHost, proxyPort, proxyUser, proxyPassword);
+    });
+    _socket->setDisconnectedHandler([this] {
+        if (hasDelegate()) delegate()->onDisconnected(_disconnectReason);
+    });
+    _socket->setBinaryMessageReceivedHandler([this](const Bytes& message) {
+        if (hasDelegate()) delegate()->onMessage(message);
+    });
+    _socket->setTextMessageReceivedHandler([this](const std::string& message) {
+        if (hasDelegate()) delegate()->onMessage({message.begin(), message.end()});
+    });
+    _socket->setProxyAuthenticationRequiredHandler([this](const std::string& host, std::uint16_t port) {
+        if (hasDelegate()) delegate()->onProxyAuthenticationRequired(host + ":" + std::to_string(port));
+    });
+    _socket->setErrorHandler([this](IWebSocket::Error error) { onError(error); });
+    _socket->setBinaryMessageSentHandler([this](bool complete) { onSent(complete); });
+}
+
+WebSocketConnection::~WebSocketConnection() = default;
+
+std::map<std::string, std::string> WebSocketConnection::getConnectionHeaders() const {
+    BOOST_ASSERT_MSG(false, "getConnectionHeaders called");
+    return {};
+}
+
+void WebSocketConnection::setHeader(const std::string& name, const std::string& value) {
+    _socket->setHeader(name, value);
+}
+
+void WebSocketConnection::setProxyCredentials(const std::wstring& user, const std::wstring& password) {
+    _socket->setProxyCredentials(user, password);
+}
+
+void WebSocketConnection::connect(const std::string& url) {
+    _socket->open(url);
+}
+
+void WebSocketConnection::disconnect() {
+    _socket->close();
+}
+
+void WebSocketConnection::sendMessage(const Bytes& message, Completion completion) {
+    _completions.push_back(std::move(completion));
+    _socket->sendBinaryMessage(message);
+}
+
+void WebSocketConnection::sendQuickViewUpdate(const Bytes& message, const std::string&,
+                                              Completion completion) {
+    BOOST_ASSERT_MSG(false, "Called reprovisioning with websocket connection");
+    sendMessage(message, std::move(completion));
+}
+
+void WebSocketConnection::sendDeviceUpdate(const std::string& text, Completion completion) {
+    sendMessage({text.begin(), text.end()}, std::move(completion));
+}
+
+void WebSocketConnection::startReprovisioning() {
+    BOOST_ASSERT_MSG(false, "Called reprovisioning with websocket connection");
+}
+
+void WebSocketConnection::onSent(bool complete) {
+    if (_completions.empty()) return;
+    const auto completion = std::move(_completions.front());
+    _completions.pop_front();
+    if (completion) completion(complete);
+}
+
+// Only a line in the log: the disconnection that follows is what counts.
+void WebSocketConnection::onError(IWebSocket::Error error) {
+    if (isFatal(error)) _logger->error("Fatal connection error occured: %s", toString(error));
+}
+
+} // namespace common

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+
+#include "common/ILogger.h"
+#include "common/ITaskScheduler.h"
+#include "connection/IConnection.h"
+#include "qt-platform/IWebSocket.h"
+#include "qt-platform/QtOwned.h"
+
+class IQtNetworkPlugin;
+
+namespace common {
+
+// A connection whose messages travel as binary WebSocket messages. Text that arrives is handed on as its
+// bytes.
+class WebSocketConnection final : public IConnection {
+public:
+    WebSocketConnection(IQtNetworkPlugin& platform, std::unique_ptr<ILogger> logger);
+    ~WebSocketConnection() override;
+
+    bool initialize() override { return true; }
+    bool isInitialized() const override { return true; }
+    std::map<std::string, std::string> getConnectionHeaders() const override;
+    void setHeader(const std::string& name, const std::string& value) override;
+    // Headers stay on the opening request for good.
+    void clearHeaders() override {}
+    void setProxyCredentials(const std::wstring& user, const std::wstring& password) override;
+
+    void connect(const std::string& url) override;
+    void disconnect() override;
+    void setDisconnectReason(DisconnectReason reason) override { _disconnectReason = reason; }
+
+    void sendMessage(const Bytes& message, Completion completion) override;
+    void sendQuickViewUpdate(const Bytes& message, const std::string& text, Completion completion) override;
+    void sendDeviceUpdate(const std::string& text, Completion completion) override;
+    void startReprovisioning() override;
+
+private:
+    void onSent(bool complete);
+    void onError(IWebSocket::Error error);
+
+    const std::unique_ptr<ILogger> _logger;
+    DisconnectReason _disconnectReason = DisconnectReason::ReconnectAfterBackoff;
+    // Of the sends under way, oldest first: the socket answers them in their order.
+    std::deque<Completion> _completions;
+    const QtOwned<IWebSocket> _socket;
+};
+
+} // namespace common

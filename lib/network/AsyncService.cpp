@@ -1,0 +1,51 @@
+#include "network/AsyncService.h"
+
+#include <utility>
+
+#include <boost/asio/steady_timer.hpp>
+
+namespace network {
+namespace detail {
+
+AsyncExecutor::AsyncExecutor(std::function<void()> destroyed)
+    : _destroyed(std::move(destroyed)),
+      _ioContext(std::make_unique<boost::asio::io_context>()),
+      _work(boost::asio::make_work_guard(*_ioContext)) {}
+
+AsyncExecutor::~AsyncExecutor() {
+    stop();
+    _ioContext.reset();
+    if (_destroyed) _destroyed();
+}
+
+void AsyncExecutor::stop() {
+    _work.reset();
+    _ioContext->stop();
+}
+
+} // namespace detail
+
+AsyncService::AsyncService(std::string name, std::function<void()> destroyed)
+    : _name(std::move(name)), _executor(std::make_shared<detail::AsyncExecutor>(std::move(destroyed))) {}
+
+AsyncService::~AsyncService() {
+    _executor->stop();
+}
+
+void AsyncService::Poll() {
+    _executor->ioContext().poll();
+}
+
+void AsyncService::PostAt(std::function<void()> function, std::chrono::steady_clock::time_point when) {
+    // The handler keeps its timer alive until it has run.
+    auto timer = std::make_shared<boost::asio::steady_timer>(_executor->ioContext(), when);
+    timer->async_wait([timer, function = std::move(function)](const boost::system::error_code& error) {
+        if (!error) function();
+    });
+}
+
+void AsyncService::PostDelayed(std::function<void()> function, std::int64_t delayMs) {
+    PostAt(std::move(function), std::chrono::steady_clock::now() + std::chrono::milliseconds(delayMs));
+}
+
+} // namespace network

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include <boost/asio/executor_work_guard.hpp>
+#include <boost/asio/io_context.hpp>
+
+namespace network {
+namespace detail {
+
+// Every socket, timer and look-up of the network client lives on this event loop. Handlers that never ran are
+// destroyed with it, uncalled; then the callback tells its owner.
+class AsyncExecutor {
+public:
+    explicit AsyncExecutor(std::function<void()> destroyed);
+    ~AsyncExecutor();
+
+    boost::asio::io_context& ioContext() { return *_ioContext; }
+    // Lets the loop run out of work, and ends it.
+    void stop();
+
+private:
+    const std::function<void()> _destroyed;
+    std::unique_ptr<boost::asio::io_context> _ioContext;
+    boost::asio::executor_work_guard<boost::asio::io_context::executor_type> _work;
+};
+
+} // namespace detail
+
+// The event loop of the asynchronous network client. It has no thread of its own: it makes progress only
+// while its owner polls it, so every completion runs on the owner's thread.
+class AsyncService {
+public:
+    explicit AsyncService(std::string name, std::function<void()> destroyed = {});
+    virtual ~AsyncService();
+    AsyncService(const AsyncService&) = delete;
+    AsyncService& operator=(const AsyncService&) = delete;
+
+    // Runs every handler that is ready, without waiting for others.
+    void Poll();
+
+    void PostAt(std::function<void()> function, std::chrono::steady_clock::time_point when);
+    void PostDelayed(std::function<void()> function, std::int64_t delayMs);
+
+    boost::asio::io_context& IoContext() { return _executor->ioContext(); }
+    const std::string& Name() const { return _name; }
+
+private:
+    const std::string _name;
+    const std::shared_ptr<detail::AsyncExecutor> _executor;
+};
+
+} // namespace network

@@ -1,0 +1,52 @@
+#include "network/EventLoopEnvironment.h"
+
+#include <thread>
+
+#include <catch2/catch.hpp>
+
+using extension::ISettingsStore;
+
+TEST_CASE("a delayed callback runs once, on the polling thread, and not before its time") {
+    extension::EventLoopEnvironment environment;
+    std::vector<std::thread::id> calls;
+    const auto start = std::chrono::steady_clock::now();
+    environment.postDelayed(100, [&] { calls.push_back(std::this_thread::get_id()); });
+
+    while (calls.empty()) {
+        environment.asyncService()->Poll();
+        if (!calls.empty()) break;
+        REQUIRE(std::chrono::steady_clock::now() - start < std::chrono::seconds(10));
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    CHECK(std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(100));
+    environment.asyncService()->Poll();
+    CHECK(calls == std::vector{std::this_thread::get_id()});
+}
+
+TEST_CASE("handlers that never ran are destroyed uncalled, and then the owner is told") {
+    std::vector<std::string> events;
+    auto watched = std::shared_ptr<int>(new int, [&](int* value) {
+        events.push_back("handler destroyed");
+        delete value;
+    });
+    {
+        network::AsyncService service("test", [&] { events.push_back("service destroyed"); });
+        service.PostDelayed([watched, &events] { events.push_back("called"); }, 0);
+        watched.reset();
+    }
+    CHECK(events == std::vector<std::string>{"handler destroyed", "service destroyed"});
+}
+
+TEST_CASE("the two key spaces of the settings store are separate, and there is no third") {
+    extension::EventLoopEnvironment environment;
+    auto& store = *environment.settingsStore();
+    store.setValue(ISettingsStore::Scope::First, "k", "v");
+    CHECK(store.getValue(ISettingsStore::Scope::First, "k") == "v");
+    CHECK(store.getValue(ISettingsStore::Scope::Second, "k").empty());
+
+    store.setValue(static_cast<ISettingsStore::Scope>(2), "k", "v");
+    CHECK(store.getValue(static_cast<ISettingsStore::Scope>(2), "k").empty());
+
+    store.setValue(ISettingsStore::Scope::First, "k", "");
+    CHECK_FALSE(store.hasValue(ISettingsStore::Scope::First, "k"));
+}

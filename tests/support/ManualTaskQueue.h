@@ -1,0 +1,83 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "common/ITaskQueue.h"
+
+// A queue whose clock the test moves: delays of minutes pass at once.
+class ManualTaskQueue final : public common::ITaskQueue {
+public:
+    // Runs what becomes due, in the order of its time.
+    void advance(std::int64_t milliseconds) {
+        const auto end = _now + milliseconds;
+        while (!_tasks.empty()) {
+            const auto next = std::min_element(_tasks.begin(), _tasks.end(),
+                                               [](const Entry& a, const Entry& b) { return a.due < b.due; });
+            if (next->due > end) break;
+            auto entry = std::move(*next);
+            _tasks.erase(next);
+            _now = std::max(_now, entry.due);
+            run(entry);
+        }
+        _now = end;
+    }
+    // What is due already, and what that leads to without a delay.
+    void settle() { advance(0); }
+
+    // How long until the earliest waiting task; -1 when there is none.
+    std::int64_t nextDelay() const {
+        std::int64_t delay = -1;
+        for (const auto& task : _tasks) {
+            if (delay < 0 || task.due - _now < delay) delay = task.due - _now;
+        }
+        return delay;
+    }
+
+    std::string name() const override { return "ManualTaskQueue"; }
+    std::uint32_t push(Task task, TaskPriority priority) override {
+        return push(std::move(task), 0, priority);
+    }
+    std::uint32_t push(Task task, std::int64_t delayMs, TaskPriority) override {
+        _tasks.push_back({std::move(task), _now + delayMs, delayMs, _nextId});
+        return _nextId++;
+    }
+    void runNow(const Condition& condition, bool) override {
+        while (!_tasks.empty() && condition()) runFirst();
+    }
+    void finish(Task finalTask, bool drop) override {
+        if (drop) _tasks.clear();
+        push(std::move(finalTask), 0, TaskPriority::Normal);
+        while (!_tasks.empty()) runFirst();
+    }
+    bool hasTasks() const override { return !_tasks.empty(); }
+    void assertOnNextPush() override {}
+
+private:
+    struct Entry {
+        Task task;
+        std::int64_t due;
+        std::int64_t delay;
+        std::uint32_t id;
+    };
+
+    void runFirst() {
+        auto entry = std::move(_tasks.front());
+        _tasks.erase(_tasks.begin());
+        bool ignored = false;
+        entry.task(ignored, entry.id);
+    }
+    void run(Entry& entry) {
+        bool runAgain = false;
+        entry.task(runAgain, entry.id);
+        if (!runAgain) return;
+        entry.due = _now + entry.delay;
+        _tasks.push_back(std::move(entry));
+    }
+
+    std::vector<Entry> _tasks;
+    std::int64_t _now = 0;
+    std::uint32_t _nextId = 0;
+};
