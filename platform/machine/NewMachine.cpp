@@ -103,7 +103,7 @@ void setUpNewMachine() {
          hostFact("/sys/class/dmi/id/sys_vendor", "", L"Simulated")},
         {systemInformation, L"SystemProductName", hostFact("/sys/class/dmi/id/product_name", "", L"Machine")},
         {L"SOFTWARE\\Microsoft\\Cryptography", L"MachineGuid", text::toWide(newUuid())},
-        {L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType", L"WinNT"},
+        {L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType", L"WINNT"},
     };
     for (const auto& [key, name, text] : texts) {
         registry::setText(registry::createKey(registry::localMachine, key)->id, name, text);

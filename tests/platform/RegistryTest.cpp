@@ -7,6 +7,7 @@
 #include <chrono>
 #include <random>
 #include <thread>
+#include <utility>
 
 #include "platform/machine/Database.h"
 #include "platform/machine/Registry.h"
@@ -80,11 +81,10 @@ struct Writer {
     void kill() {
         REQUIRE(::kill(process, SIGKILL) == 0);
         int status = 0;
-        waitpid(process, &status, 0);
+        waitpid(std::exchange(process, 0), &status, 0);
         REQUIRE(WIFSIGNALED(status));
         while (read(pipe, &told, sizeof(told)) == sizeof(told)) continue;
         close(pipe);
-        process = 0;
     }
 
 private:
