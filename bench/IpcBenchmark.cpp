@@ -1,0 +1,202 @@
+#include <unistd.h>
+
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <future>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include <benchmark/benchmark.h>
+
+#include "common/Logger.h"
+#include "common/TaskSchedulerWin.h"
+#include "interprocess/IpcLocalSocketController.h"
+#include "interprocess/IpcMessage.h"
+#include "qt-platform/QtCorePlatform.h"
+
+// What a message of 1 KB costs: its JSON form, and its way to another process and the short answer back,
+// through the controllers and beside it through a bare pair of sockets. The argument is the number of
+// messages that are on their way at a time.
+namespace {
+
+using namespace std::chrono_literals;
+using namespace interprocess;
+using Clock = std::chrono::steady_clock;
+
+constexpr int MessageCount = 10'000;
+
+std::string chatMessage() {
+    ipcmessages::ChatMessage message;
+    message.message.value.assign(900, 'x');
+    return persistence::json_serialize(message);
+}
+
+void serialize(benchmark::State& state) {
+    const auto message = *persistence::json_deserialize(chatMessage());
+    for (auto _ : state) benchmark::DoNotOptimize(persistence::json_serialize(message));
+}
+BENCHMARK(serialize);
+
+void deserialize(benchmark::State& state) {
+    const auto json = chatMessage();
+    for (auto _ : state) benchmark::DoNotOptimize(persistence::json_deserialize(json));
+}
+BENCHMARK(deserialize);
+
+// Sends the messages, so many at a time, and reports how long the answers took.
+class Journeys {
+public:
+    void answered() {
+        _answered[_answers] = Clock::now();
+        ++_answers;
+    }
+
+    template <typename Send, typename WaitWhile>
+    void run(benchmark::State& state, Send send, WaitWhile waitWhile) {
+        for (auto _ : state) {
+            _answers = 0;
+            for (int sent = 0; sent < MessageCount;) {
+                for (int i = 0; i < state.range(0); ++i) {
+                    _sent[sent++] = Clock::now();
+                    send();
+                }
+                waitWhile([&] { return _answers < sent; });
+            }
+        }
+        std::vector<double> times(MessageCount);
+        std::transform(_answered.begin(), _answered.end(), _sent.begin(), times.begin(),
+                       [](auto end, auto start) {
+                           return std::chrono::duration<double, std::micro>(end - start).count();
+                       });
+        std::nth_element(times.begin(), times.begin() + MessageCount * 99 / 100, times.end());
+        state.counters["p99_us"] = times[MessageCount * 99 / 100];
+        state.SetItemsProcessed(state.iterations() * MessageCount);
+    }
+
+private:
+    std::vector<Clock::time_point> _sent{MessageCount};
+    std::vector<Clock::time_point> _answered{MessageCount};
+    int _answers = 0;
+};
+
+// A process with one controller.
+struct Process {
+    explicit Process(const char* name)
+        : controller(name, "bench", *scheduler, &qt, std::make_unique<common::Logger>("Controller")) {}
+
+    std::shared_ptr<common::TaskSchedulerWin> scheduler =
+        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 1ms);
+    QtCorePlatform qt{scheduler.get(), nullptr, "Benchmark"};
+    IpcLocalSocketController controller;
+};
+
+class Sender final : public IIpcControllerClient {
+public:
+    void onIpcClientConnected(const std::string&) override { isConnected = true; }
+    void onIpcClientMessageReceived(const helper::ApplicationType&, const std::string&) override {
+        journeys.answered();
+    }
+
+    bool isConnected = false;
+    Journeys journeys;
+};
+
+class Answerer final : public IIpcControllerClient {
+public:
+    explicit Answerer(Process& process) : _process(process) {}
+
+    void onIpcClientDisconnected(const std::string&) override { _process.scheduler->stop(); }
+    void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string&) override {
+        _process.controller.send(from, "ok");
+    }
+
+private:
+    Process& _process;
+};
+
+int answer() {
+    Process process("AttendedUi");
+    Answerer answerer(process);
+    process.controller.addObserver(&answerer);
+    process.controller.start();
+    return process.scheduler->run({});
+}
+
+void controllers(benchmark::State& state) {
+    static Process process("Attended");
+    static Sender sender;
+    if (!sender.isConnected) {
+        process.controller.addObserver(&sender);
+        process.controller.start();
+        if (fork() == 0) execl("/proc/self/exe", "IpcBenchmark", "answer", nullptr);
+        process.scheduler->runWhile([] { return !sender.isConnected; });
+    }
+    const auto json = chatMessage();
+    sender.journeys.run(
+        state, [&] { process.controller.send(helper::ApplicationType::AttendedUi, json); },
+        [&](const auto& condition) { process.scheduler->runWhile(condition); });
+}
+BENCHMARK(controllers)->Arg(1)->Arg(MessageCount)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// Calls back for every complete frame that has arrived.
+template <typename OnFrame>
+void readFrames(QLocalSocket& socket, int size, OnFrame onFrame) {
+    for (; socket.bytesAvailable() >= size; onFrame()) benchmark::DoNotOptimize(socket.read(size));
+}
+
+void barePair(benchmark::State& state) {
+    const auto name = QString("bench-%1").arg(Clock::now().time_since_epoch().count());
+    const QByteArray message(4 + 2 * static_cast<int>(chatMessage().size()), 'x');
+    const QByteArray answer(8, 'x');
+    std::promise<void> listening;
+    std::thread other([&] {
+        QLocalServer server;
+        server.listen(name);
+        listening.set_value();
+        server.waitForNewConnection(-1);
+        auto* const socket = server.nextPendingConnection();
+        while (socket->waitForReadyRead(-1)) {
+            readFrames(*socket, message.size(), [&] {
+                socket->write(answer);
+                socket->flush();
+            });
+        }
+    });
+    listening.get_future().wait();
+    {
+        Journeys journeys;
+        QLocalSocket socket;
+        socket.connectToServer(name);
+        socket.waitForConnected();
+        journeys.run(
+            state,
+            [&] {
+                socket.write(message);
+                socket.flush();
+            },
+            [&](const auto& condition) {
+                while (condition()) {
+                    socket.waitForReadyRead(-1);
+                    readFrames(socket, answer.size(), [&] { journeys.answered(); });
+                }
+            });
+    }
+    other.join();
+}
+BENCHMARK(barePair)->Arg(1)->Arg(MessageCount)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+} // namespace
+
+int main(int argc, char** argv) {
+    if (argc == 2 && argv[1] == std::string("answer")) return answer();
+    auto machine = (std::filesystem::temp_directory_path() / "bench-XXXXXX").string();
+    setenv("MACHINE_DIR", mkdtemp(machine.data()), 1);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    std::filesystem::remove_all(machine);
+}

@@ -1,0 +1,287 @@
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <sstream>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include <catch2/catch.hpp>
+
+#include "PipePath.h"
+#include "common/Logger.h"
+#include "common/TaskSchedulerWin.h"
+#include "interprocess/IpcLocalSocketController.h"
+#include "qt-platform/QtCorePlatform.h"
+#include "support/TestMachine.h"
+
+using namespace std::chrono_literals;
+using Kind = helper::ApplicationType;
+
+namespace {
+
+// Where a process and the test exchange lines.
+constexpr int Line = 3;
+
+void writeLine(int file, const std::string& line) {
+    if (write(file, (line + "\n").data(), line.size() + 1) < 0) std::abort();
+}
+
+// One of the client's processes, reduced to its links. It follows the test's orders and tells what it hears:
+// "connected Attended", "message Attended text".
+class LinkedProcess final : private interprocess::IIpcControllerClient {
+public:
+    LinkedProcess(const std::string& name, common::ITaskScheduler& scheduler, IIpcQtSocketPlugin& qt)
+        : _controller(name, "test", scheduler, &qt,
+                      std::make_unique<common::Logger>("IpcLocalSocketController")),
+          _queue(scheduler.createTaskQueue("LinkedProcess")) {
+        _controller.addObserver(this);
+        _controller.start();
+    }
+
+    void readOrders() {
+        std::string order;
+        for (char next; read(Line, &next, 1) == 1;) {
+            if (next != '\n') {
+                order += next;
+            } else {
+                _queue->push(
+                    [this, order = std::exchange(order, "")](bool&, std::uint32_t) { follow(order); });
+            }
+        }
+    }
+
+private:
+    void follow(const std::string& line) {
+        std::istringstream words(line);
+        std::string order, name, text;
+        words >> order >> name >> text;
+        const auto kind = helper::toApplicationType(name);
+        if (order == "send") _controller.send(kind, text);
+        if (order == "send-now") writeLine(Line, _controller.sendSync(kind, text) ? "sent" : "refused");
+        if (order == "ask") _controller.connectToService(name, nullptr);
+        if (order == "greet") _greeted = name;
+        if (order == "disconnect") _controller.disconnectApplication(kind, true);
+    }
+
+    void onIpcListening(const std::string& name) override { writeLine(Line, "listening " + name); }
+    void onIpcClientConnected(const std::string& name) override {
+        writeLine(Line, "connected " + name);
+        if (name == _greeted) _controller.send(helper::toApplicationType(name), "greeting");
+    }
+    void onIpcClientDisconnected(const std::string& name) override {
+        writeLine(Line, "disconnected " + name);
+    }
+    void onIpcClientMessageReceived(const Kind& from, const std::string& json) override {
+        writeLine(Line, std::string("message ") + helper::toString(from) + " " + json);
+    }
+
+    interprocess::IpcLocalSocketController _controller;
+    std::unique_ptr<common::ITaskQueue> _queue;
+    // Gets a message as soon as it is there.
+    std::string _greeted;
+};
+
+// Another process, which goes with this object at the latest.
+class Peer {
+public:
+    explicit Peer(const std::vector<std::string>& command) {
+        int ends[2];
+        REQUIRE(socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) == 0);
+        std::vector<char*> arguments;
+        for (const auto& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
+        arguments.push_back(nullptr);
+        _line = ends[0];
+        _process = fork();
+        if (_process == 0) {
+            dup2(ends[1], Line);
+            dup2(open("/dev/null", O_WRONLY), STDOUT_FILENO);
+            execv(arguments[0], arguments.data());
+            _exit(1);
+        }
+        close(ends[1]);
+    }
+    // One of the client's.
+    explicit Peer(const std::string& name) : Peer({"/proc/self/exe", "a process of the client", "-n", name}) {
+        CHECK(hear() == "listening " + name);
+    }
+    ~Peer() { kill(); }
+
+    void tell(const std::string& order) const { writeLine(_line, order); }
+
+    // The next line; empty when the process has ended or stays silent for long.
+    std::string hear() const {
+        std::string line;
+        pollfd source{_line, POLLIN, 0};
+        char next;
+        while (poll(&source, 1, 30'000) > 0 && read(_line, &next, 1) == 1 && next != '\n') line += next;
+        return line;
+    }
+    // Whether this line comes, whatever comes before it.
+    bool hears(const std::string& expected) const {
+        for (auto line = hear(); !line.empty(); line = hear()) {
+            if (line == expected) return true;
+        }
+        return false;
+    }
+
+    void kill() {
+        if (_process == 0) return;
+        ::kill(_process, SIGKILL);
+        end();
+    }
+    // Lets it end by itself, and gives its exit status.
+    int end() {
+        shutdown(_line, SHUT_WR);
+        int status = 0;
+        waitpid(std::exchange(_process, 0), &status, 0);
+        close(_line);
+        return status;
+    }
+
+private:
+    int _line;
+    pid_t _process;
+};
+
+// Knows only how a text travels: its length in bytes, then UTF-16, both in network order. Tells the first
+// text that it receives.
+constexpr const char* rawPeer = R"(
+import os, socket, struct, sys
+def frame(text):
+    data = text.encode('utf-16-be')
+    return struct.pack('>I', len(data)) + data
+link = socket.socket(socket.AF_UNIX)
+link.connect(sys.argv[1])
+received = b''
+try:
+    for byte in frame('AttendedUi') + frame('') + frame('Gr\u00fc\U0001F600'):
+        link.send(bytes([byte]))
+    received = link.makefile('rb').read(len(frame('pong\U0001F600')))
+except OSError:
+    pass
+os.write(3, received[4:].decode('utf-16-be').encode() + b'\n' if received else b'refused\n')
+)";
+
+} // namespace
+
+TEST_CASE("a process of the client", "[.]") {
+    const std::string name = Catch::getCurrentContext().getConfig()->name();
+    common::Logger::init(name, common::ILogger::Level::Trace);
+    const auto scheduler =
+        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 10ms);
+    QtCorePlatform qt(scheduler.get(), nullptr, name);
+    LinkedProcess process(name, *scheduler, qt);
+    std::thread orders([&] {
+        process.readOrders();
+        scheduler->stop();
+    });
+    scheduler->run({});
+    orders.join();
+}
+
+TEST_CASE("processes find each other in any order, and what was said before they met comes first") {
+    const TestMachine machine;
+    Peer service("Attended");
+    service.tell("greet ProcessChecker");
+    service.tell("send ProcessChecker one");
+    service.tell("send ProcessChecker two");
+    service.tell("send AttendedUi hello");
+    service.tell("send-now AttendedUi lost");
+    CHECK(service.hear() == "refused");
+
+    Peer checker("ProcessChecker");
+    CHECK(checker.hear() == "connected Attended");
+    CHECK(checker.hear() == "message Attended one");
+    CHECK(checker.hear() == "message Attended two");
+    CHECK(checker.hear() == "message Attended greeting");
+    CHECK(service.hear() == "connected ProcessChecker");
+
+    Peer ui("AttendedUi");
+    CHECK(ui.hears("message Attended hello"));
+    ui.tell("send-now Attended thanks");
+    CHECK(ui.hears("sent"));
+    CHECK(service.hear() == "connected AttendedUi");
+    CHECK(service.hear() == "message AttendedUi thanks");
+
+    CHECK(ui.end() == 0);
+    CHECK(service.end() == 0);
+    CHECK(checker.end() == 0);
+}
+
+TEST_CASE("links heal after either process was killed") {
+    const TestMachine machine;
+    Peer service("Attended");
+    Peer checker("ProcessChecker");
+    service.tell("ask ProcessChecker");
+    CHECK(service.hear() == "connected ProcessChecker");
+
+    checker.kill();
+    CHECK(service.hear() == "disconnected ProcessChecker");
+    service.tell("send ProcessChecker again");
+    Peer secondChecker("ProcessChecker");
+    CHECK(secondChecker.hear() == "connected Attended");
+    CHECK(secondChecker.hear() == "message Attended again");
+    CHECK(service.hears("connected ProcessChecker"));
+
+    // Nobody needs to know of a short absence.
+    secondChecker.kill();
+    Peer thirdChecker("ProcessChecker");
+    CHECK(service.hear() == "connected ProcessChecker");
+
+    service.kill();
+    Peer secondService("Attended");
+    CHECK(secondService.hear() == "connected ProcessChecker");
+    thirdChecker.tell("send Attended welcome");
+    CHECK(secondService.hear() == "message ProcessChecker welcome");
+}
+
+TEST_CASE("a process that is asked for and stays away is reported until it comes") {
+    const TestMachine machine;
+    Peer tray("UnattendedUi");
+    tray.tell("ask Unattended");
+    CHECK(tray.hear() == "disconnected Unattended");
+    CHECK(tray.hear() == "disconnected Unattended");
+    Peer agent("Unattended");
+    CHECK(tray.hears("connected Unattended"));
+}
+
+TEST_CASE("a link that was closed comes back when it is needed") {
+    const TestMachine machine;
+    Peer service("Attended");
+    Peer ui("AttendedUi");
+    CHECK(ui.hears("connected Attended"));
+    ui.tell("disconnect Attended");
+    CHECK(ui.hears("disconnected Attended"));
+    ui.tell("send Attended again");
+    CHECK(service.hears("message AttendedUi again"));
+    service.tell("disconnect AttendedUi");
+    CHECK(ui.hears("connected Attended"));
+    CHECK(service.hears("connected AttendedUi"));
+}
+
+TEST_CASE("whoever speaks the format is a peer, if it belongs to the installation") {
+    const TestMachine machine;
+    const auto python = std::filesystem::canonical("/usr/bin/python3");
+    const auto member = std::filesystem::canonical("/proc/self/exe").replace_filename("RawPeer");
+    std::filesystem::copy_file(python, member, std::filesystem::copy_options::overwrite_existing);
+    setenv("PYTHONHOME", "/usr", 1);
+    const auto endpoint = platform::pipePath("Attended_test");
+    Peer service("Attended");
+
+    const Peer outsider({python, "-c", rawPeer, endpoint});
+    CHECK(outsider.hear() == "refused");
+
+    const Peer insider({member, "-c", rawPeer, endpoint});
+    CHECK(service.hear() == "connected AttendedUi");
+    CHECK(service.hear() == "message AttendedUi Gr\u00fc\U0001F600");
+    service.tell("send AttendedUi pong\U0001F600");
+    CHECK(insider.hear() == "pong\U0001F600");
+    std::filesystem::remove(member);
+}
