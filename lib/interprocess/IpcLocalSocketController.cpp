@@ -44,7 +44,8 @@ constexpr auto LoopPeriod = 200ms;
 constexpr auto PauseAfterLoss = 1s;
 // While a process stays away, the attempts to reach it become rarer.
 constexpr auto LongestPause = 5s;
-constexpr auto TimeToReturn = 4s;
+// A link is missing when two checks after its loss have not found it.
+constexpr auto CheckPeriod = 2s;
 constexpr std::size_t ManyMessages = 50;
 // A log line can't hold more.
 constexpr std::size_t LongestShown = 16'000;
@@ -126,7 +127,7 @@ void IpcLocalSocketController::disconnectApplication(const Kind& application, bo
     peer.isLinked = false;
     peer.isWanted = !peer.waiting.empty();
     peer.isKnown = false;
-    peer.unlinkedSince = Clock::now();
+    peer.checksSinceLoss = 0;
     watch(application);
 }
 
@@ -258,10 +259,10 @@ void IpcLocalSocketController::onDisconnected(Kind kind, int number) {
     if (!peer.isLinked || peer.socketNumber != number) return;
     _logger->debug("onDisconnected from %s", helper::toString(kind));
     peer.isLinked = false;
-    peer.unlinkedSince = Clock::now();
+    peer.checksSinceLoss = 0;
     if (howToConnect(kind) == ConnectMode::Connect) {
         want(kind);
-        peer.nextAttempt = peer.unlinkedSince + PauseAfterLoss;
+        peer.nextAttempt = Clock::now() + PauseAfterLoss;
     } else {
         peer.socket.reset();
     }
@@ -284,7 +285,7 @@ void IpcLocalSocketController::want(Kind kind) {
     if (isStopped()) return;
     const auto now = Clock::now();
     auto& peer = _peers[kind];
-    if (!std::exchange(peer.isWanted, true)) peer.unlinkedSince = now;
+    if (!std::exchange(peer.isWanted, true)) peer.wantedSince = now;
     if (howToConnect(kind) == ConnectMode::Connect) watch(kind);
     if (std::exchange(_isLoopRunning, true)) return;
     _reportedNoProgress = false;
@@ -330,7 +331,7 @@ void IpcLocalSocketController::connect(Kind kind, Peer& peer, Level level) {
     const auto now = Clock::now();
     if (mode != ConnectMode::Connect || _isDisabled || now < peer.nextAttempt) return;
 
-    const auto pause = std::clamp<Clock::duration>((now - peer.unlinkedSince) / 10, LoopPeriod, LongestPause);
+    const auto pause = std::clamp<Clock::duration>((now - peer.wantedSince) / 10, LoopPeriod, LongestPause);
     peer.nextAttempt = now + pause;
     if (peer.socket) {
         log(_name + " reconnecting socket");
@@ -344,18 +345,18 @@ void IpcLocalSocketController::connect(Kind kind, Peer& peer, Level level) {
 void IpcLocalSocketController::watch(Kind kind) {
     if (isStopped() || std::exchange(_peers[kind].isWatched, true)) return;
     _queue->push([this, kind](bool& runAgain, std::uint32_t) { runAgain = checkLink(kind); },
-                 std::chrono::milliseconds(TimeToReturn).count());
+                 std::chrono::milliseconds(CheckPeriod).count());
 }
 
 bool IpcLocalSocketController::checkLink(Kind kind) {
     auto& peer = _peers[kind];
     peer.isWatched = !peer.isLinked;
     if (peer.isLinked) return false;
-    // It has been back in the meantime.
-    if (Clock::now() - peer.unlinkedSince < TimeToReturn) return true;
+    if (++peer.checksSinceLoss < 2) return true;
 
     const bool isMissed = peer.isKnown && howToConnect(kind) == ConnectMode::Connect;
     peer.isWatched = isMissed;
+    peer.checksSinceLoss = 0;
     notify(&IIpcControllerClient::onIpcClientDisconnected, helper::toString(kind));
     return isMissed;
 }

@@ -60,8 +60,9 @@ private:
         // Somebody in this process sends to it or has asked for it.
         bool isKnown = false;
         bool isWatched = false;
+        int checksSinceLoss = 0;
         std::deque<std::string> waiting;
-        Clock::time_point unlinkedSince;
+        Clock::time_point wantedSince;
         Clock::time_point nextAttempt;
     };
 
