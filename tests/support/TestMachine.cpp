@@ -1,7 +1,9 @@
 #include "support/TestMachine.h"
 
+#include <chrono>
 #include <cstdlib>
 #include <stdexcept>
+#include <thread>
 
 TestMachine::TestMachine() {
     auto pattern = (std::filesystem::temp_directory_path() / "machine-XXXXXX").string();
@@ -12,6 +14,11 @@ TestMachine::TestMachine() {
 
 TestMachine::~TestMachine() {
     unsetenv("MACHINE_DIR");
-    std::error_code ignored;
-    std::filesystem::remove_all(_folder, ignored);
+    // A program that ends at this moment may still leave a note of it.
+    std::error_code error;
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        std::filesystem::remove_all(_folder, error);
+        if (!error) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
 }
