@@ -124,6 +124,8 @@ void IpcLocalSocketController::disconnectApplication(const Kind& application, bo
     auto& peer = _peers[application];
     if (peer.socket) peer.socket->disable();
     peer.socket.reset();
+    // Its last calls may still wait as tasks.
+    peer.socketNumber = 0;
     peer.isLinked = false;
     peer.isWanted = !peer.waiting.empty();
     peer.isKnown = false;
