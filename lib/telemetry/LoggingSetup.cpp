@@ -1,0 +1,26 @@
+#include "telemetry/LoggingSetup.h"
+
+#include "common/Logger.h"
+#include "common/LoggerSetup.h"
+#include "telemetry/LocalSocketLogSink.h"
+
+namespace common {
+
+LoggingSetup::LoggingSetup(const std::string& applicationName, IParams& params) : _params(params) {
+    startLogger(applicationName, params);
+}
+
+void LoggingSetup::addLoggerProcessSink(IQtSocketPlugin& platform) {
+    const auto name = loggerProcessSocketName();
+    Logger("addLoggerProcessSink").info("Local socket name: %s", name.c_str());
+    if (!_engine) _engine = std::make_shared<LocalSocketMessageEngine>(platform.createLocalSocket(), name);
+    Logger::addSink(std::make_shared<LocalSocketLogSink>(_engine, _params.getValue("SessionId")), true, true);
+}
+
+std::string LoggingSetup::loggerProcessSocketName(const std::filesystem::path& installationFolder) {
+    const auto folder =
+        installationFolder.filename() == "appdata" ? installationFolder.parent_path() : installationFolder;
+    return "Veyradesk_" + folder.filename().string();
+}
+
+} // namespace common

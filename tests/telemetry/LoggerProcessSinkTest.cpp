@@ -1,0 +1,71 @@
+#include <catch2/catch.hpp>
+#include <string>
+
+#include "PipePath.h"
+#include "common/ComputerParams.h"
+#include "common/Logger.h"
+#include "common/MetricsCollector.h"
+#include "common/Params.h"
+#include "support/Inbox.h"
+#include "support/RawPeer.h"
+#include "support/TestPlatform.h"
+#include "telemetry/LoggingSetup.h"
+
+using common::LoggingSetup;
+
+namespace {
+
+struct Application : common::ILocalSocketMessageHandler {
+    void onLocalSocketMessage(const std::string& text) override { messages.put(text); }
+
+    Inbox<std::string> messages;
+};
+
+} // namespace
+
+TEST_CASE("Telemetry reaches the logger process, down to the last event, and its notices come back") {
+    TestPlatform platform;
+    RawPeer loggerProcess(platform::pipePath(LoggingSetup::loggerProcessSocketName()), R"(
+connection, _ = listen().accept()
+connection.sendall(frame("upload failed"))
+while True:
+    text = receive(connection)
+    if not text: break
+    say(text[4:].decode("utf-16-be"))
+)");
+    REQUIRE(loggerProcess.readLine() == "listening");
+
+    common::Params params;
+    auto values = std::make_unique<common::ComputerParams>();
+    values->setValue("LogLevel", "4");
+    values->setValue("SessionId", "session-1");
+    params.addLayer(std::move(values), 0);
+    {
+        LoggingSetup logging("Service", params);
+        logging.addLoggerProcessSink(*platform);
+        Application application;
+        logging.messageEngine()->setMessageHandler(&application);
+
+        common::Logger logger("WebSocket");
+        logger.error("a plain line stays here");
+        common::metrics::LocalSocketMetricsCollector metrics(logger);
+        metrics.report({"connected", {{"proxy", std::int32_t(1)}}});
+        const auto event = loggerProcess.readLine();
+        CHECK(event.find(R"("level":"Info","app":"Service","facility":"WebSocket")") != std::string::npos);
+        CHECK(event.find(R"("sessionId":"session-1","tag":"connected","proxy":1})") != std::string::npos);
+        CHECK(application.messages.waitFor(1) == std::vector<std::string>{"upload failed"});
+
+        logging.messageEngine()->setMessageHandler(nullptr);
+        metrics.report({"last", {{"text", std::string(1'000'000, 'x')}}});
+        common::Logger::shutdown();
+    }
+    platform->shutdown();
+    CHECK(loggerProcess.readLine().size() > 1'000'000);
+    CHECK(loggerProcess.readLine().empty());
+}
+
+TEST_CASE("The logger process is found by the installation's folder, wherever a process works") {
+    CHECK(LoggingSetup::loggerProcessSocketName("/data/Acme") == "Veyradesk_Acme");
+    CHECK(LoggingSetup::loggerProcessSocketName("/data/Acme/appdata") == "Veyradesk_Acme");
+    CHECK(LoggingSetup::loggerProcessSocketName("/data/Acme/AppData") == "Veyradesk_AppData");
+}
