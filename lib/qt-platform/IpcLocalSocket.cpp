@@ -16,15 +16,15 @@ namespace {
 Q_LOGGING_CATEGORY(category, "IpcLocalSocket")
 
 // A log line can't hold more.
-constexpr int LongestShown = 16'000;
+constexpr std::size_t LongestShown = 16'000;
 
 // Masking a message is worth the work only for a log that shows it.
 void logMessage(const char* what, const std::string& target, const std::string& socketName,
-                const QString& message) {
+                std::string_view message) {
     static const common::Logger logger("IpcLocalSocket");
     if (logger.level() > common::ILogger::Level::Debug) return;
     qCDebug(category) << what << target.c_str() << " on:" << socketName.c_str()
-                      << " message:" << common::maskJson(message.left(LongestShown).toStdString()).c_str();
+                      << " message:" << common::maskJson(message.substr(0, LongestShown)).c_str();
 }
 
 QtOwned<IIpcLocalSocket> own(IpcLocalSocket* socket) {
@@ -95,7 +95,13 @@ bool IpcLocalSocket::writeData(const std::string& message, bool synchronous) {
         BOOST_ASSERT_MSG(false, "Writing data to invalid socket");
         return false;
     }
-    auto write = [this, text = QString::fromStdString(message)] { internalWrite(text); };
+    logMessage("internalwrite to:", target(), _socketName, message);
+    auto bytes = frame::fromText(message);
+    if (bytes.isNull()) {
+        qCCritical(category) << "A message of" << message.size() << "bytes is too long to be sent";
+        return false;
+    }
+    auto write = [this, bytes = std::move(bytes)] { internalWrite(bytes); };
     if (!synchronous) return post(this, category(), "internalWrite", std::move(write));
 
     if (QThread::currentThread() == thread()) {
@@ -156,12 +162,8 @@ void IpcLocalSocket::internalConnect() {
     connectToServer(*_socket, _socketName);
 }
 
-void IpcLocalSocket::internalWrite(const QString& message) {
-    logMessage("internalwrite to:", target(), _socketName, message);
-    const auto bytes = frame::fromText(message);
-    if (bytes.isNull())
-        qCCritical(category, "A message of %d characters is too long to be sent", message.size());
-    _socket->write(bytes);
+void IpcLocalSocket::internalWrite(const QByteArray& message) {
+    _socket->write(message);
     _socket->flush();
 }
 
@@ -189,11 +191,11 @@ void IpcLocalSocket::onError(QLocalSocket::LocalSocketError error) {
 }
 
 void IpcLocalSocket::onReadyRead() {
-    for (QString text;;) {
+    for (std::string text;;) {
         switch (_reader.read(*_socket, text)) {
             case frame::Reader::Result::Incomplete:
                 // Once for each frame: a large one arrives in hundreds of pieces.
-                if (_socket->bytesAvailable() > 0 && !std::exchange(_reportedIncomplete, true)) {
+                if (_reader.isInsideText() && !std::exchange(_reportedIncomplete, true)) {
                     qCWarning(category, "message was empty");
                 }
                 return;
@@ -204,10 +206,10 @@ void IpcLocalSocket::onReadyRead() {
             case frame::Reader::Result::Text:
                 _reportedIncomplete = false;
                 logMessage("onReadyRead from:", target(), _socketName, text);
-                if (text.isEmpty()) {
+                if (text.empty()) {
                     qCWarning(category, "message was empty");
                 } else {
-                    onText(text.toStdString());
+                    onText(text);
                 }
         }
     }

@@ -45,7 +45,7 @@ private:
 
     // On the Qt thread.
     void internalConnect();
-    void internalWrite(const QString& message);
+    void internalWrite(const QByteArray& message);
     void onConnected();
     void onDisconnected();
     void onError(QLocalSocket::LocalSocketError error);

@@ -1,28 +1,40 @@
 #include "qt-platform/LocalConnection.h"
 
-#include <filesystem>
-#include <memory>
-
 #include <QDeadlineTimer>
 #include <QFile>
 #include <QLocalSocket>
 
 #include "PipePath.h"
 #include "common/Folders.h"
-#include "psapi.h"
+#include "common/ScopedHandle.h"
+#include "system/SessionProcesses.h"
+#include "system/SessionQuery.h"
+#include "system/Users.h"
 #include "windows.h"
+
+using common::wts::querySession;
 
 namespace {
 
 constexpr int LastWriteLimitMs = 1000;
 
-std::filesystem::path executableOf(DWORD processId) {
-    const std::unique_ptr<void, decltype(&CloseHandle)> process(
-        OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, processId), &CloseHandle);
-    std::wstring path(4096, L'\0');
-    if (!process) return {};
-    path.resize(GetModuleFileNameExW(process.get(), nullptr, path.data(), static_cast<DWORD>(path.size())));
-    return path;
+// Whether the process acts for somebody whom the servers are meant for.
+bool hasAccess(DWORD processId) {
+    DWORD ownSession = 0;
+    DWORD session = 0;
+    if (!ProcessIdToSessionId(GetCurrentProcessId(), &ownSession) ||
+        !ProcessIdToSessionId(processId, &session)) {
+        return false;
+    }
+    if (session == ownSession) return true;
+    // A service has no user in its own session; it serves those whose sessions are in use.
+    if (ownSession == 0 && querySession<WTS_CONNECTSTATE_CLASS>(session, WTSConnectState) == WTSActive)
+        return true;
+
+    const common::ScopedHandle process(OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, processId));
+    common::ScopedHandle token;
+    return OpenProcessToken(process.get(), TOKEN_QUERY, token.receive()) &&
+           common::util::isUserAdmin(token.get());
 }
 
 } // namespace
@@ -43,5 +55,6 @@ bool isInstallationProcess(const QLocalSocket& socket) {
     ULONG processId = 0;
     if (!GetNamedPipeClientProcessId(reinterpret_cast<HANDLE>(socket.socketDescriptor()), &processId))
         return false;
-    return executableOf(processId).parent_path() == common::util::getModuleDirectory();
+    return common::wts::GetProcessImagePath(processId).parent_path() == common::util::getModuleDirectory() &&
+           hasAccess(processId);
 }

@@ -42,7 +42,7 @@ void LocalSocket::disconnectSocket() {
 
 void LocalSocket::writeData(const std::string& message) {
     post(this, category(), "internalWrite",
-         [this, text = QString::fromStdString(message)] { internalWrite(text); });
+         [this, bytes = frame::fromText(message)] { internalWrite(bytes); });
 }
 
 void LocalSocket::clearMessageHandler() {
@@ -63,7 +63,7 @@ void LocalSocket::internalConnect() {
     connectToServer(_socket, _serverName);
 }
 
-void LocalSocket::internalWrite(const QString& message) {
+void LocalSocket::internalWrite(const QByteArray& message) {
     if (_socket.state() == QLocalSocket::ConnectedState) return send(message);
 
     if (_pendingMessages.size() == MostPendingMessages) {
@@ -74,9 +74,8 @@ void LocalSocket::internalWrite(const QString& message) {
     internalConnect();
 }
 
-void LocalSocket::send(const QString& message) {
-    const auto bytes = frame::fromText(message);
-    if (bytes.isNull() || _socket.write(bytes) == -1)
+void LocalSocket::send(const QByteArray& message) {
+    if (message.isNull() || _socket.write(message) == -1)
         qCCritical(category, "Local socket write error occured");
 }
 
@@ -102,7 +101,7 @@ void LocalSocket::onLocalSocketErrorOccured(QLocalSocket::LocalSocketError error
 }
 
 void LocalSocket::onReadyRead() {
-    for (QString message;;) {
+    for (std::string message;;) {
         switch (_reader.read(_socket, message)) {
             case frame::Reader::Result::Incomplete:
                 return;
@@ -110,7 +109,7 @@ void LocalSocket::onReadyRead() {
                 qCCritical(category, "The server sent a corrupt frame, closing the connection");
                 return _socket.abort();
             case frame::Reader::Result::Text:
-                if (!message.isEmpty()) _messageHandler(message.toStdString());
+                if (!message.empty()) _messageHandler(std::move(message));
         }
     }
 }

@@ -27,8 +27,8 @@ public:
 private:
     // On the Qt thread, like every member but the handler.
     void internalConnect();
-    void internalWrite(const QString& message);
-    void send(const QString& message);
+    void internalWrite(const QByteArray& message);
+    void send(const QByteArray& message);
     void onLocalSocketConnected();
     void onLocalSocketDisconnected();
     void onLocalSocketErrorOccured(QLocalSocket::LocalSocketError error);
@@ -36,8 +36,8 @@ private:
 
     QLocalSocket _socket{this};
     std::string _serverName;
-    // Written while there was no connection, oldest first.
-    std::deque<QString> _pendingMessages;
+    // Frames that were written while there was no connection, oldest first.
+    std::deque<QByteArray> _pendingMessages;
     frame::Reader _reader;
     QElapsedTimer _errorLogTimer;
     QTimer _reconnectTimer{this};

@@ -1,10 +1,12 @@
 #pragma once
 
-#include <optional>
+#include <memory>
+#include <string>
+#include <string_view>
 
 #include <QByteArray>
 #include <QIODevice>
-#include <QString>
+#include <QTextEncoder>
 
 // The form in which every local socket of the client carries a text: the length in bytes as 32 bits, then the
 // text as UTF-16, all big-endian. It is what QDataStream makes of a QString.
@@ -14,19 +16,27 @@ namespace frame {
 constexpr quint32 MaximumLength = 128 * 1024 * 1024;
 
 // Null when the text is too long.
-QByteArray fromText(const QString& text);
+QByteArray fromText(std::string_view text);
 
-// Takes the texts out of what has arrived. A frame that is not complete stays in the device's buffer,
-// untouched, until the rest has come.
+// Takes the texts out of what arrives, in whatever pieces that is. One for each connection.
 class Reader {
 public:
     enum class Result { Text, Incomplete, Corrupt };
 
     // A text may be empty. After a corrupt frame nothing on this connection can be understood any more.
-    Result read(QIODevice& device, QString& text);
+    Result read(QIODevice& device, std::string& text);
+
+    // Whether a text has begun and not ended.
+    bool isInsideText() const { return _encoder != nullptr; }
 
 private:
-    std::optional<quint32> _length;
+    void readPieces(QIODevice& device);
+
+    std::string _text;
+    // In UTF-16 units.
+    std::size_t _missing = 0;
+    // There while a text arrives; remembers half a character between two pieces.
+    std::unique_ptr<QTextEncoder> _encoder;
 };
 
 } // namespace frame

@@ -33,7 +33,7 @@ void LocalSocketServer::setMessageHandler(MessageHandler handler) {
 
 void LocalSocketServer::writeData(const std::string& message) {
     post(this, category(), "internalWriteData",
-         [this, text = QString::fromStdString(message)] { internalWriteData(text); });
+         [this, bytes = frame::fromText(message)] { internalWriteData(bytes); });
 }
 
 void LocalSocketServer::internalListen() {
@@ -51,12 +51,11 @@ void LocalSocketServer::internalListen() {
     }
 }
 
-void LocalSocketServer::internalWriteData(const QString& message) {
-    const auto bytes = frame::fromText(message);
+void LocalSocketServer::internalWriteData(const QByteArray& message) {
     for (const auto& [socket, reader] : _connections) {
         if (socket->state() != QLocalSocket::ConnectedState) {
             qCCritical(category, "Local socket write failed because the socket is not in connected state");
-        } else if (bytes.isNull() || socket->write(bytes) == -1) {
+        } else if (message.isNull() || socket->write(message) == -1) {
             qCCritical(category, "Local socket write error occured");
         }
     }
@@ -74,7 +73,7 @@ void LocalSocketServer::onNewConnection() {
 void LocalSocketServer::onReadyRead(QLocalSocket* socket) {
     const auto connection = find(socket);
     if (connection == _connections.end()) return;
-    for (QString message;;) {
+    for (std::string message;;) {
         switch (connection->reader.read(*socket, message)) {
             case frame::Reader::Result::Incomplete:
                 return;
@@ -82,7 +81,7 @@ void LocalSocketServer::onReadyRead(QLocalSocket* socket) {
                 qCCritical(category, "A client sent a corrupt frame, closing its connection");
                 return socket->abort();
             case frame::Reader::Result::Text:
-                if (!message.isEmpty()) _messageHandler(message.toStdString());
+                if (!message.empty()) _messageHandler(std::move(message));
         }
     }
 }

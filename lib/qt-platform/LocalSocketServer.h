@@ -27,7 +27,7 @@ private:
 
     // On the Qt thread, like every member but the handler.
     void internalListen();
-    void internalWriteData(const QString& message);
+    void internalWriteData(const QByteArray& message);
     void onNewConnection();
     void onReadyRead(QLocalSocket* socket);
     void onDisconnected(QLocalSocket* socket);
