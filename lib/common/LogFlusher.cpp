@@ -8,9 +8,6 @@ namespace {
 
 constexpr std::chrono::milliseconds interval{50};
 
-// A sink may have loggers of its own. The last one to go there can't wait for the thread that it is on.
-thread_local bool isFlusherThread = false;
-
 } // namespace
 
 LogFlusher::LogFlusher(std::function<void()> deliver) : _deliver(std::move(deliver)) {}
@@ -24,18 +21,18 @@ void LogFlusher::enable() {
 void LogFlusher::disable() {
     std::unique_lock lock(_mutex);
     _isEnabled = false;
-    if (!isFlusherThread) stop(std::move(lock));
+    stop(std::move(lock));
 }
 
-void LogFlusher::addLogger() {
+void LogFlusher::addLogger(bool mayStart) {
     const std::lock_guard lock(_mutex);
     ++_loggers;
-    if (_isEnabled && !isFlusherThread) start();
+    if (_isEnabled && mayStart) start();
 }
 
-void LogFlusher::removeLogger() {
+void LogFlusher::removeLogger(bool mayStop) {
     std::unique_lock lock(_mutex);
-    if (--_loggers == 0 && !isFlusherThread) stop(std::move(lock));
+    if (--_loggers == 0 && mayStop) stop(std::move(lock));
 }
 
 void LogFlusher::hurry() {
@@ -59,7 +56,6 @@ void LogFlusher::stop(std::unique_lock<std::mutex> lock) {
 }
 
 void LogFlusher::run(unsigned generation) {
-    isFlusherThread = true;
     std::unique_lock lock(_mutex);
     for (bool isLast = false; !isLast;) {
         isLast = generation != _generation;

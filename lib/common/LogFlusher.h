@@ -17,8 +17,9 @@ public:
     // Returns after a last delivery.
     void disable();
 
-    void addLogger();
-    void removeLogger();
+    // Without `mayStart` and `mayStop` they only count: for threads that hold what a delivery needs.
+    void addLogger(bool mayStart);
+    void removeLogger(bool mayStop);
 
     // Delivers now instead of at the next interval.
     void hurry();

@@ -81,6 +81,23 @@ Core& core() {
     return instance;
 }
 
+// Held while sinks are at work. A sink may have loggers of its own; the last one to go there can't wait for a
+// delivery.
+class SinksLock {
+public:
+    SinksLock() : _lock(core().sinksMutex) { ++depth; }
+    ~SinksLock() { --depth; }
+
+    static bool isHeld() { return depth > 0; }
+
+private:
+    static thread_local int depth;
+
+    const std::lock_guard<std::recursive_mutex> _lock;
+};
+
+thread_local int SinksLock::depth = 0;
+
 DWORD currentThread() {
     static thread_local const DWORD id = GetCurrentThreadId();
     return id;
@@ -149,16 +166,16 @@ private:
 } // namespace
 
 Logger::Logger(std::string name) : ILogger(std::move(name)) {
-    core().flusher.addLogger();
+    core().flusher.addLogger(!SinksLock::isHeld());
 }
 
 Logger::~Logger() {
-    core().flusher.removeLogger();
+    core().flusher.removeLogger(!SinksLock::isHeld());
 }
 
 void Logger::init(const std::string& application, const Level& level) {
     {
-        const std::lock_guard lock(core().sinksMutex);
+        const SinksLock lock;
         core().application = &core().applicationNames.emplace_back(application);
     }
     core().level = level;
@@ -175,7 +192,7 @@ void Logger::setLevel(Level level) {
 void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bool replay) {
     // Outlives the lock: what a sink does when it is destroyed is its own business.
     std::shared_ptr<ILoggerSink> replaced;
-    const std::lock_guard lock(core().sinksMutex);
+    const SinksLock lock;
     auto& sinks = core().sinks;
     if (replaceSameName) {
         const auto found = std::find_if(sinks.begin(), sinks.end(),
@@ -194,7 +211,7 @@ void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bo
 
 void Logger::flush() {
     // Taken before the queue's, so that two deliveries can't change places.
-    const std::lock_guard lock(core().sinksMutex);
+    const SinksLock lock;
     const Delivery deliver(core().sinks);
     auto batch = core().queue.take();
     batch.forEach(std::cref(deliver));
@@ -211,7 +228,7 @@ void Logger::shutdown() {
     core().earlyRecords.clear();
     std::vector<std::shared_ptr<ILoggerSink>> sinks;
     {
-        const std::lock_guard lock(core().sinksMutex);
+        const SinksLock lock;
         sinks.swap(core().sinks);
     }
     for (const auto& sink : sinks) sink->shutdown();
@@ -222,7 +239,7 @@ ILogger::Level Logger::level() const {
 }
 
 void Logger::setSessionId(const std::string& sessionId) {
-    const std::lock_guard lock(core().sinksMutex);
+    const SinksLock lock;
     for (const auto& sink : core().sinks) sink->sessionId = sessionId;
 }
 

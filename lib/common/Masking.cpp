@@ -10,8 +10,8 @@ namespace {
 
 constexpr auto npos = std::string_view::npos;
 
-// JSON that lies inside JSON strings has its quotes escaped once for each string around it: " \" \\\"
-// \\\\\\\". The number of backslashes before a quote therefore tells to which depth it belongs.
+// JSON that lies inside a JSON string has a backslash before each quote, inside two strings three of them,
+// then seven. The number of backslashes before a quote therefore tells to which depth it belongs.
 struct Quote {
     // Past the quote itself.
     std::size_t end;
@@ -55,6 +55,10 @@ std::size_t valueEnd(std::string_view text, std::size_t position) {
             continue;
         }
         const char character = text[position];
+        if (character == '\\') {
+            position = skip(text, position, "\\");
+            continue;
+        }
         if (character == '{' || character == '[') {
             ++depth;
         } else if (character == '}' || character == ']') {
@@ -85,8 +89,7 @@ void appendWithoutBackslashes(std::string& out, std::string_view text) {
 } // namespace
 
 void maskMessage(std::string& message) {
-    // Most messages have nothing to look for, and two searches for one character are much faster than one for
-    // two.
+    // True for most messages; searching for each character alone is the fast way.
     if (message.find('{') == npos && message.find('\\') == npos) return;
 
     const std::string_view text = message;

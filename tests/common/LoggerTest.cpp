@@ -5,6 +5,7 @@
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <condition_variable>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -182,6 +183,7 @@ TEST_CASE("short-lived loggers lose nothing, and a sink may use them") {
             MemorySink::write(record, width);
             if (record.facility != "sink") Logger("sink").info("seen " + record.message);
         }
+        void onAdded() override { Logger("sink").info(std::string("added")); }
     };
     Logger::init("Tests", ILogger::Level::Info);
     const auto sink = std::make_shared<TalkativeSink>();
@@ -189,13 +191,36 @@ TEST_CASE("short-lived loggers lose nothing, and a sink may use them") {
 
     // Each is the process's only logger and waits for its records when it goes.
     Logger("first").info(std::string("one"));
-    CHECK(sink->messages().front() == "one");
+    const auto delivered = sink->messages();
+    CHECK(std::count(delivered.begin(), delivered.end(), "one") == 1);
     Logger("second").info(std::string("two"));
+    Logger::flush();
     Logger::shutdown();
     const auto messages = sink->messages();
-    for (const auto* expected : {"one", "seen one", "two", "seen two"}) {
+    for (const auto* expected : {"added", "one", "seen one", "two", "seen two"}) {
         CHECK(std::count(messages.begin(), messages.end(), expected) == 1);
     }
+}
+
+TEST_CASE("threads log side by side, each in its order") {
+    constexpr int perThread = 2000;
+    Logger::init("Tests", ILogger::Level::Info);
+    const auto sink = std::make_shared<MemorySink>();
+    Logger::addSink(sink, true, false);
+    std::vector<std::thread> threads;
+    for (const auto* name : {"a", "b", "c", "d"}) {
+        threads.emplace_back([name] {
+            for (int i = 0; i < perThread; ++i) Logger(name).info("%d", i);
+        });
+    }
+    for (auto& thread : threads) thread.join();
+    Logger::shutdown();
+
+    std::map<std::string, int> next;
+    for (const auto& record : sink->records())
+        CHECK(record.message == std::to_string(next[record.facility]++));
+    CHECK(next ==
+          std::map<std::string, int>{{"a", perThread}, {"b", perThread}, {"c", perThread}, {"d", perThread}});
 }
 
 TEST_CASE("a sink that stands still delays no log call and costs a bounded queue") {

@@ -65,3 +65,12 @@ TEST_CASE("a secret that is no string is replaced as a whole") {
     }));
     CHECK(common::maskJson(json) == expected);
 }
+
+TEST_CASE("a hostile text takes no longer than any other") {
+    const std::string backslashes(2'000'000, '\\');
+    CHECK(masked(R"({"sensitive":)" + backslashes) == "***");
+    CHECK(common::maskJson(R"({"password":)" + backslashes + "}") == R"({"password":"***"})");
+    std::string objects;
+    for (int i = 0; i < 200'000; ++i) objects += R"({"sensitive":)";
+    CHECK(masked(objects) == "***");
+}

@@ -1,0 +1,25 @@
+#include "common/LoggerSetup.h"
+
+#include <catch2/catch.hpp>
+
+#include "common/JsonFileParams.h"
+#include "common/Logger.h"
+#include "support/TestMachine.h"
+
+using Level = common::ILogger::Level;
+
+TEST_CASE("the parameters decide the level and show the one in force") {
+    const TestMachine machine;
+    common::JsonFileParams params((machine.folder() / "params.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite);
+    const common::Logger logger("Component");
+
+    common::startLogger("Tests", params);
+    CHECK(logger.level() == Level::Info);
+    CHECK(params.getValue("LogLevel") == "2");
+
+    params.setValue("LogLevel", "4");
+    common::startLogger("Tests", params);
+    CHECK(logger.level() == Level::Error);
+    common::Logger::shutdown();
+}
