@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "Text.h"
+#include "platform/security/Certificate.h"
 #include "platform/security/FileSignature.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Object.h"
@@ -14,16 +17,12 @@ struct Message final : Object {
     FileSignature signature;
 };
 
-// A certificate as the system hands it out, with the memory that it points to.
-struct OwnedCertificate : CERT_CONTEXT {
-    explicit OwnedCertificate(X509* certificate) : CERT_CONTEXT{X509_ASN_ENCODING, nullptr, 0} {
-        const int size = i2d_X509(certificate, &pbCertEncoded);
-        cbCertEncoded = size > 0 ? static_cast<DWORD>(size) : 0;
-    }
-    ~OwnedCertificate() { OPENSSL_free(pbCertEncoded); }
-    OwnedCertificate(const OwnedCertificate&) = delete;
-    OwnedCertificate& operator=(const OwnedCertificate&) = delete;
-};
+std::vector<BYTE> encode(X509* certificate) {
+    std::vector<BYTE> encoded(static_cast<std::size_t>(std::max(0, i2d_X509(certificate, nullptr))));
+    auto* end = encoded.data();
+    if (!encoded.empty()) i2d_X509(certificate, &end);
+    return encoded;
+}
 
 } // namespace
 
@@ -45,7 +44,7 @@ BOOL CryptMsgGetAndVerifySigner(HCRYPTMSG message, DWORD, HCERTSTORE*, DWORD, PC
     if (!opened || !signer) return succeeded(ERROR_INVALID_PARAMETER);
     const auto certificate = opened->signature.verifiedSigner();
     if (!certificate) return succeeded(CRYPT_E_NO_SIGNER);
-    *signer = new OwnedCertificate(certificate.get());
+    *signer = new Certificate(encode(certificate.get()));
     return TRUE;
 }
 
@@ -55,6 +54,6 @@ BOOL CryptMsgClose(HCRYPTMSG message) {
 }
 
 BOOL CertFreeCertificateContext(PCCERT_CONTEXT context) {
-    delete static_cast<const OwnedCertificate*>(context);
+    delete static_cast<const Certificate*>(context);
     return TRUE;
 }

@@ -1,8 +1,12 @@
+#include <openssl/pem.h>
+
 #include <cstdio>
 
 #include "Command.h"
 #include "Table.h"
 #include "platform/machine/Settings.h"
+#include "platform/security/OpenSsl.h"
+#include "wincrypt.h"
 
 namespace {
 
@@ -32,9 +36,27 @@ void set(const Arguments& arguments) {
     }
 }
 
+// Takes the certificates of a PEM file.
+void trust(const Arguments& arguments) {
+    const openssl::Bio file(BIO_new_file(arguments[0].c_str(), "r"));
+    int count = 0;
+    while (const openssl::Certificate certificate{
+        file ? PEM_read_bio_X509(file.get(), nullptr, nullptr, nullptr) : nullptr}) {
+        BYTE* encoded = nullptr;
+        const int size = i2d_X509(certificate.get(), &encoded);
+        const bool added =
+            size > 0 && CertAddEncodedCertificateToSystemStoreA("ROOT", encoded, static_cast<DWORD>(size));
+        OPENSSL_free(encoded);
+        if (!added) throw Refusal("the machine's store did not take the certificate");
+        ++count;
+    }
+    if (count == 0) throw Refusal("there is no certificate in " + arguments[0]);
+}
+
 } // namespace
 
 const std::vector<Command> settingCommands = {
     {"get", "[SETTING]", "what can be set, and how it stands", get},
     {"set", "SETTING VALUE", "choose how the machine and its user behave", set},
+    {"trust", "CERTIFICATE", "trust the servers of an authority, given as a PEM file", trust},
 };
