@@ -1,0 +1,120 @@
+#include "support/Installation.h"
+
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+#include <thread>
+
+#include "Quoting.h"
+#include "Text.h"
+#include "windows.h"
+#include "wtsapi32.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Ids of the machine's processes; `program` chooses by the file's name, and is empty for all.
+std::vector<DWORD> processes(const std::wstring& program = {}) {
+    WTS_PROCESS_INFOW* list = nullptr;
+    DWORD count = 0;
+    std::vector<DWORD> ids;
+    if (!WTSEnumerateProcessesW(nullptr, 0, 1, &list, &count)) return ids;
+    for (DWORD i = 0; i < count; ++i) {
+        const bool isOther = list[i].ProcessId != GetCurrentProcessId();
+        if (isOther && (program.empty() || program == list[i].pProcessName)) ids.push_back(list[i].ProcessId);
+    }
+    WTSFreeMemory(list);
+    return ids;
+}
+
+void terminate(DWORD id) {
+    const HANDLE process = OpenProcess(PROCESS_TERMINATE, FALSE, id);
+    if (!process) return;
+    TerminateProcess(process, 1);
+    CloseHandle(process);
+}
+
+} // namespace
+
+Installation::Installation(const std::string& name) : _folder(_machine.folder() / "Program Files" / name) {
+    fs::create_directories(_folder);
+    for (const auto& file : fs::directory_iterator(CLIENT_DIRECTORY)) {
+        if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
+    }
+}
+
+Installation::~Installation() {
+    // The client starts its programs again: several rounds, until nothing comes back.
+    for (int quiet = 0, round = 0; quiet < 3 && round < 200; ++round) {
+        bool foundOne = false;
+        for (const auto& file : fs::directory_iterator(_folder)) {
+            for (const auto id : processes(text::toWide(file.path().filename().string()))) {
+                terminate(id);
+                foundOne = true;
+            }
+        }
+        quiet = foundOne ? 0 : quiet + 1;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
+
+unsigned Installation::start(const std::string& program, const Arguments& arguments) const {
+    std::wstring commandLine = text::quoted(text::toWide((_folder / program).string()));
+    for (const auto& argument : arguments) commandLine += L' ' + text::quoted(text::toWide(argument));
+    STARTUPINFOW startup{};
+    startup.cb = sizeof(startup);
+    PROCESS_INFORMATION process{};
+    if (!CreateProcessW(nullptr, commandLine.data(), nullptr, nullptr, FALSE, 0, nullptr,
+                        text::toWide(_folder.string()).c_str(), &startup, &process)) {
+        throw std::runtime_error(program + " could not be started: " + std::to_string(GetLastError()));
+    }
+    CloseHandle(process.hThread);
+    CloseHandle(process.hProcess);
+    return process.dwProcessId;
+}
+
+std::optional<unsigned> Installation::waitForExit(unsigned processId, std::chrono::seconds limit) const {
+    const HANDLE process = OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId);
+    if (!process) return std::nullopt;
+    DWORD code = 0;
+    const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(limit).count();
+    const bool ended = WaitForSingleObject(process, static_cast<DWORD>(milliseconds)) == WAIT_OBJECT_0 &&
+                       GetExitCodeProcess(process, &code);
+    CloseHandle(process);
+    return ended ? std::optional<unsigned>(code) : std::nullopt;
+}
+
+std::vector<unsigned> Installation::running(const std::string& program) const {
+    return processes(text::toWide(program));
+}
+
+std::string Installation::log(const std::string& program, const std::string& suffix) const {
+    const auto name = fs::path(program).stem().string() + (suffix.empty() ? "" : "." + suffix) + ".log";
+    std::ifstream file(_folder / "appdata" / name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+bool Installation::waitForLog(const std::string& program, const std::string& text,
+                              const std::string& suffix) const {
+    return waitFor([&] { return log(program, suffix).find(text) != std::string::npos; });
+}
+
+std::string Installation::play(const std::string& command) const {
+    std::string output;
+    FILE* const pipe = popen((std::string(TOOLS_DIRECTORY) + "/machine " + command + " 2>&1").c_str(), "r");
+    if (!pipe) throw std::runtime_error("the machine command could not be started");
+    for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
+    pclose(pipe);
+    return output;
+}
+
+bool Installation::waitFor(const std::function<bool()>& condition, std::chrono::seconds limit) {
+    const auto end = std::chrono::steady_clock::now() + limit;
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return true;
+}

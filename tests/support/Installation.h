@@ -1,0 +1,48 @@
+#pragma once
+
+#include <chrono>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "support/TestMachine.h"
+
+// An installed client on a simulated machine of its own. Whatever still runs there when the test is over is
+// ended, and the folder goes.
+class Installation {
+public:
+    using Arguments = std::vector<std::string>;
+
+    // The folder's name may hold what a customer's may.
+    explicit Installation(const std::string& name = "client");
+    ~Installation();
+
+    const TestMachine& machine() const { return _machine; }
+    const std::filesystem::path& folder() const { return _folder; }
+
+    // Starts a program of the installation, as the signed-in user would; its process id.
+    unsigned start(const std::string& program, const Arguments& arguments = {}) const;
+    // Nothing when it still runs after that time.
+    std::optional<unsigned> waitForExit(unsigned processId,
+                                        std::chrono::seconds limit = std::chrono::seconds(60)) const;
+
+    // The ids of the processes that run this program of the installation.
+    std::vector<unsigned> running(const std::string& program) const;
+
+    // The program's log so far, and whether a text has come into it in time.
+    std::string log(const std::string& program, const std::string& suffix = {}) const;
+    bool waitForLog(const std::string& program, const std::string& text,
+                    const std::string& suffix = {}) const;
+
+    // The `machine` command, played on this machine; what it printed.
+    std::string play(const std::string& command) const;
+
+    static bool waitFor(const std::function<bool()>& condition,
+                        std::chrono::seconds limit = std::chrono::seconds(60));
+
+private:
+    const TestMachine _machine;
+    const std::filesystem::path _folder;
+};
