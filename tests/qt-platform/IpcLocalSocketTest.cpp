@@ -17,6 +17,7 @@
 #include "support/LogLines.h"
 #include "support/RawPeer.h"
 #include "support/TestPlatform.h"
+#include "windows.h"
 
 namespace {
 
@@ -69,7 +70,8 @@ private:
 // The Python interpreter as a program of this installation: a copy that stands beside our own executable.
 class InstalledPython {
 public:
-    InstalledPython() : path(common::util::getModuleDirectory() / ("python-" + std::to_string(std::rand()))) {
+    InstalledPython()
+        : path(common::util::getModuleDirectory() / ("python-" + std::to_string(GetCurrentProcessId()))) {
         std::filesystem::copy_file(std::filesystem::canonical("/usr/bin/python3"), path);
     }
     ~InstalledPython() { std::filesystem::remove(path); }
