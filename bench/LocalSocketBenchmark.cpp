@@ -24,7 +24,6 @@
 #include "common/TaskSchedulerWin.h"
 #include "qt-platform/LocalSocketFrame.h"
 #include "qt-platform/MainThread.h"
-#include "qt-platform/Posting.h"
 #include "qt-platform/QtCorePlatform.h"
 
 namespace {

@@ -5,8 +5,8 @@
 // A program that runs as a child of this process. An attached child is kept alive: when it stops it is
 // started again, up to three times within ten seconds and then after a pause of five minutes.
 //
-// To end a child for good: setKeepAlive(false), terminateProcess, waitForFinished, killProcess, and release
-// the pointer.
+// To end a child for good: switch keeping it alive off, let it end by itself or ask it to, wait for a bounded
+// time, and kill what is left.
 class IProcess {
 public:
     enum class ProcessType : std::int32_t {
@@ -19,7 +19,7 @@ public:
 
     // Returns at once. With `reportDelay` the log tells when the child is not up after three seconds.
     virtual void startProcess(bool reportDelay) = 0;
-    // Asks the child to end; it may take its time.
+    // Asks the child to end. One that is not prepared for it ends at once, with its work undone.
     virtual void terminateProcess() = 0;
     virtual void killProcess() = 0;
     // Switching it on starts a child that is not running.

@@ -54,7 +54,7 @@ void IpcLocalServer::internalListen() {
 
 void IpcLocalServer::onNewConnection() {
     while (auto* const connection = _server.nextPendingConnection()) {
-        if (!_enabled || !isInstallationProcess(*connection)) {
+        if (!_enabled || !isInstallationProcess(*connection) || !isPermittedUser(*connection)) {
             qCWarning(category) << "Refused a connection to" << _name.c_str();
             delete connection;
             continue;

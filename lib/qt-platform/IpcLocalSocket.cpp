@@ -18,15 +18,6 @@ Q_LOGGING_CATEGORY(category, "IpcLocalSocket")
 // A log line can't hold more.
 constexpr std::size_t LongestShown = 16'000;
 
-// Masking a message is worth the work only for a log that shows it.
-void logMessage(const char* what, const std::string& target, const std::string& socketName,
-                std::string_view message) {
-    static const common::Logger logger("IpcLocalSocket");
-    if (logger.level() > common::ILogger::Level::Debug) return;
-    qCDebug(category) << what << target.c_str() << " on:" << socketName.c_str()
-                      << " message:" << common::maskJson(message.substr(0, LongestShown)).c_str();
-}
-
 QtOwned<IIpcLocalSocket> own(IpcLocalSocket* socket) {
     return {socket, [](IIpcLocalSocket* released) { released->requestDelete(); }};
 }
@@ -95,7 +86,7 @@ bool IpcLocalSocket::writeData(const std::string& message, bool synchronous) {
         BOOST_ASSERT_MSG(false, "Writing data to invalid socket");
         return false;
     }
-    logMessage("internalwrite to:", target(), _socketName, message);
+    logMessage("internalwrite to:", message);
     auto bytes = frame::fromText(message);
     if (bytes.isNull()) {
         qCCritical(category) << "A message of" << message.size() << "bytes is too long to be sent";
@@ -205,7 +196,7 @@ void IpcLocalSocket::onReadyRead() {
                 return _socket->abort();
             case frame::Reader::Result::Text:
                 _reportedIncomplete = false;
-                logMessage("onReadyRead from:", target(), _socketName, text);
+                logMessage("onReadyRead from:", text);
                 if (text.empty()) {
                     qCWarning(category, "message was empty");
                 } else {
@@ -228,4 +219,12 @@ void IpcLocalSocket::onText(const std::string& text) {
     }
     qCInfo(category) << "Setting target to " << text.c_str();
     _targetHandler(this, text);
+}
+
+// Masking a message is worth the work only for a log that shows it.
+void IpcLocalSocket::logMessage(const char* what, std::string_view message) const {
+    static const common::Logger logger("IpcLocalSocket");
+    if (logger.level() > common::ILogger::Level::Debug) return;
+    qCDebug(category) << what << target().c_str() << " on:" << _socketName.c_str()
+                      << " message:" << common::maskJson(message.substr(0, LongestShown)).c_str();
 }

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <mutex>
 #include <string>
+#include <string_view>
 
 #include <QLocalSocket>
 #include <QObject>
@@ -51,6 +52,8 @@ private:
     void onError(QLocalSocket::LocalSocketError error);
     void onReadyRead();
     void onText(const std::string& text);
+
+    void logMessage(const char* what, std::string_view message) const;
 
     QLocalSocket* const _socket;
     frame::Reader _reader;

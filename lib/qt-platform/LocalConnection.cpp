@@ -18,23 +18,11 @@ namespace {
 
 constexpr int LastWriteLimitMs = 1000;
 
-// Whether the process acts for somebody whom the servers are meant for.
-bool hasAccess(DWORD processId) {
-    DWORD ownSession = 0;
-    DWORD session = 0;
-    if (!ProcessIdToSessionId(GetCurrentProcessId(), &ownSession) ||
-        !ProcessIdToSessionId(processId, &session)) {
-        return false;
-    }
-    if (session == ownSession) return true;
-    // A service has no user in its own session; it serves those whose sessions are in use.
-    if (ownSession == 0 && querySession<WTS_CONNECTSTATE_CLASS>(session, WTSConnectState) == WTSActive)
-        return true;
-
-    const common::ScopedHandle process(OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, processId));
-    common::ScopedHandle token;
-    return OpenProcessToken(process.get(), TOKEN_QUERY, token.receive()) &&
-           common::util::isUserAdmin(token.get());
+// 0 when it is unknown.
+DWORD clientOf(const QLocalSocket& socket) {
+    ULONG processId = 0;
+    GetNamedPipeClientProcessId(reinterpret_cast<HANDLE>(socket.socketDescriptor()), &processId);
+    return processId;
 }
 
 } // namespace
@@ -51,10 +39,26 @@ void finishWriting(QLocalSocket& socket) {
     }
 }
 
-bool isInstallationProcess(const QLocalSocket& socket) {
-    ULONG processId = 0;
-    if (!GetNamedPipeClientProcessId(reinterpret_cast<HANDLE>(socket.socketDescriptor()), &processId))
+bool isPermittedUser(const QLocalSocket& socket) {
+    const auto client = clientOf(socket);
+    DWORD ownSession = 0;
+    DWORD session = 0;
+    if (!ProcessIdToSessionId(GetCurrentProcessId(), &ownSession) ||
+        !ProcessIdToSessionId(client, &session)) {
         return false;
-    return common::wts::GetProcessImagePath(processId).parent_path() == common::util::getModuleDirectory() &&
-           hasAccess(processId);
+    }
+    if (session == ownSession) return true;
+    // A service has no user in its own session; it serves those whose sessions are in use.
+    if (ownSession == 0 && querySession<WTS_CONNECTSTATE_CLASS>(session, WTSConnectState) == WTSActive)
+        return true;
+
+    const common::ScopedHandle process(OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, client));
+    common::ScopedHandle token;
+    return OpenProcessToken(process.get(), TOKEN_QUERY, token.receive()) &&
+           common::util::isUserAdmin(token.get());
+}
+
+bool isInstallationProcess(const QLocalSocket& socket) {
+    return common::wts::GetProcessImagePath(clientOf(socket)).parent_path() ==
+           common::util::getModuleDirectory();
 }

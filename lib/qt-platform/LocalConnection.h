@@ -10,6 +10,8 @@ void connectToServer(QLocalSocket& socket, const std::string& serverName);
 // Before a socket is destroyed: waits a moment for what was written to get out.
 void finishWriting(QLocalSocket& socket);
 
-// Whether the process that made an accepted connection belongs to this installation: it runs an executable
-// from the folder of our own, as the system, an administrator or the user of the session.
+// Whose process made an accepted connection: the system's, an administrator's or that of the session's user.
+bool isPermittedUser(const QLocalSocket& socket);
+
+// Whether the process that made an accepted connection runs an executable from the folder of our own.
 bool isInstallationProcess(const QLocalSocket& socket);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr quint32 NullText = 0xFFFFFFFF;
 // Texts are converted piece by piece: a large one costs no second copy of itself.
-constexpr std::size_t PieceSize = 16 * 1024;
+constexpr std::size_t PieceSize = 32 * 1024;
 
 const QTextCodec* utf8() {
     static const auto* const codec = QTextCodec::codecForName("UTF-8");
@@ -61,14 +61,15 @@ Reader::Result Reader::read(QIODevice& device, std::string& text) {
 }
 
 void Reader::readPieces(QIODevice& device) {
-    std::array<QChar, PieceSize> units;
+    std::array<quint16, PieceSize> units;
     while (_missing > 0) {
         const auto arrived = static_cast<std::size_t>(device.bytesAvailable()) / sizeof(QChar);
         const auto count = std::min({_missing, arrived, units.size()});
         if (count == 0) return;
         device.read(reinterpret_cast<char*>(units.data()), static_cast<qint64>(count * sizeof(QChar)));
         qFromBigEndian<quint16>(units.data(), static_cast<qsizetype>(count), units.data());
-        const auto piece = _encoder->fromUnicode(units.data(), static_cast<int>(count));
+        const auto piece =
+            _encoder->fromUnicode(reinterpret_cast<const QChar*>(units.data()), static_cast<int>(count));
         _text.append(piece.constData(), static_cast<std::size_t>(piece.size()));
         _missing -= count;
     }

@@ -4,6 +4,7 @@
 
 #include <QLocalSocket>
 
+#include "qt-platform/LocalConnection.h"
 #include "qt-platform/Posting.h"
 
 namespace {
@@ -64,6 +65,11 @@ void LocalSocketServer::internalWriteData(const QByteArray& message) {
 void LocalSocketServer::onNewConnection() {
     qCInfo(category, "New local socket connection.");
     while (auto* const socket = _server.nextPendingConnection()) {
+        if (!isPermittedUser(*socket)) {
+            qCWarning(category, "Refused a connection.");
+            delete socket;
+            continue;
+        }
         _connections.push_back({socket, {}});
         connect(socket, &QLocalSocket::readyRead, this, [this, socket] { onReadyRead(socket); });
         connect(socket, &QLocalSocket::disconnected, this, [this, socket] { onDisconnected(socket); });
