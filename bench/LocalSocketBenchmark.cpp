@@ -1,5 +1,5 @@
-// Texts over the client's own sockets, beside two plain QLocalSockets that carry the same bytes and do
-// nothing else. Both pairs are used from the main thread and live on a Qt thread.
+// Texts over the client's own sockets, beside two plain QLocalSockets with a QDataStream, the shortest way to
+// do the same. Both pairs are used from the main thread and live on a Qt thread.
 
 #include <benchmark/benchmark.h>
 
@@ -17,12 +17,12 @@
 #include <thread>
 #include <vector>
 
+#include <QDataStream>
 #include <QLocalServer>
 #include <QLocalSocket>
 
 #include "common/Logger.h"
 #include "common/TaskSchedulerWin.h"
-#include "qt-platform/LocalSocketFrame.h"
 #include "qt-platform/MainThread.h"
 #include "qt-platform/QtCorePlatform.h"
 
@@ -72,7 +72,7 @@ private:
 
 class BarePair {
 public:
-    explicit BarePair(const std::string& text) : _bytes(frame::fromText(text)) {
+    explicit BarePair(std::string text) : _text(std::move(text)) {
         Platform::get();
         _context.moveToThread(&_thread);
         _thread.start();
@@ -83,10 +83,8 @@ public:
             QObject::connect(_server, &QLocalServer::newConnection, &_context, [this] {
                 auto* const accepted = _server->nextPendingConnection();
                 QObject::connect(accepted, &QLocalSocket::disconnected, accepted, &QObject::deleteLater);
-                QObject::connect(accepted, &QLocalSocket::readyRead, &_context, [this, accepted] {
-                    _received += accepted->readAll().size();
-                    for (; _received >= _bytes.size(); _received -= _bytes.size()) _arrived.add();
-                });
+                QObject::connect(accepted, &QLocalSocket::readyRead, &_context,
+                                 [this, accepted] { read(*accepted); });
                 _connected.add();
             });
             _client->connectToServer(_server->fullServerName());
@@ -103,8 +101,9 @@ public:
     }
 
     void send() {
-        run([this] {
-            _client->write(_bytes);
+        run([this, text = QString::fromStdString(_text)] {
+            QDataStream stream(_client);
+            stream << text;
             _client->flush();
         });
     }
@@ -114,22 +113,35 @@ public:
             delete _client;
             _client = new QLocalSocket(&_context);
             _client->connectToServer(_server->fullServerName());
-            _client->write(_bytes);
+            QDataStream stream(_client);
+            stream << QString::fromStdString(_text);
         });
         waitFor(1);
     }
 
 private:
+    void read(QLocalSocket& socket) {
+        _received += socket.readAll();
+        const auto size = static_cast<int>(sizeof(quint32) + _text.size() * sizeof(QChar));
+        QDataStream stream(_received);
+        QString text;
+        for (auto left = _received.size(); left >= size; left -= size) {
+            stream >> text;
+            benchmark::DoNotOptimize(text.toStdString());
+            _arrived.add();
+        }
+        _received.remove(0, _received.size() / size * size);
+    }
     void run(std::function<void()> work) {
         QMetaObject::invokeMethod(&_context, std::move(work), Qt::QueuedConnection);
     }
 
-    const QByteArray _bytes;
+    const std::string _text;
     MainThread _thread;
     QObject _context;
     QLocalServer* _server = nullptr;
     QLocalSocket* _client = nullptr;
-    qint64 _received = 0;
+    QByteArray _received;
     Counter _connected;
     Counter _arrived;
 };
