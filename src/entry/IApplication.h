@@ -1,0 +1,68 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/Delegate.h"
+#include "common/IParams.h"
+#include "common/ITaskScheduler.h"
+#include "connection/IConnectionController.h"
+#include "interprocess/IIpcController.h"
+#include "network/EventLoopEnvironment.h"
+#include "qt-platform/QtCorePlatform.h"
+#include "system/ApplicationType.h"
+#include "system/ISafeStore.h"
+#include "telemetry/LocalSocketMessageEngine.h"
+
+namespace common {
+
+// Hears from an application what only its owner can act on.
+class IApplicationDelegate {
+public:
+    virtual ~IApplicationDelegate() = default;
+
+    // The application has ended its work for good.
+    virtual void applicationFinished() {}
+    // The application has stopped and asks to be created again.
+    virtual void applicationRestartNeeded() {}
+    // A message between processes that passes through the owner.
+    virtual void sendMessage(helper::ApplicationType /*sender*/, helper::ApplicationType /*target*/,
+                             const std::string& /*message*/) {}
+};
+
+// One process's application object: what the start-up driver creates, starts, and asks after the main loop
+// whether anything has to be removed.
+class IApplication : public ILocalSocketMessageHandler, public Delegate<IApplicationDelegate> {
+public:
+    using Arguments = std::vector<std::string>;
+
+    // False when the process could not start; its main loop is then not entered.
+    virtual bool start() = 0;
+    virtual void quit() = 0;
+    virtual bool needsUninstall() const = 0;
+    virtual bool needsCleanup() const = 0;
+    // `name` is the process's own on the links between processes.
+    virtual std::unique_ptr<interprocess::IIpcController> createIpcController(
+        ITaskScheduler& scheduler, IIpcQtSocketPlugin* socketPlugin, const std::string& name) = 0;
+
+    // Each entry point fills in the factory of its own application before it runs the process.
+    static std::function<std::unique_ptr<IApplication>(const Arguments&, ITaskScheduler&, IParams&,
+                                                       IQtPlatform&)>
+        createDelegate;
+    static std::function<std::unique_ptr<IApplication>(
+        const Arguments&, ITaskScheduler&, IParams&, QtCorePlatform&,
+        const std::shared_ptr<extension::EventLoopEnvironment>&, ISafeStore&,
+        std::unique_ptr<IConnectionController>)>
+        extendedCreateDelegate;
+
+    static std::unique_ptr<IApplication> create(const Arguments& arguments, ITaskScheduler& scheduler,
+                                                IParams& params, IQtPlatform& platform);
+    static std::unique_ptr<IApplication> create(
+        const Arguments& arguments, ITaskScheduler& scheduler, IParams& params, QtCorePlatform& platform,
+        const std::shared_ptr<extension::EventLoopEnvironment>& environment, ISafeStore& safeStore,
+        std::unique_ptr<IConnectionController> connectionController);
+};
+
+} // namespace common
