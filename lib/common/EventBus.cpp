@@ -2,6 +2,8 @@
 
 #include <chrono>
 
+#include "common/Logger.h"
+
 using namespace std::chrono_literals;
 
 namespace common::events {
@@ -12,12 +14,10 @@ EventBus& EventBus::instance() {
     return bus;
 }
 
-EventBus::EventBus() : _logger("EventBus") {}
-
 IEventBus::Connection EventBus::subscribe(int type, Callback callback) {
     const auto lock = tryLock();
     if (!lock) {
-        _logger.error("failed to subscribe, mutex lock can't be acquired in time");
+        Logger("EventBus").error("failed to subscribe, mutex lock can't be acquired in time");
         return {};
     }
     return _signals[type].connect(std::move(callback));
@@ -26,7 +26,7 @@ IEventBus::Connection EventBus::subscribe(int type, Callback callback) {
 IEventBus::Connection EventBus::subscribeWithLastEvent(int type, Callback callback) {
     const auto lock = tryLock();
     if (!lock) {
-        _logger.error("failed to subscribe, mutex lock can't be acquired in time");
+        Logger("EventBus").error("failed to subscribe, mutex lock can't be acquired in time");
         return {};
     }
     // A copy: the callback may post the next event.
@@ -38,7 +38,7 @@ IEventBus::Connection EventBus::subscribeWithLastEvent(int type, Callback callba
 bool EventBus::post(std::shared_ptr<BaseEvent> event) {
     const auto lock = tryLock();
     if (!lock) {
-        _logger.error("failed to post event, mutex lock can't be acquired in time");
+        Logger("EventBus").error("failed to post event, mutex lock can't be acquired in time");
         return false;
     }
     const auto signal = _signals.find(event->type());

@@ -8,7 +8,6 @@
 #include <boost/signals2/signal.hpp>
 
 #include "common/Event.h"
-#include "common/Logger.h"
 
 namespace common::events {
 
@@ -40,13 +39,12 @@ public:
 private:
     using Signal = boost::signals2::signal<void(std::shared_ptr<BaseEvent>)>;
 
-    EventBus();
+    EventBus() = default;
     std::unique_lock<std::recursive_timed_mutex> tryLock();
 
     std::map<int, Signal> _signals;
     std::map<int, std::shared_ptr<BaseEvent>> _lastEvents;
     std::recursive_timed_mutex _mutex;
-    Logger _logger;
 };
 
 } // namespace common::events

@@ -50,7 +50,6 @@ protected:
     bool waitForTask(const std::string& queueName, bool ignoreDelay, const std::chrono::milliseconds& limit);
 
     ILogger& logger() const { return *_logger; }
-    const std::chrono::milliseconds& period() const { return _period; }
 
 private:
     struct Task;

@@ -34,8 +34,8 @@ TaskSchedulerWin::TaskSchedulerWin(std::unique_ptr<ILogger> logger, const std::c
     windowClass.lpszClassName = windowName;
     if (!RegisterClassA(&windowClass)) return;
 
-    _window = CreateWindowExA(0, windowName, windowName, WS_CAPTION | WS_SYSMENU, 0, 0, 100, 100, nullptr, nullptr,
-                              nullptr, nullptr);
+    _window = CreateWindowExA(0, windowName, windowName, WS_CAPTION | WS_SYSMENU, 0, 0, 100, 100, nullptr,
+                              nullptr, nullptr, nullptr);
     if (!_window) return;
     SetTimer(_window, timerId, static_cast<UINT>(period.count()), nullptr);
     SetWindowLongPtrW(_window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
@@ -77,7 +77,8 @@ void TaskSchedulerWin::stop() {
 }
 
 LRESULT TaskSchedulerWin::windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (auto* const scheduler = reinterpret_cast<TaskSchedulerWin*>(GetWindowLongPtrW(window, GWLP_USERDATA))) {
+    if (auto* const scheduler =
+            reinterpret_cast<TaskSchedulerWin*>(GetWindowLongPtrW(window, GWLP_USERDATA))) {
         scheduler->onMessage(message, wParam, lParam);
     }
     return DefWindowProcW(window, message, wParam, lParam);
@@ -91,7 +92,8 @@ void TaskSchedulerWin::onMessage(UINT message, WPARAM wParam, LPARAM lParam) {
             break;
         case WM_QUERYENDSESSION:
             logger().info("Query End Session msg received: %u", static_cast<DWORD>(lParam));
-            if (static_cast<DWORD>(lParam) == ENDSESSION_CLOSEAPP) post(SessionChangeEvent::PrepareToShutdown);
+            if (static_cast<DWORD>(lParam) == ENDSESSION_CLOSEAPP)
+                post(SessionChangeEvent::PrepareToShutdown);
             break;
         case WM_ENDSESSION:
             logger().info("End Session msg received: %u", static_cast<DWORD>(lParam));
