@@ -42,7 +42,7 @@ Desktop& desktop() {
 
 MessageQueue& Desktop::ownQueue() {
     static thread_local const ThreadEnd end;
-    return queues[end.thread];
+    return queues[GetCurrentThreadId()];
 }
 
 void Desktop::removeWindow(HWND handle) {

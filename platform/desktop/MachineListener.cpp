@@ -19,32 +19,39 @@
 namespace platform {
 namespace {
 
+// The process that these are about; a fork begins anew.
+std::atomic<pid_t> process = 0;
 // Ends the listener's wait. Never closed, since a signal may come at any time.
-const int wakeUp = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+std::atomic<int> wakeUp = -1;
+std::atomic<bool> isListening = false;
+std::atomic<bool> isClosing = false;
 
 void wakeListener() {
     const std::uint64_t one = 1;
     [[maybe_unused]] const auto written = write(wakeUp, &one, sizeof one);
 }
 
-std::atomic<bool> isListening = false;
-std::atomic<bool> wasAskedToClose = false;
-std::atomic<pid_t> process = 0;
-
-// SIGTERM asks the windows to close. Once they were asked and are gone, the process is on its orderly way
-// out, and another SIGTERM does not cut that short.
+// SIGTERM asks the windows to close.
 void onTerminate(int signal) {
     const int error = errno;
     // A child has this handler until it starts its program, but none of the windows.
     const bool isOurs = getpid() == process;
     if (isOurs && isListening) {
-        wasAskedToClose = true;
         wakeListener();
-    } else if (!isOurs || !wasAskedToClose) {
+    } else if (!isOurs || !isClosing) {
         std::signal(signal, SIG_DFL);
         raise(signal);
     }
     errno = error;
+}
+
+// That of the services when the machine can't tell.
+DWORD ownSession() {
+    try {
+        return processIdentity().session;
+    } catch (const std::exception&) {
+        return 0;
+    }
 }
 
 // Empty when the machine's folder can't be used: SIGTERM is then all that can be heard.
@@ -65,13 +72,17 @@ private:
     void run();
     void deliver(const MachineMessage& message) const;
 
-    const DWORD _session = processIdentity().session;
+    const DWORD _session = ownSession();
     const std::unique_ptr<MachineSocket> _socket = openSocket(_session);
     std::atomic<bool> _isStopping = false;
     std::thread _thread;
 };
 
 MachineListener::MachineListener() {
+    if (process != getpid()) {
+        wakeUp = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+        process = getpid();
+    }
     std::uint64_t leftOver;
     [[maybe_unused]] const auto size = read(wakeUp, &leftOver, sizeof leftOver);
 
@@ -82,7 +93,6 @@ MachineListener::MachineListener() {
     _thread = std::thread([this] { run(); });
     pthread_sigmask(SIG_SETMASK, &previous, nullptr);
 
-    process = getpid();
     isListening = true;
     struct sigaction action {};
     action.sa_handler = onTerminate;
@@ -149,6 +159,10 @@ void listenWhileThereAreWindows() {
     } else if (!listener) {
         listener = std::make_unique<MachineListener>();
     }
+}
+
+void noteClose() {
+    isClosing = true;
 }
 
 } // namespace platform

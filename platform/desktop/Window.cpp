@@ -98,7 +98,10 @@ BOOL DestroyWindow(HWND handle) {
 
 LRESULT DefWindowProcW(HWND window, UINT message, WPARAM, LPARAM) {
     if (message == WM_QUERYENDSESSION) return TRUE;
-    if (message == WM_CLOSE) DestroyWindow(window);
+    if (message == WM_CLOSE) {
+        platform::noteClose();
+        DestroyWindow(window);
+    }
     return 0;
 }
 

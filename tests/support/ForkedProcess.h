@@ -1,0 +1,30 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <functional>
+#include <string>
+
+// A process of its own for a part of a test. It goes with this object at the latest.
+class ForkedProcess {
+public:
+    // Gives the test a line.
+    using Tell = std::function<void(const std::string& line)>;
+
+    // The process ends when `work` returns, with its result as exit code. Fork before the test has threads.
+    explicit ForkedProcess(const std::function<int(const Tell&)>& work);
+    ~ForkedProcess();
+    ForkedProcess(const ForkedProcess&) = delete;
+    ForkedProcess& operator=(const ForkedProcess&) = delete;
+
+    pid_t id() const { return _id; }
+    // The next line that it tells; empty when it has ended or stays silent for long.
+    std::string hear();
+    void signal(int signal) const;
+    // The exit code, or the signal that ended it as a negative number.
+    int wait();
+
+private:
+    pid_t _id;
+    int _lines;
+};
