@@ -13,4 +13,5 @@
 #include "windef.h"
 #include "winerror.h"
 #include "winreg.h"
+#include "winsvc.h"
 #include "winuser.h"

@@ -1,0 +1,58 @@
+#include "system/ServiceRegistration.h"
+
+#include <filesystem>
+
+#include "Quoting.h"
+#include "Text.h"
+#include "common/Logger.h"
+#include "common/ScopedHandle.h"
+
+namespace common::util {
+
+int runProcessCheckerToRegisterItselfAsService(const IParams& params) {
+    Logger logger("runProcessCheckerToRegisterItselfAsService");
+    const std::filesystem::path folder = params.getValue("WorkFolder");
+    const auto starter = params.getInt("starterpid", static_cast<std::int32_t>(GetCurrentProcessId()));
+
+    const auto directory = text::toWide(folder.string());
+    const auto file = L'"' + text::toWide((folder / "VeyradeskProcessChecker.exe").string()) + L'"';
+    const auto arguments = L"-regsvc -starterpid " + std::to_wstring(starter) + L" -WorkFolder " +
+                           text::quoted(directory) + L" -ApplicationType " +
+                           std::to_wstring(params.getInt("ApplicationType", 0));
+    logger.debug("Running registrator ProcessChecker with params:%s", text::toUtf8(arguments).c_str());
+
+    SHELLEXECUTEINFOW info{};
+    info.cbSize = sizeof(info);
+    info.fMask = SEE_MASK_NOCLOSEPROCESS;
+    info.lpVerb = L"runas";
+    info.lpFile = file.c_str();
+    info.lpParameters = arguments.c_str();
+    info.lpDirectory = directory.c_str();
+    info.nShow = SW_SHOWNORMAL;
+    if (!ShellExecuteExW(&info)) {
+        const auto error = GetLastError();
+        logger.error("Failed to launch registrator ProcessChecker as admin %d", error);
+        return static_cast<int>(error);
+    }
+    const ScopedHandle process(info.hProcess);
+    const int exitCode = waitForProcessExitCodeWithTimeout(process.get(), 30000);
+    logger.debug("Exit code of registrator ProcessChecker process %d", exitCode);
+    return exitCode;
+}
+
+int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs) {
+    Logger logger("common::util::waitForProcessExitCodeWithTimeout");
+    DWORD exitCode = 0;
+    if (!process || process == INVALID_HANDLE_VALUE) {
+        logger.error("Process handle is not valid");
+    } else if (WaitForSingleObject(process, timeoutMs) != WAIT_OBJECT_0) {
+        logger.error("Waiting for process failed. %d", GetLastError());
+    } else if (!GetExitCodeProcess(process, &exitCode)) {
+        logger.error("Unknown exit code %d", GetLastError());
+    } else {
+        return static_cast<int>(exitCode);
+    }
+    return -1;
+}
+
+} // namespace common::util

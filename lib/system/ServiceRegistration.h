@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+#include "common/IParams.h"
+#include "windows.h"
+
+// How the client becomes a Windows service, and how its installation is taken back.
+namespace common::util {
+
+// Has the process checker register itself, as administrator, and waits for it: its exit code, a system error
+// code when it could not be started (ERROR_CANCELLED when the user declined), -1 when it takes longer than 30
+// seconds. 0 is registered, ERROR_ALREADY_EXISTS running already.
+int runProcessCheckerToRegisterItselfAsService(const IParams& params);
+
+// -1 when it has not ended by then.
+int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs);
+
+// Deletes the service entry and, when asked to, starts the removal of the package that the client came in.
+void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool removeMsi);
+
+} // namespace common::util
