@@ -1,8 +1,31 @@
 #include "entry/EntryPoints.h"
 
 #include <cstdio>
+#include <memory>
+#include <utility>
+
+#include "common/CommandLine.h"
+#include "entry/ApplicationHandler.h"
+#include "entry/MainApplication.h"
+#include "objbase.h"
 
 namespace {
+
+int runMainProcess(helper::ApplicationType type) {
+    CoInitialize(nullptr);
+    common::IApplication::extendedCreateDelegate =
+        [](const common::IApplication::Arguments& arguments, common::ITaskScheduler& scheduler,
+           common::IParams& params, QtCorePlatform& platform,
+           const std::shared_ptr<extension::EventLoopEnvironment>&, common::ISafeStore&,
+           std::unique_ptr<common::IConnectionController> connectionController) {
+            return std::make_unique<common::MainApplication>(arguments, scheduler, params, platform,
+                                                             std::move(connectionController));
+        };
+    common::ApplicationHandler handler(common::util::getCommandLineArguments(), type);
+    const int result = handler.run();
+    CoUninitialize();
+    return result;
+}
 
 int notBuiltYet(const char* process) {
     std::fprintf(stderr, "%s is not built yet.\n", process);
@@ -11,11 +34,27 @@ int notBuiltYet(const char* process) {
 
 } // namespace
 
-int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) { return notBuiltYet("The attended service"); }
-int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) { return notBuiltYet("The unattended agent"); }
-int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) { return notBuiltYet("The user interface"); }
-int SV_UnattendedUiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) { return notBuiltYet("The tray interface"); }
-int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) { return notBuiltYet("The remover"); }
-int SV_ProcessCheckerWinMain(HINSTANCE, HINSTANCE, LPSTR, int) { return notBuiltYet("The process checker"); }
-int SV_LoggerProcessMain(HINSTANCE, HINSTANCE, LPSTR, int) { return notBuiltYet("The logger process"); }
-int SV_ComponentTestWinMain(HINSTANCE, HINSTANCE, LPSTR, int) { return notBuiltYet("The component test"); }
+int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return runMainProcess(helper::ApplicationType::Attended);
+}
+int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return runMainProcess(helper::ApplicationType::Unattended);
+}
+int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return notBuiltYet("The user interface");
+}
+int SV_UnattendedUiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return notBuiltYet("The tray interface");
+}
+int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return notBuiltYet("The remover");
+}
+int SV_ProcessCheckerWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return notBuiltYet("The process checker");
+}
+int SV_LoggerProcessMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return notBuiltYet("The logger process");
+}
+int SV_ComponentTestWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return notBuiltYet("The component test");
+}

@@ -2,11 +2,13 @@
 
 #include "windows.h"
 
-// What the shared library exports. Each runs one process of the client from start to exit and returns its exit code.
-// Nothing happens when the library is loaded; every main reads the command line of the process itself.
+// What the shared library exports. Each runs one process of the client from start to exit and returns its
+// exit code. Nothing happens when the library is loaded; every main reads the command line of the process
+// itself.
 extern "C" {
-#define EXPORTED_MAIN(name) \
-    __attribute__((visibility("default"))) int name(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show)
+#define EXPORTED_MAIN(name)                                                                 \
+    __attribute__((visibility("default"))) int name(HINSTANCE instance, HINSTANCE previous, \
+                                                    LPSTR commandLine, int show)
 
 EXPORTED_MAIN(SV_ServiceWinMain);
 EXPORTED_MAIN(SV_UnattendedWinMain);
