@@ -4,6 +4,8 @@
 
 namespace common {
 
+inline constexpr char clientVersion[] = "5.11.0.2250";
+
 // Below the monitoring server's address.
 inline constexpr char eventsPath[] = "api/sendEventsV2";
 

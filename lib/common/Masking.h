@@ -10,6 +10,12 @@ namespace common {
 // Stands for a secret wherever text is shown.
 inline constexpr const char* maskedValue = "***";
 
+// A parameter is a secret when its name contains one of these, in upper or lower case: DeviceToken,
+// MonitoringApiKey, PinCode, Encrypted and its Salt.
+inline constexpr std::string_view secretParameterWords[] = {
+    "token", "key", "password", "pincode", "credential", "encrypted", "salt", "secret",
+};
+
 // A message as the log keeps it: without backslashes, and with "***" in place of every sensitive object up to
 // its closing brace. The logger does this to every message.
 void maskMessage(std::string& message);

@@ -1,0 +1,103 @@
+#include "system/CrashHandler.h"
+
+#include <vector>
+
+#include "Text.h"
+#include "common/Constants.h"
+#include "common/Folders.h"
+#include "common/IParams.h"
+#include "common/Logger.h"
+#include "common/Masking.h"
+#include "crashpad.h"
+#include "system/SystemInformation.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+common::Logger& logger() {
+    static common::Logger logger("SetupCrashHandler");
+    return logger;
+}
+
+std::map<std::string, std::string> annotationsFrom(const common::IParams& parameters) {
+    struct Annotation {
+        const char* key;
+        const char* name;
+        std::string value;
+    };
+    const Annotation candidates[] = {
+        {"hostname", "HostName", SystemInformation().getHostName()},
+        {"sessionid", "SessionId", parameters.getValue("SessionId")},
+        {"deviceid", "DeviceId", parameters.getValue("DeviceId")},
+        {"installationid", "InstallationId", parameters.getValue("InstallationId")},
+    };
+    std::map<std::string, std::string> annotations{{"format", "minidump"},
+                                                   {"version", common::clientVersion}};
+    for (const auto& [key, name, value] : candidates) {
+        if (value.empty()) continue;
+        annotations.emplace(key, value);
+        logger().debug("Successfully added %s (%s) to Crash Handler", name, value.c_str());
+    }
+    return annotations;
+}
+
+std::vector<std::string> argumentsFor(const std::map<std::string, std::string>& attachments) {
+    std::vector<std::string> arguments;
+    for (const auto& [name, path] : attachments)
+        arguments.push_back("--attachment=attachment_" + name + "=" + path);
+    // A file of parameters changes while the process runs, so the handler masks it when it takes it.
+    for (const auto word : common::secretParameterWords) arguments.push_back("--mask=" + std::string(word));
+    return arguments;
+}
+
+fs::path handlerFor(const std::string& applicationName) {
+    // The updater runs from a folder of its own, in the installation that it replaces.
+    const auto folder = applicationName == "UnattendedUpdater" ? common::util::getCurrentDirectory()
+                                                               : common::util::getModuleDirectory();
+    return folder / "VeyradeskCrashHandler.exe";
+}
+
+void reportMissingDatabase(const fs::path& folder) {
+    std::error_code error;
+    logger().warning("Couldn't create crash report database on %s location.", folder.c_str());
+    if (!fs::exists(folder, error)) logger().warning("DB Location doesn't exist yet!");
+    const auto permissions = fs::status(folder, error).permissions();
+    logger().warning("Permissions on folder: %o",
+                     error ? 0 : static_cast<unsigned>(permissions & fs::perms::mask));
+}
+
+} // namespace
+
+void SetupCrashHandler(const common::IParams& parameters, const std::string& applicationName,
+                       const std::map<std::string, std::string>& attachments) {
+    const auto url = parameters.getValue("MonitoringUrl");
+    const auto token = parameters.getValue("MonitoringToken");
+    if (url.empty() || token.empty()) {
+        logger().warning("Missing parameter for Crash Handler: ServiceUrl and MonitoringToken");
+        return;
+    }
+    const auto annotations = annotationsFrom(parameters);
+    const auto handler = handlerFor(applicationName);
+    std::error_code error;
+    if (!fs::exists(handler, error)) {
+        logger().warning("Crash Handler executable is not on expected path!");
+        return;
+    }
+    const auto folder = common::util::getAppDataFolder() /
+                        (applicationName + text::toUtf8(common::crashReportDatabaseEnding));
+    const auto database = crashpad::CrashReportDatabase::Initialize(folder);
+    if (!database) {
+        reportMissingDatabase(folder);
+        return;
+    }
+    database->GetSettings()->SetUploadsEnabled(true);
+    const bool started =
+        crashpad::CrashpadClient().StartHandler(handler, folder, folder, url + "/api/dump?token=" + token,
+                                                annotations, argumentsFor(attachments), true, false);
+    if (started) {
+        logger().info("Crash Handler started successfully!");
+    } else {
+        logger().warning("Couldn't start Crash Handler!");
+    }
+}

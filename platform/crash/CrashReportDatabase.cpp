@@ -1,0 +1,29 @@
+#include <fstream>
+
+#include "crashpad.h"
+#include "platform/crash/ReportFolders.h"
+
+namespace crashpad {
+
+namespace fs = std::filesystem;
+
+std::unique_ptr<CrashReportDatabase> CrashReportDatabase::Initialize(const fs::path& folder) {
+    const platform::ReportFolders folders(folder);
+    std::error_code error;
+    fs::create_directories(folders.reports, error);
+    if (!error) fs::create_directories(folders.uploads, error);
+    if (error) return nullptr;
+    return std::unique_ptr<CrashReportDatabase>(new CrashReportDatabase(folder));
+}
+
+bool Settings::SetUploadsEnabled(bool enabled) {
+    const auto mark = platform::ReportFolders(_database).uploadsEnabled;
+    std::error_code error;
+    if (!enabled) {
+        fs::remove(mark, error);
+        return !error;
+    }
+    return std::ofstream(mark).good();
+}
+
+} // namespace crashpad
