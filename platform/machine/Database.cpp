@@ -2,8 +2,7 @@
 
 #include <fcntl.h>
 #include <pthread.h>
-#include <pwd.h>
-#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -17,38 +16,7 @@
 #include "platform/machine/LockFile.h"
 #include "platform/machine/Schema.h"
 
-namespace platform {
-namespace {
-
-std::filesystem::path defaultFolder() {
-    if (const char* state = std::getenv("XDG_STATE_HOME"); state && *state == '/') {
-        return std::filesystem::path(state) / "remote-support" / "machine";
-    }
-    const char* home = std::getenv("HOME");
-    if (!home || *home != '/') {
-        const passwd* user = getpwuid(geteuid());
-        home = user ? user->pw_dir : "/";
-    }
-    return std::filesystem::path(home) / ".local" / "state" / "remote-support" / "machine";
-}
-
-std::filesystem::path chosenFolder() {
-    const char* named = std::getenv("MACHINE_DIR");
-    return named && *named ? std::filesystem::path(named) : defaultFolder();
-}
-
-} // namespace
-
-std::filesystem::path machineFolder() {
-    auto folder = chosenFolder();
-    std::error_code error;
-    if (std::filesystem::create_directories(folder, error)) {
-        std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
-    }
-    return folder;
-}
-
-namespace database {
+namespace platform::database {
 namespace {
 
 using namespace std::chrono_literals;
@@ -139,16 +107,28 @@ int storedVersion() {
 }
 
 void open(Connection& connection, const std::filesystem::path& folder) {
+    if (folder.is_relative()) {
+        throw Error("MACHINE_DIR must be an absolute path, not " + folder.string(), ERROR_PATH_NOT_FOUND);
+    }
     keepForksApart();
     // The journal's mode can't be set while others look at the database: they would fail it, not wait.
     const LockFile lock("setup");
     lock.lock();
     const auto file = folder / "machine.db";
+    // Its owner's alone, also in a folder that others can read. SQLite makes its further files alike.
+    if (const int made = ::open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        made >= 0) {
+        ::close(made);
+    }
     const int result =
         sqlite3_open_v2(file.c_str(), &connection.database,
                         SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
     try {
-        check(connection.database, result);
+        if (result != SQLITE_OK) {
+            throw Error(
+                "there can be no machine in " + folder.string() + ": " + sqlite3_errmsg(connection.database),
+                systemError(result));
+        }
         connection.folder = folder;
         sqlite3_busy_handler(connection.database, waitForOthers, &connection);
         // Commits survive the death of any process; only a power cut could take the last ones.
@@ -176,7 +156,7 @@ std::unique_lock<std::recursive_mutex> connect() {
     if (shared.users > 0) return lock;
 
     // A test may move on to another machine.
-    if (shared.database && shared.folder.native() == chosenFolder().native()) return lock;
+    if (shared.database && shared.folder.native() == machineFolderOf(std::getenv)) return lock;
     if (shared.database) close(shared);
     open(shared, machineFolder());
     return lock;
@@ -293,5 +273,4 @@ void Transaction::commit() {
     --connection().users;
 }
 
-} // namespace database
-} // namespace platform
+} // namespace platform::database

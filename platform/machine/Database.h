@@ -3,7 +3,6 @@
 #include <sqlite3.h>
 
 #include <cstdint>
-#include <filesystem>
 #include <mutex>
 #include <optional>
 #include <stdexcept>
@@ -14,13 +13,10 @@
 #include <utility>
 #include <vector>
 
+#include "platform/machine/MachineFolder.h"
 #include "winerror.h"
 
 namespace platform {
-
-// The folder that is the simulated machine: MACHINE_DIR, or a place in the user's state folder. It exists on
-// return.
-std::filesystem::path machineFolder();
 
 // What all processes of the machine share, in one SQLite database in its folder. The first process to come
 // creates it.

@@ -1,6 +1,7 @@
 #include "platform/machine/Journal.h"
 
 #include "platform/machine/Database.h"
+#include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
 
 namespace platform {
@@ -9,17 +10,12 @@ namespace {
 using std::chrono::milliseconds;
 using std::chrono::system_clock;
 
-std::string program() {
-    std::error_code ignored;
-    return std::filesystem::read_symlink("/proc/self/exe", ignored).filename();
-}
-
 } // namespace
 
 void journal(std::string_view text) {
     const auto now = std::chrono::duration_cast<milliseconds>(system_clock::now().time_since_epoch());
     database::run("INSERT INTO journal (time, process, program, text) VALUES (?, ?, ?, ?)", now.count(),
-                  GetCurrentProcessId(), program(), text);
+                  GetCurrentProcessId(), ownExecutable().filename().string(), text);
 }
 
 std::vector<JournalEntry> journalEntries() {

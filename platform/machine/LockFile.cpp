@@ -6,8 +6,8 @@
 
 #include <cerrno>
 
-#include "platform/machine/Database.h"
 #include "platform/machine/FileName.h"
+#include "platform/machine/MachineFolder.h"
 
 namespace platform {
 namespace {

@@ -8,8 +8,8 @@
 #include <map>
 #include <mutex>
 
-#include "platform/machine/Database.h"
 #include "platform/machine/FileName.h"
+#include "platform/machine/MachineFolder.h"
 
 namespace platform {
 namespace {

@@ -11,7 +11,7 @@
 #include <filesystem>
 
 #include "Text.h"
-#include "platform/machine/Database.h"
+#include "platform/machine/MachineFolder.h"
 #include "platform/security/OpenSsl.h"
 #include "platform/system/File.h"
 

@@ -9,7 +9,7 @@
 #include <cstdlib>
 
 #include "Identity.h"
-#include "platform/machine/Database.h"
+#include "platform/machine/MachineFolder.h"
 
 namespace platform {
 namespace {

@@ -29,8 +29,8 @@ bool isFile(const std::filesystem::path& path) {
 std::filesystem::path findProgram(const std::filesystem::path& name) {
     if (name.has_parent_path()) return name;
     std::error_code ignored;
-    const auto own = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path();
-    std::vector<std::filesystem::path> folders{own, std::filesystem::current_path(ignored)};
+    std::vector<std::filesystem::path> folders{ownExecutable().parent_path(),
+                                               std::filesystem::current_path(ignored)};
     const char* path = std::getenv("PATH");
     for (std::string_view rest = path ? path : ""; !rest.empty();) {
         const auto end = std::min(rest.find(':'), rest.size());
@@ -50,12 +50,12 @@ std::vector<char*> pointers(std::vector<std::string>& texts) {
     return list;
 }
 
-void setVariable(EnvironmentList& environment, std::string_view name, const char* value) {
+void setVariable(EnvironmentList& environment, std::string_view name, const std::string& value) {
     const auto start = std::string(name) + '=';
     environment.erase(std::remove_if(environment.begin(), environment.end(),
                                      [&](const auto& entry) { return entry.rfind(start, 0) == 0; }),
                       environment.end());
-    if (value) environment.push_back(start + value);
+    environment.push_back(start + value);
 }
 
 struct Attributes {
@@ -149,8 +149,8 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
     std::vector<std::string> arguments;
     for (const auto& argument : what.arguments) arguments.push_back(text::toUtf8(argument));
     auto environment = what.environment;
-    setVariable(environment, "MACHINE_DIR", std::getenv("MACHINE_DIR"));
-    setVariable(environment, identityVariable, toText(what.identity).c_str());
+    setVariable(environment, "MACHINE_DIR", machineFolder().string());
+    setVariable(environment, identityVariable, toText(what.identity));
 
     const Attributes attributes;
     const Actions actions(what.folder);

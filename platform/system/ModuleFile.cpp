@@ -1,6 +1,6 @@
 #include <algorithm>
-#include <filesystem>
 
+#include "ProcessTable.h"
 #include "Text.h"
 #include "libloaderapi.h"
 #include "winbase.h"
@@ -10,8 +10,7 @@ DWORD GetModuleFileNameW(HMODULE module, LPWSTR path, DWORD size) {
         SetLastError(ERROR_INVALID_PARAMETER);
         return 0;
     }
-    std::error_code error;
-    const auto file = text::toWide(std::filesystem::read_symlink("/proc/self/exe", error).string());
+    const auto file = text::toWide(platform::ownExecutable().string());
     const auto length = std::min<std::size_t>(file.size(), size - 1);
     std::copy_n(file.data(), length, path);
     path[length] = L'\0';

@@ -1,5 +1,7 @@
 #include "ProcessStatus.h"
 
+#include <unistd.h>
+
 #include <fstream>
 #include <sstream>
 #include <string>
@@ -8,7 +10,8 @@
 namespace platform {
 
 std::optional<ProcessStatus> readProcessStatus(DWORD id) {
-    std::ifstream file("/proc/" + std::to_string(id) + "/stat");
+    const auto folder = "/proc/" + std::to_string(id);
+    std::ifstream file(folder + "/stat");
     std::string line;
     if (!std::getline(file, line)) return std::nullopt;
     // The second field is a name in brackets that may hold anything.
@@ -20,8 +23,10 @@ std::optional<ProcessStatus> readProcessStatus(DWORD id) {
 
     constexpr std::size_t state = 2, startTime = 21, memory = 22, environmentEnd = 50, exitStatus = 51;
     if (fields.size() <= exitStatus) return std::nullopt;
+    // The host also writes 0 for what we may not know of other users' processes.
+    const bool hasNoEnvironment = fields[memory] != "0" && fields[environmentEnd] == "0";
     return ProcessStatus{{id, std::stoull(fields[startTime])},
-                         fields[memory] != "0" && fields[environmentEnd] == "0",
+                         hasNoEnvironment && access((folder + "/environ").c_str(), R_OK) == 0,
                          fields[state] == "Z" || fields[state] == "X",
                          std::stoi(fields[exitStatus])};
 }

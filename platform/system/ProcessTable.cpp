@@ -13,6 +13,7 @@
 
 #include "ProcessStatus.h"
 #include "Text.h"
+#include "platform/machine/MachineFolder.h"
 
 namespace platform {
 namespace {
@@ -37,18 +38,17 @@ public:
             if (_size < _buffer.size()) break;
             _buffer.resize(_buffer.size() * 2);
         }
+        _buffer[_size] = '\0';
         close(file);
         return _size > 1;
     }
 
-    std::optional<std::string_view> find(std::string_view name) const {
-        const std::string_view all(_buffer.data(), _size);
+    // Null when it isn't set.
+    const char* find(std::string_view name) const {
         std::string key(1, '\0');
         key.append(name) += '=';
-        const auto found = all.find(key);
-        if (found == std::string_view::npos) return std::nullopt;
-        const auto value = all.substr(found + key.size());
-        return value.substr(0, value.find('\0'));
+        const auto found = std::string_view(_buffer.data(), _size).find(key);
+        return found == std::string_view::npos ? nullptr : _buffer.data() + found + key.size();
     }
 
 private:
@@ -78,9 +78,7 @@ bool isOurs(int directory, const char* process) {
 
 class Table {
 public:
-    Table()
-        : _directory(opendir("/proc"), closedir),
-          _machine(std::getenv("MACHINE_DIR") ? std::getenv("MACHINE_DIR") : "") {}
+    Table() : _directory(opendir("/proc"), closedir), _machine(machineFolderOf(std::getenv)) {}
 
     std::optional<RunningProcess> find(const char* process) {
         if (!_directory) return std::nullopt;
@@ -90,16 +88,16 @@ public:
         const bool isSelf = id == static_cast<DWORD>(getpid());
         if (!_environment.read(directory, process) && !isSelf) return std::nullopt;
 
-        const auto machine = _environment.find("MACHINE_DIR").value_or("");
-        if (!isSelf && machine != _machine) return std::nullopt;
+        if (!isSelf && !isOfThisMachine()) return std::nullopt;
         auto executable = executableOf(directory, process);
+        const char* const named = _environment.find("MACHINE_DIR");
         const bool isMember =
-            isSelf || !machine.empty() || (isOurs(directory, process) && executable.extension() == ".exe");
+            isSelf || (named && *named) || (isOurs(directory, process) && executable.extension() == ".exe");
         if (executable.empty() || !isMember) return std::nullopt;
 
-        const auto identity = _environment.find(identityVariable);
+        const char* const identity = _environment.find(identityVariable);
         return RunningProcess{id, std::move(executable),
-                              isSelf || !identity ? processIdentity() : toIdentity(*identity)};
+                              isSelf || !identity ? processIdentity() : toIdentity(identity)};
     }
 
     std::vector<RunningProcess> findAll() {
@@ -112,8 +110,21 @@ public:
     }
 
 private:
+    // Whether the environment leads to the same folder, by whatever path.
+    bool isOfThisMachine() {
+        auto folder = machineFolderOf([this](const char* name) { return _environment.find(name); });
+        if (folder == _machine) return true;
+        if (folder == _other) return false;
+        std::error_code ignored;
+        if (std::filesystem::equivalent(folder, _machine, ignored)) return true;
+        _other = std::move(folder);
+        return false;
+    }
+
     const std::unique_ptr<DIR, int (*)(DIR*)> _directory;
     const std::string _machine;
+    // The last one that was not this one: the host's own programs all lead there.
+    std::string _other;
     Environment _environment;
 };
 
@@ -136,6 +147,10 @@ std::optional<RunningProcess> findProcess(DWORD id) {
         std::this_thread::yield();
     }
     return table.find(name.c_str());
+}
+
+std::filesystem::path ownExecutable() {
+    return executableOf(AT_FDCWD, "/proc/self");
 }
 
 } // namespace platform

@@ -16,9 +16,12 @@ struct RunningProcess {
     Identity identity;
 };
 
-// A process belongs to the machine whose MACHINE_DIR it was started with. Without one, only the client's own
-// programs belong to the default machine. What has ended and waits for its parent is not running.
+// A process belongs to the machine that it was started with, see MachineFolder.h. Of those without a
+// MACHINE_DIR, only the client's own programs count. What has ended and waits for its parent is not running.
 std::vector<RunningProcess> runningProcesses();
 std::optional<RunningProcess> findProcess(DWORD id);
+
+// The file that this process runs from, or the one that has taken its place.
+std::filesystem::path ownExecutable();
 
 } // namespace platform

@@ -2,7 +2,7 @@
 #include <filesystem>
 
 #include "Text.h"
-#include "platform/machine/Database.h"
+#include "platform/machine/MachineFolder.h"
 #include "sysinfoapi.h"
 #include "winbase.h"
 

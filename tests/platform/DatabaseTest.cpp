@@ -91,6 +91,19 @@ TEST_CASE("processes that come at once make one machine") {
     }
 }
 
+TEST_CASE("a machine is for its owner's eyes, and lies where every process finds it") {
+    const TestMachine machine;
+    CHECK(count() == 0);
+    for (const auto file : {"machine.db", "machine.db-wal", "machine.db-shm"}) {
+        using std::filesystem::perms;
+        const auto rights = std::filesystem::status(machine.folder() / file).permissions();
+        CHECK((rights & perms::mask) == (perms::owner_read | perms::owner_write));
+    }
+    setenv("MACHINE_DIR", "relative", 1);
+    CHECK(database::errorCodeOf([] { return static_cast<DWORD>(count()); }) == ERROR_PATH_NOT_FOUND);
+    CHECK_FALSE(std::filesystem::exists("relative"));
+}
+
 TEST_CASE("a connection is not carried across a fork") {
     const TestMachine machine;
     database::run("INSERT INTO setting VALUES ('test', 0)");

@@ -1,6 +1,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <csignal>
 #include <fstream>
 #include <string>
@@ -169,6 +170,61 @@ TEST_CASE("Only processes of this machine can be opened") {
         kill(process, SIGKILL);
         waitpid(process, nullptr, 0);
     }
+}
+
+TEST_CASE("A machine is one folder, by whatever path, and two state folders are two machines") {
+    const TestMachine machine;
+    const auto file = machine.folder() / "client.exe";
+    std::filesystem::copy_file("/bin/sleep", file);
+    const auto folder = machine.folder() / "folder";
+    std::filesystem::create_directory(folder);
+    std::filesystem::create_directory_symlink(folder, machine.folder() / "link");
+    {
+        setenv("MACHINE_DIR", (machine.folder() / "link").c_str(), 1);
+        const Program program(file.wstring() + L" 100");
+        setenv("MACHINE_DIR", (folder / "").c_str(), 1);
+        CHECK(idsOf(L"client.exe") == std::vector{program.id()});
+    }
+    unsetenv("MACHINE_DIR");
+    setenv("XDG_STATE_HOME", (machine.folder() / "one").c_str(), 1);
+    const Program program(file.wstring() + L" 100");
+    CHECK(idsOf(L"client.exe") == std::vector{program.id()});
+    setenv("XDG_STATE_HOME", (machine.folder() / "other").c_str(), 1);
+    CHECK(idsOf(L"client.exe").empty());
+    CHECK_FALSE(OpenProcess(PROCESS_TERMINATE, FALSE, program.id()));
+    unsetenv("XDG_STATE_HOME");
+}
+
+TEST_CASE("Another user's process is no reason to wait") {
+    const TestMachine machine;
+    const pid_t stranger = fork();
+    if (stranger == 0) {
+        // Without the right to change, this test's own user is no stranger, which is as quick.
+        [[maybe_unused]] const int result = setuid(65534);
+        const auto start = std::chrono::steady_clock::now();
+        const HANDLE process = OpenProcess(PROCESS_TERMINATE, FALSE, static_cast<DWORD>(getppid()));
+        _exit(process || std::chrono::steady_clock::now() - start > std::chrono::milliseconds(500));
+    }
+    int status = -1;
+    waitpid(stranger, &status, 0);
+    CHECK(status == 0);
+}
+
+TEST_CASE("Replaces its own file and keeps its name", "[.replace]") {
+    const auto self = std::filesystem::read_symlink("/proc/self/exe");
+    std::filesystem::copy_file(self, self.string() + ".new");
+    std::filesystem::rename(self.string() + ".new", self);
+    wchar_t path[4096];
+    CHECK(GetModuleFileNameW(nullptr, path, 4096) == self.wstring().size());
+    CHECK(path == self.wstring());
+}
+
+TEST_CASE("A program keeps its name when an update replaces its file") {
+    const TestMachine machine;
+    const auto copy = machine.folder() / "client.exe";
+    std::filesystem::copy_file(std::filesystem::read_symlink("/proc/self/exe"), copy);
+    const Program program(copy.wstring() + L" [.replace]");
+    CHECK(endOf(program.handle()) == 0);
 }
 
 TEST_CASE("A process is found by the whole name of its file, until it has ended") {

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <clocale>
 #include <cstdio>
+#include <cstdlib>
 #include <iterator>
 
 #include "Command.h"
-#include "platform/machine/Database.h"
+#include "platform/machine/MachineFolder.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ std::vector<Command> allCommands() {
 
 void printHelp(std::FILE* out) {
     std::fprintf(out, "Plays the user and the administrator of the simulated machine in\n%s\n\n",
-                 platform::machineFolder().c_str());
+                 platform::machineFolderOf(std::getenv).c_str());
     for (const auto& command : allCommands()) {
         const auto form = std::string(command.name) + (*command.arguments ? " " : "") + command.arguments;
         std::fprintf(out, "  machine %-30s %s\n", form.c_str(), command.help);
