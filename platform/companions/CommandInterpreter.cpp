@@ -79,7 +79,8 @@ void ping() {
     std::this_thread::sleep_for(std::chrono::seconds(4));
 }
 
-void cleanUp(const fs::path& batch, const fs::path& folder) {
+// Whether the folder is gone.
+bool cleanUp(const fs::path& batch, const fs::path& folder) {
     ping();
     for (int attempt = 0; attempt < 10; ++attempt) {
         std::error_code failure;
@@ -88,6 +89,7 @@ void cleanUp(const fs::path& batch, const fs::path& folder) {
         ping();
     }
     fs::remove(batch);
+    return !fs::exists(folder);
 }
 
 } // namespace
@@ -103,9 +105,10 @@ int main(int count, char** arguments) try {
         platform::journal("refused to run " + batch.string());
         return 1;
     }
-    cleanUp(batch, folder);
-    platform::journal("removed the installation in " + folder.string());
-    return 0;
+    const bool isGone = cleanUp(batch, folder);
+    platform::journal((isGone ? "removed the installation in " : "could not remove the installation in ") +
+                      folder.string());
+    return isGone ? 0 : 1;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

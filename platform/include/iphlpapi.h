@@ -1,7 +1,7 @@
 #pragma once
 
 // Network adapters.
-// Real: the host's own.
+// Real: the host's hardware, and its loopback adapter.
 
 #include "winerror.h"
 

@@ -51,7 +51,6 @@ struct SECURITY_ATTRIBUTES {
 constexpr DWORD ACL_REVISION = 2;
 BOOL AddAccessAllowedAce(ACL* list, DWORD revision, DWORD mask, PSID sid);
 
-constexpr DWORD TOKEN_DUPLICATE = 0x0002;
 constexpr DWORD TOKEN_QUERY = 0x0008;
 constexpr DWORD TOKEN_ALL_ACCESS = 0x000F01FF;
 constexpr DWORD MAXIMUM_ALLOWED = 0x02000000;

@@ -11,17 +11,12 @@ using WORD = std::uint16_t;
 using DWORD = std::uint32_t;
 using ULONG = std::uint32_t;
 using LONG = std::int32_t;
-using INT = int;
 using UINT = unsigned int;
 using BOOL = int;
 using DWORD64 = std::uint64_t;
-using ULONGLONG = std::uint64_t;
-using LONGLONG = std::int64_t;
 using LONG_PTR = std::intptr_t;
 using ULONG_PTR = std::uintptr_t;
 using UINT_PTR = std::uintptr_t;
-using DWORD_PTR = std::uintptr_t;
-using SIZE_T = std::size_t;
 
 using WPARAM = UINT_PTR;
 using LPARAM = LONG_PTR;
@@ -43,5 +38,4 @@ constexpr BOOL FALSE = 0;
 constexpr BOOL TRUE = 1;
 
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(static_cast<LONG_PTR>(-1));
-constexpr DWORD MAX_PATH = 260;
 constexpr DWORD INFINITE = 0xFFFFFFFF;

@@ -2,7 +2,7 @@
 
 // The registry.
 // Simulated: tables of the machine, seen by all its processes at once. Names keep their letter case and are
-// found without regard to it. There is one view; the flags that choose the 32 or the 64-bit one are accepted.
+// found without regard to it. There is one view; the flag that chooses the 64-bit one is accepted.
 
 #include "windef.h"
 
@@ -19,10 +19,8 @@ inline const HKEY HKEY_USERS = reinterpret_cast<HKEY>(ULONG_PTR{0x80000003});
 
 constexpr REGSAM KEY_QUERY_VALUE = 0x0001;
 constexpr REGSAM KEY_SET_VALUE = 0x0002;
-constexpr REGSAM KEY_CREATE_SUB_KEY = 0x0004;
 constexpr REGSAM KEY_ENUMERATE_SUB_KEYS = 0x0008;
 constexpr REGSAM KEY_WOW64_64KEY = 0x0100;
-constexpr REGSAM KEY_WOW64_32KEY = 0x0200;
 constexpr REGSAM DELETE = 0x00010000;
 constexpr REGSAM KEY_READ = 0x00020019;
 constexpr REGSAM KEY_WRITE = 0x00020006;

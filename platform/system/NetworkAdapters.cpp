@@ -1,9 +1,11 @@
 #include <ifaddrs.h>
+#include <net/if.h>
 #include <netpacket/packet.h>
 #include <sys/socket.h>
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -17,18 +19,30 @@ struct Adapter {
     std::vector<BYTE> address;
 };
 
+// Those that programs make, for their containers or tunnels, come and go, while the client knows the computer
+// by its adapters.
+bool isPartOfComputer(const ifaddrs& entry) {
+    std::error_code ignored;
+    return (entry.ifa_flags & IFF_LOOPBACK) ||
+           std::filesystem::exists(std::string("/sys/class/net/") + entry.ifa_name + "/device", ignored);
+}
+
 bool readAdapters(std::vector<Adapter>& adapters) {
     ifaddrs* list = nullptr;
     if (getifaddrs(&list) != 0) return false;
     for (const auto* entry = list; entry; entry = entry->ifa_next) {
         // Each adapter has one entry of this family, whatever protocols it speaks.
         if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_PACKET) continue;
+        if (!isPartOfComputer(*entry)) continue;
         sockaddr_ll link;
         std::memcpy(&link, entry->ifa_addr, sizeof(link));
         const std::size_t length = std::min<std::size_t>(link.sll_halen, MAX_ADAPTER_ADDRESS_LENGTH);
         adapters.push_back({text::toWide(entry->ifa_name), {link.sll_addr, link.sll_addr + length}});
     }
     freeifaddrs(list);
+    // The host numbers them anew at each start.
+    std::sort(adapters.begin(), adapters.end(),
+              [](const Adapter& one, const Adapter& other) { return one.address < other.address; });
     return true;
 }
 

@@ -127,6 +127,10 @@ TEST_CASE("a person sees the machine and is told what can't be done") {
         {"set consent perhaps", 1, "accept, decline, or an error code"},
         {"lock 5", 1, "there is no session 5"},
         {"lock 1 2", 2, "usage: machine lock [SESSION]"},
+        {"user .. standard", 1, "can't be the name of a user"},
+        {"user \"$(printf 'a\\377')\" standard", 1, "can't be the name of a user"},
+        {"user \"J\u00fcrgen M.\" standard && " TOOLS_DIRECTORY "/machine users", 0, "\\J\u00fcrgen M. "},
+        {"password \"$(" TOOLS_DIRECTORY "/machine get user)\" < /dev/null", 1, "no password was given"},
         {"fly", 2, "there is no command \"fly\""},
         {"sign-in", 1, "somebody is signed in"},
     }));

@@ -2,6 +2,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "Text.h"
 #include "support/TestMachine.h"
 #include "windows.h"
 
@@ -14,6 +15,14 @@ TEST_CASE("the computer tells who it is") {
     CHECK_FALSE(system.getProcessorName().empty());
     CHECK_FALSE(system.getSystemModel().empty());
     CHECK(system.getMacAddresses().size() == system.getNetworkAdapters().size() * 14 - 2);
+}
+
+TEST_CASE("the network adapters are those that stay with the computer") {
+    for (const auto& adapter : SystemInformation().getNetworkAdapters()) {
+        const auto name = text::toUtf8(adapter.description);
+        INFO(name);
+        CHECK((name == "lo" || std::filesystem::exists("/sys/class/net/" + name + "/device")));
+    }
 }
 
 TEST_CASE("the host id stays the same until a fact of the computer changes") {

@@ -1,6 +1,7 @@
 #include <termios.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <iostream>
 
@@ -22,10 +23,17 @@ void list(const Arguments&) {
     printTable(rows);
 }
 
+// What Windows accepts. It becomes the name of a folder too, so that only dots and blanks can't do.
+bool isUserName(const std::wstring& name) {
+    return name.size() <= 20 && name.find_first_of(L"\"/\\[]:;|=,+*?<>@") == name.npos &&
+           name.find_first_not_of(L". ") != name.npos &&
+           std::none_of(name.begin(), name.end(), [](wchar_t c) { return c < L' ' || c == 0x7F; });
+}
+
 void put(const Arguments& arguments) {
     const auto name = text::toWide(arguments[0]);
     const auto& kind = arguments[1];
-    if (name.empty() || name.size() > 20 || name.find_first_of(L"\"/\\[]:;|=,+*?<>@") != name.npos) {
+    if (!isUserName(name) || text::toUtf8(name) != arguments[0]) {
         throw Refusal("\"" + arguments[0] + "\" can't be the name of a user");
     }
     if (kind != "administrator" && kind != "standard")
@@ -42,15 +50,17 @@ std::string readSecret() {
     if (isTerminal) {
         std::cout << "New password: " << std::flush;
         auto silent = before;
-        silent.c_lflag &= ~static_cast<tcflag_t>(ECHO);
+        // Ctrl+C becomes a character, or it would leave the terminal silent.
+        silent.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG);
         tcsetattr(STDIN_FILENO, TCSANOW, &silent);
     }
     std::string secret;
-    std::getline(std::cin, secret);
+    const bool isGiven = std::getline(std::cin, secret) && secret.find('\x03') == secret.npos;
     if (isTerminal) {
         tcsetattr(STDIN_FILENO, TCSANOW, &before);
         std::cout << std::endl;
     }
+    if (!isGiven) throw Refusal("no password was given, and none changed");
     return secret;
 }
 
