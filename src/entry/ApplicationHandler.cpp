@@ -11,6 +11,7 @@
 #include "network/EventLoopEnvironment.h"
 #include "system/ApplicationLauncher.h"
 #include "system/Cleanup.h"
+#include "system/CrashHandler.h"
 #include "system/CredentialStorage.h"
 #include "system/ISafeStore.h"
 #include "telemetry/LoggingSetup.h"
@@ -50,11 +51,11 @@ int ApplicationHandler::run() {
     LoggingSetup logging(_startup.processName, _params);
     const bool isService = _params.hasValue("Service");
     if (isService) _params.persistKeys({"Service"});
-    addFileSink(_arguments.front(), isService ? L"srv" : L"");
+    const auto logFile = addFileSink(_arguments.front(), isService ? L"srv" : L"");
     logging.addLoggerProcessSink(platform);
     _logger.info("application installation id: '%s'", _params.getValue("InstallationId").c_str());
 
-    return _params.getBool("RegisteredProcess", false) ? runRegistered(*scheduler, platform, logging)
+    return _params.getBool("RegisteredProcess", false) ? runRegistered(*scheduler, platform, logging, logFile)
                                                        : runLauncher();
 }
 
@@ -74,8 +75,12 @@ int ApplicationHandler::runLauncher() {
 }
 
 int ApplicationHandler::runRegistered(ITaskScheduler& scheduler, QtCorePlatform& platform,
-                                      LoggingSetup& logging) {
+                                      LoggingSetup& logging, const std::filesystem::path& logFile) {
     startLoggerProcess(platform);
+    const auto parameterFile = text::toUtf8(_startup.fileName);
+    SetupCrashHandler(_params, _startup.processName,
+                      {{parameterFile, (_startup.workFolder / parameterFile).string()},
+                       {logFile.filename().string(), logFile.string()}});
 
     const int result = runApplication(scheduler, platform, logging);
 

@@ -35,7 +35,8 @@ public:
     int run();
 
 private:
-    int runRegistered(ITaskScheduler& scheduler, QtCorePlatform& platform, LoggingSetup& logging);
+    int runRegistered(ITaskScheduler& scheduler, QtCorePlatform& platform, LoggingSetup& logging,
+                      const std::filesystem::path& logFile);
     int runLauncher();
     int runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform, LoggingSetup& logging);
     void removeWhatIsAskedFor(bool uninstall, bool cleanup);
