@@ -154,13 +154,20 @@ bool TaskScheduler::hasTasks(const std::string& queueName) const {
 bool TaskScheduler::waitForTask(const std::string& queueName, bool ignoreDelay,
                                 const std::chrono::milliseconds& limit) {
     std::unique_lock lock(_mutex);
-    const auto hasNewWork = [&] {
+    const auto deadline = Clock::now() + limit;
+    while (true) {
         const auto now = Clock::now();
-        return std::any_of(_tasks.begin(), _tasks.end(), [&](const Task& task) {
-            return task.round != _round && task.belongsTo(queueName) && (ignoreDelay || task.isDue(now));
-        });
-    };
-    if (_taskPushed.wait_for(lock, limit, hasNewWork)) return true;
+        auto next = deadline;
+        for (const auto& task : _tasks) {
+            const bool hasWaited = task.round != _round;
+            const bool countsNow = hasWaited || (!ignoreDelay && task.delay > 0ms);
+            if (!countsNow || !task.belongsTo(queueName)) continue;
+            if (ignoreDelay || task.due <= now) return true;
+            next = std::min(next, task.due);
+        }
+        if (now >= deadline) break;
+        _taskPushed.wait_until(lock, next);
+    }
     // Those that ran since the last wait have now waited for their next turn.
     ++_round;
     return false;

@@ -45,8 +45,8 @@ public:
 
 protected:
     // Waits until there is a task to run, at the latest until the limit; false when there was none. A task
-    // that has asked to run again does not cut the wait short, however small its delay: polling costs one run
-    // for each wait, not a whole core.
+    // that always wants to run again at once does not cut the wait short: polling costs one run for each
+    // wait, not a whole core.
     bool waitForTask(const std::string& queueName, bool ignoreDelay, const std::chrono::milliseconds& limit);
 
     ILogger& logger() const { return *_logger; }

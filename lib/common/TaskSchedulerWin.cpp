@@ -1,5 +1,7 @@
 #include "common/TaskSchedulerWin.h"
 
+#include <algorithm>
+
 #include "common/EventBus.h"
 #include "common/SessionChangeEvent.h"
 #include "wtsapi32.h"
@@ -11,6 +13,12 @@ namespace {
 
 constexpr char windowName[] = "TaskSchedulerWindow";
 constexpr UINT_PTR timerId = 360;
+
+// How long the loop rests when it has found neither a task nor a message. The rests grow while nothing
+// happens, since each wake-up costs: a thousand in a second would take some percent of a core from people's
+// computers. A new task ends a rest at once.
+constexpr auto shortestRest = 1ms;
+constexpr auto longestRest = 10ms;
 
 void post(SessionChangeEvent change) {
     events::EventBus::instance().post(std::make_shared<events::LogonSessionChangeEvent>(change));
@@ -53,15 +61,18 @@ TaskSchedulerWin::~TaskSchedulerWin() {
 
 int TaskSchedulerWin::run(const std::vector<std::string>&) {
     _loopThread = GetCurrentThreadId();
+    auto rest = shortestRest;
     while (true) {
         runTasks({}, false);
         MSG message;
         if (!PeekMessageW(&message, ThreadMessagesOnly, 0, 0, PM_REMOVE) &&
             !PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
-            waitForTask({}, false, 1ms);
+            rest = _hasNews.exchange(false) ? shortestRest : std::min(rest * 2, longestRest);
+            waitForTask({}, false, rest);
             continue;
         }
         if (message.message == WM_QUIT) return 0;
+        if (message.message != WM_TIMER) _hasNews = true;
         TranslateMessage(&message);
         DispatchMessageW(&message);
     }
@@ -74,6 +85,13 @@ void TaskSchedulerWin::stop() {
     } else {
         PostThreadMessageW(_loopThread, WM_QUIT, 0, 0);
     }
+}
+
+std::uint32_t TaskSchedulerWin::schedule(const std::string& queueName, ITaskQueue::Task task,
+                                         const std::chrono::milliseconds& delay,
+                                         ITaskQueue::TaskPriority priority) {
+    _hasNews = true;
+    return TaskScheduler::schedule(queueName, std::move(task), delay, priority);
 }
 
 LRESULT TaskSchedulerWin::windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -22,6 +22,11 @@ public:
     int run(const std::vector<std::string>& arguments) override;
     void stop() override;
 
+    // ITaskSchedulerController
+    std::uint32_t schedule(const std::string& queueName, ITaskQueue::Task task,
+                           const std::chrono::milliseconds& delay,
+                           ITaskQueue::TaskPriority priority) override;
+
 private:
     TaskSchedulerWin(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period);
 
@@ -33,6 +38,8 @@ private:
     // Null when the window could not be made; the loop then works without timer and session events.
     HWND _window = nullptr;
     std::atomic<DWORD> _loopThread;
+    // A task or a message has come since the loop last rested.
+    std::atomic<bool> _hasNews = false;
 };
 
 } // namespace common

@@ -1,0 +1,91 @@
+// The main loop: how quickly it gets through work and notices a push from another thread, and what it costs
+// while there is nothing to do but to poll.
+
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+#include <future>
+#include <thread>
+
+#include "common/Logger.h"
+#include "common/TaskSchedulerWin.h"
+#include "support/TestMachine.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct Process {
+    const TestMachine machine;
+    const std::shared_ptr<common::TaskSchedulerWin> scheduler =
+        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 10ms);
+    const std::unique_ptr<common::ITaskQueue> queue = scheduler->createTaskQueue("Queue");
+};
+
+void readyTasks(benchmark::State& state) {
+    for (auto _ : state) {
+        state.PauseTiming();
+        const Process process;
+        std::int64_t left = state.range(0);
+        state.ResumeTiming();
+        for (std::int64_t i = 0; i < state.range(0); ++i) {
+            process.queue->push([&](bool&, std::uint32_t) {
+                if (--left == 0) process.scheduler->stop();
+            });
+        }
+        process.scheduler->run({});
+        state.PauseTiming();
+        if (left != 0) state.SkipWithError("tasks were left");
+        state.ResumeTiming();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(readyTasks)->Arg(10'000)->Unit(benchmark::kMillisecond);
+
+// From the push on another thread to the task's run, with a loop that is otherwise idle.
+void pushFromAnotherThread(benchmark::State& state) {
+    const Process process;
+    std::thread pushing([&] {
+        for (auto _ : state) {
+            // The loop has gone back to its wait by then.
+            state.PauseTiming();
+            std::this_thread::sleep_for(300us);
+            state.ResumeTiming();
+            std::promise<void> ran;
+            process.queue->push([&](bool&, std::uint32_t) { ran.set_value(); });
+            ran.get_future().wait();
+        }
+        process.scheduler->stop();
+    });
+    process.scheduler->run({});
+    pushing.join();
+}
+BENCHMARK(pushFromAnotherThread)->Unit(benchmark::kMicrosecond)->UseRealTime();
+
+// The share of one core that the process takes with some tasks that always want to run again.
+void idleWithPollTasks(benchmark::State& state) {
+    const auto cpuSeconds = [] { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; };
+    constexpr auto duration = 3s;
+    std::int64_t polls = 0;
+    double used = 0;
+    for (auto _ : state) {
+        const Process process;
+        for (std::int64_t i = 0; i < state.range(0); ++i) {
+            process.queue->push([&](bool& runAgain, std::uint32_t) {
+                ++polls;
+                runAgain = true;
+            });
+        }
+        process.queue->push([&](bool&, std::uint32_t) { process.scheduler->stop(); },
+                            std::chrono::milliseconds(duration).count());
+        const double before = cpuSeconds();
+        process.scheduler->run({});
+        used += cpuSeconds() - before;
+    }
+    const auto seconds = static_cast<double>(state.iterations() * duration.count());
+    state.counters["core_percent"] = 100 * used / seconds;
+    state.counters["polls_per_second"] = static_cast<double>(polls) / seconds;
+}
+BENCHMARK(idleWithPollTasks)->Arg(0)->Arg(1)->Arg(3)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+} // namespace
