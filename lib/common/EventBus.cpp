@@ -29,9 +29,8 @@ IEventBus::Connection EventBus::subscribeWithLastEvent(int type, Callback callba
         Logger("EventBus").error("failed to subscribe, mutex lock can't be acquired in time");
         return {};
     }
-    // A copy: the callback may post the next event.
     const auto last = _lastEvents.find(type);
-    if (last != _lastEvents.end()) callback(std::shared_ptr(last->second));
+    if (last != _lastEvents.end()) callback(last->second);
     return subscribe(type, std::move(callback));
 }
 

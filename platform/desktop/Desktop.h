@@ -16,7 +16,6 @@ namespace platform {
 struct Timer {
     HWND window;
     UINT_PTR id;
-    TIMERPROC procedure;
     std::chrono::milliseconds period;
     std::chrono::steady_clock::time_point due;
 };

@@ -45,15 +45,6 @@ void onTerminate(int signal) {
     errno = error;
 }
 
-// That of the services when the machine can't tell.
-DWORD ownSession() {
-    try {
-        return processIdentity().session;
-    } catch (const std::exception&) {
-        return 0;
-    }
-}
-
 // Empty when the machine's folder can't be used: SIGTERM is then all that can be heard.
 std::unique_ptr<MachineSocket> openSocket(DWORD session) {
     try {
@@ -72,7 +63,7 @@ private:
     void run();
     void deliver(const MachineMessage& message) const;
 
-    const DWORD _session = ownSession();
+    const DWORD _session = processIdentity().session;
     const std::unique_ptr<MachineSocket> _socket = openSocket(_session);
     std::atomic<bool> _isStopping = false;
     std::thread _thread;

@@ -6,9 +6,9 @@
 
 // Window messages to other processes of the simulated machine. A process listens from its first window on.
 //
-// The caller never waits for a receiver, and messages reach each process in the order in which one caller
-// posts them. WM_WTSSESSION_CHANGE reaches the windows that asked for it with WTSRegisterSessionNotification,
-// every other message all windows.
+// Messages reach each process in the order in which one caller posts them. A process that hangs costs the
+// caller no more than a fifth of a second, and loses what it has no room for. WM_WTSSESSION_CHANGE reaches
+// the windows that asked for it with WTSRegisterSessionNotification, every other message all windows.
 namespace platform {
 
 // To the windows of a session. WM_WTSSESSION_CHANGE, whose second parameter is the session it happened to,

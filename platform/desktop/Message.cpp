@@ -63,7 +63,7 @@ bool take(MessageQueue& queue, const Filter& filter, bool remove, MSG& result) {
     const auto now = Clock::now();
     for (auto& timer : queue.timers) {
         if (timer.due > now || !filter.matches(timer.window, WM_TIMER)) continue;
-        result = {timer.window, WM_TIMER, timer.id, reinterpret_cast<LPARAM>(timer.procedure)};
+        result = {timer.window, WM_TIMER, timer.id, 0};
         if (remove) timer.due = now + timer.period;
         return true;
     }
@@ -142,13 +142,6 @@ BOOL TranslateMessage(const MSG*) {
 }
 
 LRESULT DispatchMessageW(const MSG* message) {
-    if (message->message == WM_TIMER && message->lParam) {
-        const auto milliseconds =
-            std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch());
-        reinterpret_cast<TIMERPROC>(message->lParam)(message->hwnd, WM_TIMER, message->wParam,
-                                                     static_cast<DWORD>(milliseconds.count()));
-        return 0;
-    }
     WNDPROC procedure;
     {
         const std::lock_guard lock(desktop().mutex);
@@ -159,13 +152,14 @@ LRESULT DispatchMessageW(const MSG* message) {
     return procedure(message->hwnd, message->message, message->wParam, message->lParam);
 }
 
-UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure) {
+UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, void* procedure) {
+    if (procedure) return succeeded(ERROR_INVALID_PARAMETER);
     const std::lock_guard lock(desktop().mutex);
     auto* const queue = queueOf(window);
     if (!queue) return 0;
     removeTimer(*queue, window, id);
     const auto period = std::max(10ms, std::chrono::milliseconds(milliseconds));
-    queue->timers.push_back({window, id, procedure, period, Clock::now() + period});
+    queue->timers.push_back({window, id, period, Clock::now() + period});
     queue->arrived.notify_all();
     return id;
 }

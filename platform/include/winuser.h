@@ -9,7 +9,6 @@
 
 using ATOM = WORD;
 using WNDPROC = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-using TIMERPROC = void (*)(HWND window, UINT message, UINT_PTR timer, DWORD milliseconds);
 
 struct WNDCLASSA {
     UINT style;
@@ -90,8 +89,8 @@ constexpr int GWLP_USERDATA = -21;
 LONG_PTR GetWindowLongPtrW(HWND window, int index);
 LONG_PTR SetWindowLongPtrW(HWND window, int index, LONG_PTR value);
 
-// A timer brings at most one message at a time, and none before 10 ms.
-UINT_PTR SetTimer(HWND window, UINT_PTR timer, UINT milliseconds, TIMERPROC procedure);
+// A timer brings at most one message at a time, and none before 10 ms. It has no procedure but the window's.
+UINT_PTR SetTimer(HWND window, UINT_PTR timer, UINT milliseconds, void* procedure);
 BOOL KillTimer(HWND window, UINT_PTR timer);
 
 BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);

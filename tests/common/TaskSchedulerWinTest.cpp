@@ -1,5 +1,6 @@
 #include "common/TaskSchedulerWin.h"
 
+#include <algorithm>
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <csignal>
@@ -162,11 +163,19 @@ TEST_CASE("what happens to the session arrives as events") {
     CHECK(log.find("Close msg received").size() == 1);
 }
 
-TEST_CASE_METHOD(Fixture, "signing out ends the loop") {
-    const Changes changes;
-    CHECK(platform::postToProcess(GetCurrentProcessId(), WM_ENDSESSION, 1, ENDSESSION_LOGOFF));
+TEST_CASE_METHOD(Fixture, "the user at the computer locks, comes back and signs out, which ends the loop") {
+    Changes changes;
+    std::thread user([] {
+        for (const auto* command : {"lock", "unlock", "sign-out"}) {
+            CHECK(std::system(
+                      (std::string(TOOLS_DIRECTORY "/machine ") + command + " > /dev/null").c_str()) == 0);
+        }
+    });
     scheduler->run({});
-    CHECK(changes.names == Names{"SignedOut"});
+    user.join();
+    // The end of the session and the sign-out itself may both be heard.
+    changes.names.erase(std::unique(changes.names.begin(), changes.names.end()), changes.names.end());
+    CHECK(changes.names == Names{"Locked", "Unlocked", "SignedOut"});
 }
 
 TEST_CASE("SIGTERM ends a process in good order") {
