@@ -27,9 +27,10 @@ namespace platform {
 //     }
 //
 // Every statement is atomic by itself; several belong together in a Transaction. A process killed at any
-// point leaves what it had committed, and its locks go with it. A process has one connection, which a thread
-// holds from the start of a statement or a transaction to its end: keep both short, and wait for nothing
-// meanwhile. Tables are declared in Schema.cpp.
+// point leaves what it had committed, and its locks go with it. Who writes while it still reads rows does
+// both in one Transaction: without it he fails when another process has written meanwhile. A process has one
+// connection, which a thread holds from the start of a statement or a transaction to its end: keep both
+// short, and wait for nothing meanwhile. Tables are declared in Schema.cpp.
 namespace database {
 
 using Blob = std::vector<std::uint8_t>;

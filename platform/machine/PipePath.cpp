@@ -14,17 +14,17 @@
 namespace platform {
 namespace {
 
-constexpr std::size_t LongestPath = sizeof(sockaddr_un::sun_path) - 1;
-constexpr std::size_t LongestName = 80;
+constexpr std::size_t longestPath = sizeof(sockaddr_un::sun_path) - 1;
+constexpr std::size_t longestName = 80;
 
 // Long names keep their beginning and get a check number, the same in every process.
 std::string shorten(const std::string& name) {
-    if (name.size() <= LongestName) return name;
+    if (name.size() <= longestName) return name;
     std::uint64_t hash = 0xCBF29CE484222325;
     for (const unsigned char c : name) hash = (hash ^ c) * 0x100000001B3;
     char digits[17];
     std::snprintf(digits, sizeof digits, "%016llX", static_cast<unsigned long long>(hash));
-    return name.substr(0, LongestName - sizeof digits) + "~" + digits;
+    return name.substr(0, longestName - sizeof digits) + "~" + digits;
 }
 
 // A second, short road to a folder. It stays open as long as the process lives.
@@ -48,7 +48,7 @@ std::string pipePath(std::string_view name) {
     }
     const auto file = shorten(toFileName(name));
     const auto path = (folder / file).string();
-    return path.size() <= LongestPath ? path : shortPath(folder) + "/" + file;
+    return path.size() <= longestPath ? path : shortPath(folder) + "/" + file;
 }
 
 } // namespace platform

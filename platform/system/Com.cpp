@@ -2,8 +2,8 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "Wmi.h"
 #include "objbase.h"
+#include "platform/system/Wmi.h"
 #include "wbemcli.h"
 
 HRESULT CoInitialize(void*) {

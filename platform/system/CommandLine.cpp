@@ -1,4 +1,4 @@
-#include "CommandLine.h"
+#include "platform/system/CommandLine.h"
 
 #include <cstdlib>
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "Errors.h"
+#include "platform/system/Errors.h"
 
 #include <cerrno>
 

@@ -1,4 +1,4 @@
-#include "ExitCodes.h"
+#include "platform/system/ExitCodes.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -8,8 +8,8 @@
 #include <csignal>
 #include <cstdlib>
 
-#include "Identity.h"
 #include "platform/machine/MachineFolder.h"
+#include "platform/system/Identity.h"
 
 namespace platform {
 namespace {

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <optional>
 
-#include "ProcessStatus.h"
+#include "platform/system/ProcessStatus.h"
 
 // How the processes of the machine ended, for those who are not their parents.
 //

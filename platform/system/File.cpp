@@ -1,4 +1,4 @@
-#include "File.h"
+#include "platform/system/File.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -7,9 +7,9 @@
 #include <cerrno>
 #include <cstdio>
 
-#include "Errors.h"
 #include "Text.h"
 #include "fileapi.h"
+#include "platform/system/Errors.h"
 #include "winbase.h"
 
 namespace platform {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Object.h"
+#include "platform/system/Object.h"
 
 namespace platform {
 

@@ -1,4 +1,4 @@
-#include "Identity.h"
+#include "platform/system/Identity.h"
 
 #include <cstdlib>
 #include <optional>

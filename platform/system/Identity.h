@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "Object.h"
+#include "platform/system/Object.h"
 
 // Simulated: every process of the machine runs as one user of the host, and carries in its environment as
 // whom it acts.

@@ -1,7 +1,7 @@
 #include <cstring>
 #include <string>
 
-#include "Errors.h"
+#include "platform/system/Errors.h"
 #include "winerror.h"
 #include "wininet.h"
 #include "winreg.h"

@@ -1,4 +1,4 @@
-#include "Launch.h"
+#include "platform/system/Launch.h"
 
 #include <spawn.h>
 #include <sys/wait.h>
@@ -10,11 +10,11 @@
 #include <cstdlib>
 #include <thread>
 
-#include "CommandLine.h"
-#include "Errors.h"
-#include "ProcessTable.h"
 #include "Text.h"
 #include "platform/machine/Database.h"
+#include "platform/system/CommandLine.h"
+#include "platform/system/Errors.h"
+#include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
 #include "winerror.h"
 

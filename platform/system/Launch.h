@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "Identity.h"
-#include "Process.h"
+#include "platform/system/Identity.h"
+#include "platform/system/Process.h"
 
 namespace platform {
 

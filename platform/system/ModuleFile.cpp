@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "ProcessTable.h"
 #include "Text.h"
 #include "libloaderapi.h"
+#include "platform/system/ProcessTable.h"
 #include "winbase.h"
 
 DWORD GetModuleFileNameW(HMODULE module, LPWSTR path, DWORD size) {

@@ -1,4 +1,4 @@
-#include "NamedObject.h"
+#include "platform/system/NamedObject.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -7,12 +7,12 @@
 #include <algorithm>
 #include <thread>
 
-#include "Errors.h"
-#include "Identity.h"
 #include "Text.h"
 #include "platform/machine/FileName.h"
 #include "platform/machine/LockFile.h"
 #include "platform/machine/MachineFolder.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Identity.h"
 #include "processthreadsapi.h"
 #include "synchapi.h"
 #include "winbase.h"

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <string>
 
-#include "Object.h"
+#include "platform/system/Object.h"
 #include "securitybaseapi.h"
 
 // Real: an object is a small file in the machine's folder, and locks on it say who has it open and who owns

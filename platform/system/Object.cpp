@@ -1,4 +1,4 @@
-#include "Object.h"
+#include "platform/system/Object.h"
 
 #include <mutex>
 #include <unordered_map>

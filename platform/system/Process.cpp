@@ -1,4 +1,4 @@
-#include "Process.h"
+#include "platform/system/Process.h"
 
 #include <poll.h>
 #include <unistd.h>
@@ -12,11 +12,11 @@ extern "C" {
 #include <sys/pidfd.h>
 }
 
-#include "Errors.h"
-#include "ProcessTable.h"
 #include "Text.h"
 #include "platform/machine/Database.h"
 #include "platform/machine/Sessions.h"
+#include "platform/system/Errors.h"
+#include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
 #include "psapi.h"
 #include "winbase.h"

@@ -2,9 +2,9 @@
 
 #include <filesystem>
 
-#include "ExitCodes.h"
-#include "Identity.h"
-#include "Object.h"
+#include "platform/system/ExitCodes.h"
+#include "platform/system/Identity.h"
+#include "platform/system/Object.h"
 
 namespace platform {
 

@@ -1,4 +1,4 @@
-#include "ProcessStatus.h"
+#include "platform/system/ProcessStatus.h"
 
 #include <unistd.h>
 

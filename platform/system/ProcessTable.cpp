@@ -1,4 +1,4 @@
-#include "ProcessTable.h"
+#include "platform/system/ProcessTable.h"
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -11,9 +11,9 @@
 #include <memory>
 #include <thread>
 
-#include "ProcessStatus.h"
 #include "Text.h"
 #include "platform/machine/MachineFolder.h"
+#include "platform/system/ProcessStatus.h"
 
 namespace platform {
 namespace {

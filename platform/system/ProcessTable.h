@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "Identity.h"
+#include "platform/system/Identity.h"
 
 // Real, on /proc.
 namespace platform {

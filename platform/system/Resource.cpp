@@ -1,4 +1,4 @@
-#include "Resource.h"
+#include "platform/system/Resource.h"
 
 #include <dlfcn.h>
 

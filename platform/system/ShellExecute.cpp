@@ -3,12 +3,12 @@
 #include <filesystem>
 #include <string>
 
-#include "CommandLine.h"
-#include "Errors.h"
-#include "Launch.h"
 #include "Text.h"
 #include "platform/machine/Database.h"
 #include "platform/machine/Settings.h"
+#include "platform/system/CommandLine.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Launch.h"
 #include "shellapi.h"
 #include "winbase.h"
 

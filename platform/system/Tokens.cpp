@@ -3,13 +3,13 @@
 #include <optional>
 #include <sstream>
 
-#include "Errors.h"
-#include "Identity.h"
-#include "Process.h"
 #include "Text.h"
 #include "platform/machine/Accounts.h"
 #include "platform/machine/Database.h"
 #include "platform/machine/Settings.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Identity.h"
+#include "platform/system/Process.h"
 #include "processthreadsapi.h"
 #include "securitybaseapi.h"
 #include "winbase.h"

@@ -4,12 +4,12 @@
 #include <fstream>
 #include <string>
 
-#include "Errors.h"
-#include "Identity.h"
 #include "Text.h"
 #include "objbase.h"
 #include "platform/machine/Accounts.h"
 #include "platform/machine/Database.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Identity.h"
 #include "shlobj.h"
 #include "userenv.h"
 #include "winbase.h"

@@ -1,7 +1,7 @@
 #include <chrono>
 #include <thread>
 
-#include "Object.h"
+#include "platform/system/Object.h"
 #include "synchapi.h"
 #include "winbase.h"
 

@@ -1,4 +1,4 @@
-#include "Wmi.h"
+#include "platform/system/Wmi.h"
 
 #include <algorithm>
 #include <cwchar>
