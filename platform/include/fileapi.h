@@ -11,6 +11,7 @@ constexpr DWORD CREATE_NEW = 1;
 constexpr DWORD CREATE_ALWAYS = 2;
 constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
 constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
+constexpr DWORD MOVEFILE_DELAY_UNTIL_REBOOT = 4;
 
 // Files are opened for writing, new ones or in place of an existing one; no other disposition is known yet.
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, DWORD disposition,
@@ -19,6 +20,7 @@ HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, 
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
 BOOL FlushFileBuffers(HANDLE file);
 BOOL DeleteFileW(LPCWSTR name);
+// What is put off until the machine restarts can only be a deletion, for which `to` is null.
 BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);
 // Takes the place of an existing file and keeps that one's owner and rights, except that nobody else may read
 // it.

@@ -37,6 +37,12 @@ struct WTS_PROCESS_INFOW {
     LPWSTR pProcessName;
 };
 
+// What has happened to which session, for services that hear of it.
+struct WTSSESSION_NOTIFICATION {
+    DWORD cbSize;
+    DWORD dwSessionId;
+};
+
 // What these hand out is released with WTSFreeMemory.
 BOOL WTSEnumerateSessionsW(HANDLE server, DWORD reserved, DWORD version, WTS_SESSION_INFOW** sessions,
                            DWORD* count);

@@ -18,6 +18,12 @@ std::filesystem::path machineFolder() {
     return folder;
 }
 
+bool machineExists() {
+    std::error_code ignored;
+    return std::filesystem::exists(std::filesystem::path(machineFolderOf(std::getenv)) / "machine.db",
+                                   ignored);
+}
+
 std::string machineFolderOf(const std::function<const char*(const char* name)>& variable) {
     if (const char* named = variable("MACHINE_DIR"); named && *named) return named;
     if (const char* state = variable("XDG_STATE_HOME"); state && *state == '/') {

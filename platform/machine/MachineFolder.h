@@ -10,6 +10,9 @@ namespace platform {
 // return, if it can be made.
 std::filesystem::path machineFolder();
 
+// False once the machine has been thrown away, which may happen while programs of it run. Makes nothing.
+bool machineExists();
+
 // The one that a process belongs to, by the variables of its environment. `variable` finds them as getenv
 // does.
 std::string machineFolderOf(const std::function<const char*(const char* name)>& variable);

@@ -68,6 +68,39 @@ constexpr const char* steps[] = {
         PRIMARY KEY (account, name)
     ) WITHOUT ROWID;
     )",
+    // Processes are numbers, see ProcessKey; states and controls are those of winsvc.h.
+    R"(
+    CREATE TABLE service (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        name TEXT NOT NULL,
+        folded TEXT NOT NULL UNIQUE,
+        display_name TEXT NOT NULL,
+        description TEXT NOT NULL DEFAULT '',
+        command TEXT NOT NULL,
+        dependencies TEXT NOT NULL, -- separated by blanks
+        start INTEGER NOT NULL,
+        error_control INTEGER NOT NULL,
+        deleted INTEGER NOT NULL DEFAULT 0, -- goes with the next restart
+
+        reset_period INTEGER NOT NULL DEFAULT 0, -- seconds
+        actions BLOB NOT NULL DEFAULT x'', -- records SC_ACTION
+        failures INTEGER NOT NULL DEFAULT 0,
+        failed_at INTEGER NOT NULL DEFAULT 0, -- milliseconds since the host started
+
+        state INTEGER NOT NULL DEFAULT 1,
+        controls INTEGER NOT NULL DEFAULT 0,
+        exit_code INTEGER NOT NULL DEFAULT 0,
+        specific_exit_code INTEGER NOT NULL DEFAULT 0,
+        check_point INTEGER NOT NULL DEFAULT 0,
+        wait_hint INTEGER NOT NULL DEFAULT 0,
+
+        automatic INTEGER NOT NULL DEFAULT 0, -- its supervisor is to start it, or has done so unasked
+        arguments TEXT NOT NULL DEFAULT '', -- for its main function, as a command line
+        process INTEGER,
+        connected INTEGER NOT NULL DEFAULT 0, -- the process has reached its dispatcher
+        supervisor INTEGER
+    );
+    )",
 };
 
 } // namespace

@@ -5,6 +5,8 @@
 
 #include "platform/desktop/MachineMessages.h"
 #include "platform/machine/Database.h"
+#include "platform/machine/RunOnce.h"
+#include "platform/machine/ServiceControl.h"
 #include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
 #include "winbase.h"
@@ -20,6 +22,11 @@ constexpr auto patience = 5s;
 
 void tell(DWORD session, DWORD change) {
     postToSession(session, WM_WTSSESSION_CHANGE, change, session);
+    for (const auto& service : services()) {
+        if (!service.isStopped() && (service.status.dwControlsAccepted & SERVICE_ACCEPT_SESSIONCHANGE)) {
+            postControl(service.id, {SERVICE_CONTROL_SESSIONCHANGE, change, session});
+        }
+    }
 }
 
 bool setLocked(DWORD id, bool locked) {
@@ -105,6 +112,7 @@ std::optional<DWORD> signIn(const Account& account, bool remote) {
     }
     transaction.commit();
     tell(id, WTS_SESSION_LOGON);
+    runOnce(findSession(id).value());
     return id;
 }
 

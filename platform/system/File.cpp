@@ -9,6 +9,8 @@
 
 #include "Text.h"
 #include "fileapi.h"
+#include "platform/machine/Database.h"
+#include "platform/machine/Restart.h"
 #include "platform/system/Errors.h"
 #include "winbase.h"
 
@@ -70,6 +72,13 @@ BOOL DeleteFileW(LPCWSTR name) {
 }
 
 BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags) {
+    if (flags & MOVEFILE_DELAY_UNTIL_REBOOT) {
+        if (to) return platform::succeeded(ERROR_NOT_SUPPORTED);
+        return platform::succeeded(platform::database::errorCodeOf([from] {
+            platform::deleteAtRestart(text::toWide(std::filesystem::absolute(text::toUtf8(from)).string()));
+            return ERROR_SUCCESS;
+        }));
+    }
     const auto target = text::toUtf8(to);
     if (!(flags & MOVEFILE_REPLACE_EXISTING) && access(target.c_str(), F_OK) == 0) {
         SetLastError(ERROR_ALREADY_EXISTS);

@@ -1,5 +1,6 @@
 #include "platform/system/Launch.h"
 
+#include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -16,6 +17,7 @@
 #include "platform/system/Errors.h"
 #include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
+#include "userenv.h"
 #include "winerror.h"
 
 namespace platform {
@@ -76,9 +78,12 @@ struct Attributes {
 };
 
 struct Actions {
-    explicit Actions(const std::filesystem::path& folder) {
+    Actions(const std::filesystem::path& folder, bool isDetached) {
         posix_spawn_file_actions_init(&value);
         if (!folder.empty()) posix_spawn_file_actions_addchdir_np(&value, folder.c_str());
+        for (int stream = STDIN_FILENO; isDetached && stream <= STDERR_FILENO; ++stream) {
+            posix_spawn_file_actions_addopen(&value, stream, "/dev/null", O_RDWR, 0);
+        }
         posix_spawn_file_actions_addclosefrom_np(&value, STDERR_FILENO + 1);
     }
     ~Actions() { posix_spawn_file_actions_destroy(&value); }
@@ -108,7 +113,7 @@ void noteEnd(const ProcessKey& child) {
     }).detach();
 }
 
-EnvironmentList environmentOf(const void* block) {
+EnvironmentList toList(const void* block) {
     EnvironmentList environment;
     for (auto entry = static_cast<const wchar_t*>(block); *entry; entry += std::wcslen(entry) + 1) {
         environment.push_back(text::toUtf8(entry));
@@ -122,7 +127,7 @@ DWORD createProcess(const Identity& identity, LPCWSTR application, LPCWSTR comma
                 identity};
     if (application) what.program = text::toUtf8(application);
     if (folder) what.folder = text::toUtf8(folder);
-    if (environment) what.environment = environmentOf(environment);
+    if (environment) what.environment = toList(environment);
 
     std::shared_ptr<HostProcess> process;
     if (const auto error = launch(what, process); error != ERROR_SUCCESS) return error;
@@ -136,6 +141,17 @@ DWORD createProcess(const Identity& identity, LPCWSTR application, LPCWSTR comma
 EnvironmentList Launch::currentEnvironment() {
     EnvironmentList environment;
     for (char** entry = environ; entry && *entry; ++entry) environment.emplace_back(*entry);
+    return environment;
+}
+
+EnvironmentList environmentOf(const Identity& identity) {
+    const HANDLE token = openToken(identity);
+    void* block = nullptr;
+    const bool isKnown = CreateEnvironmentBlock(&block, token, FALSE);
+    closeHandle(token);
+    if (!isKnown) return Launch::currentEnvironment();
+    auto environment = toList(block);
+    DestroyEnvironmentBlock(block);
     return environment;
 }
 
@@ -153,7 +169,7 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
     setVariable(environment, identityVariable, toText(what.identity));
 
     const Attributes attributes;
-    const Actions actions(what.folder);
+    const Actions actions(what.folder, what.isDetached);
     pid_t id = 0;
     const int error =
         posix_spawn(&id, std::filesystem::absolute(program).c_str(), &actions.value, &attributes.value,

@@ -22,9 +22,14 @@ struct Launch {
     // The caller's current one when empty.
     std::filesystem::path folder = {};
     EnvironmentList environment = currentEnvironment();
+    // It does not share our standard streams, whose readers would otherwise wait for its end.
+    bool isDetached = false;
 
     static EnvironmentList currentEnvironment();
 };
+
+// What a program of the system finds that it starts for somebody.
+EnvironmentList environmentOf(const Identity& identity);
 
 // Returns an error code. The caller need not watch the process: its exit code is noted when it ends.
 DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process);

@@ -36,6 +36,8 @@ public:
     std::optional<bool> wait(std::chrono::milliseconds timeout) override;
 
     const ProcessKey& key() const { return _key; }
+    // For poll: readable once the process has ended.
+    int descriptor() const { return _descriptor; }
 
     DWORD id() const override { return _key.id; }
     Identity identity() const override { return _identity; }

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "processthreadsapi.h"
+
 namespace platform {
 
 std::optional<ProcessStatus> readProcessStatus(DWORD id) {
@@ -29,6 +31,15 @@ std::optional<ProcessStatus> readProcessStatus(DWORD id) {
                          hasNoEnvironment && access((folder + "/environ").c_str(), R_OK) == 0,
                          fields[state] == "Z" || fields[state] == "X",
                          std::stoi(fields[exitStatus])};
+}
+
+bool isRunning(const ProcessKey& process) {
+    const auto status = readProcessStatus(process.id);
+    return status && status->key.startTime == process.startTime && !status->hasEnded;
+}
+
+ProcessKey currentProcess() {
+    return readProcessStatus(GetCurrentProcessId()).value().key;
 }
 
 } // namespace platform

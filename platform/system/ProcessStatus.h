@@ -12,6 +12,12 @@ namespace platform {
 struct ProcessKey {
     DWORD id;
     std::uint64_t startTime;
+
+    // Both in one, as the machine's tables hold it. The host's ids have no more than 22 bits.
+    std::int64_t number() const { return static_cast<std::int64_t>(startTime << 22 | id); }
+    static ProcessKey fromNumber(std::int64_t number) {
+        return {static_cast<DWORD>(number & 0x3FFFFF), static_cast<std::uint64_t>(number) >> 22};
+    }
 };
 
 struct ProcessStatus {
@@ -25,5 +31,9 @@ struct ProcessStatus {
 
 // Nothing when there is no such process, not even an ended one that its parent has not asked about.
 std::optional<ProcessStatus> readProcessStatus(DWORD id);
+
+// Whether this very process has not ended yet.
+bool isRunning(const ProcessKey& process);
+ProcessKey currentProcess();
 
 } // namespace platform

@@ -8,6 +8,8 @@
 
 #include "Quoting.h"
 #include "Text.h"
+#include "platform/machine/Restart.h"
+#include "platform/machine/Shutdown.h"
 #include "windows.h"
 #include "wtsapi32.h"
 
@@ -46,6 +48,8 @@ Installation::Installation(const std::string& name) : _folder(_machine.folder() 
 }
 
 Installation::~Installation() {
+    const platform::Shutdown shutdown;
+    platform::killServices();
     // The client starts its programs again: several rounds, until nothing comes back.
     for (int quiet = 0, round = 0; quiet < 3 && round < 200; ++round) {
         bool foundOne = false;

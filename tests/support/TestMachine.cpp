@@ -5,6 +5,10 @@
 #include <stdexcept>
 #include <thread>
 
+#include "platform/machine/Database.h"
+#include "platform/machine/Restart.h"
+#include "platform/machine/Shutdown.h"
+
 TestMachine::TestMachine() {
     auto pattern = (std::filesystem::temp_directory_path() / "machine-XXXXXX").string();
     if (!mkdtemp(pattern.data())) throw std::runtime_error("no temporary folder for the test machine");
@@ -13,6 +17,10 @@ TestMachine::TestMachine() {
 }
 
 TestMachine::~TestMachine() {
+    if (platform::machineExists()) {
+        const platform::Shutdown shutdown;
+        platform::killServices();
+    }
     unsetenv("MACHINE_DIR");
     // A program that ends at this moment may still leave a note of it.
     std::error_code error;

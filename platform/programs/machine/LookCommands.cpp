@@ -10,6 +10,7 @@
 #include "platform/machine/Journal.h"
 #include "platform/machine/Registry.h"
 #include "platform/machine/Sessions.h"
+#include "platform/machine/Supervisor.h"
 #include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
 
@@ -32,6 +33,38 @@ void processes(const Arguments&) {
     for (const auto& process : shellProcesses()) {
         rows.push_back({std::to_string(process.id), std::to_string(process.session),
                         text::toUtf8(process.user.name), text::toUtf8(process.name)});
+    }
+    printTable(rows);
+}
+
+std::string describe(const Service& service) {
+    switch (service.status.dwCurrentState) {
+        case SERVICE_STOPPED:
+            return service.isAutomatic ? "about to restart" : "stopped";
+        case SERVICE_START_PENDING:
+            return "starting";
+        case SERVICE_STOP_PENDING:
+            return "stopping";
+        case SERVICE_RUNNING:
+            return "running";
+        default:
+            return "paused";
+    }
+}
+
+const char* describeStart(const Service& service) {
+    if (service.isDeleted) return "deleted";
+    if (service.start == SERVICE_DISABLED) return "disabled";
+    return service.start == SERVICE_AUTO_START ? "automatic" : "by hand";
+}
+
+void showServices(const Arguments&) {
+    keepServicesSupervised();
+    std::vector<std::vector<std::string>> rows{{"SERVICE", "STATE", "START", "PROCESS", "PROGRAM"}};
+    for (const auto& service : services()) {
+        rows.push_back({text::toUtf8(service.name), describe(service), describeStart(service),
+                        service.process ? std::to_string(service.process->id) : "-",
+                        text::toUtf8(service.command)});
     }
     printTable(rows);
 }
@@ -130,6 +163,7 @@ void showRegistry(const Arguments& arguments) {
 
 const std::vector<Command> lookCommands = {
     {"processes", "", "the programs of this machine", processes},
+    {"services", "", "the services, and how they are", showServices},
     {"registry", "[KEY]", "a key with all below it, such as HKLM/SOFTWARE", showRegistry},
     {"journal", "", "what was only simulated, such as a restart", showJournal},
 };

@@ -4,6 +4,7 @@
 #include "Command.h"
 #include "Table.h"
 #include "Text.h"
+#include "platform/machine/Restart.h"
 #include "platform/machine/SessionChanges.h"
 #include "platform/machine/Settings.h"
 
@@ -66,6 +67,11 @@ void endSession(const Arguments&) {
     std::puts("Every program was told that its session ends for a shutdown. The machine stays on.");
 }
 
+void restart(const Arguments&) {
+    if (!restartMachine()) throw Refusal("the machine is restarting already");
+    std::puts("The machine has restarted.");
+}
+
 std::string describe(const Session& session) {
     if (session.locked) return "locked";
     if (session.user) return "active";
@@ -91,5 +97,6 @@ const std::vector<Command> sessionCommands = {
     {"sign-in", "[USER]", "sign a user in at the console", signInAtConsole},
     {"connect", "[USER]", "sign a user in from a remote desktop", signInRemotely},
     {"sign-out", "[SESSION]", "end a session and the client's programs in it", signOut},
+    {"restart", "", "end everything in order, and start the machine again", restart},
     {"end-session", "", "tell every program what a shutdown tells it", endSession},
 };

@@ -1,0 +1,143 @@
+#include "platform/machine/Restart.h"
+
+#include <chrono>
+#include <sstream>
+#include <thread>
+
+#include "Text.h"
+#include "platform/machine/Database.h"
+#include "platform/machine/Journal.h"
+#include "platform/machine/Registry.h"
+#include "platform/machine/RunOnce.h"
+#include "platform/machine/ServiceControl.h"
+#include "platform/machine/SessionChanges.h"
+#include "platform/machine/Shutdown.h"
+#include "platform/machine/Supervisor.h"
+#include "platform/system/Process.h"
+
+namespace platform {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr auto sessionManager = L"SYSTEM\\CurrentControlSet\\Control\\Session Manager";
+constexpr auto pendingDeletions = L"PendingFileRenameOperations";
+constexpr std::wstring_view nativePath = L"\\??\\";
+
+void endSessions() {
+    for (const auto& session : sessions()) {
+        if (session.id != 0) endPrograms(session.id, 0);
+    }
+}
+
+template <typename Condition>
+bool waitUntil(Clock::time_point end, Condition isMet) {
+    while (!isMet()) {
+        if (Clock::now() > end) return false;
+        std::this_thread::sleep_for(20ms);
+    }
+    return true;
+}
+
+// Who hears the control has a moment to react, and then time to end by itself.
+void endServices(DWORD control, DWORD accepted, Clock::duration patience) {
+    const auto start = Clock::now();
+    std::vector<ServiceId> told;
+    for (const auto& service : services()) {
+        if (service.isStopped() || !(service.status.dwControlsAccepted & accepted)) continue;
+        postControl(service.id, {control});
+        told.push_back(service.id);
+    }
+    for (const auto id : told) {
+        const auto isIn = [id](DWORD state) {
+            const auto service = findService(id);
+            return !service || service->isStopped() || service->status.dwCurrentState == state;
+        };
+        if (waitUntil(start + 5s, [&] { return isIn(SERVICE_STOP_PENDING); }))
+            waitUntil(start + patience, [&] { return isIn(SERVICE_STOPPED); });
+    }
+}
+
+void end(const std::optional<ProcessKey>& process) {
+    if (!process || !isRunning(*process)) return;
+    if (const auto running = HostProcess::open(process->id)) running->terminate(ERROR_PROCESS_ABORTED);
+}
+
+void endServices() {
+    endServices(SERVICE_CONTROL_PRESHUTDOWN, SERVICE_ACCEPT_PRESHUTDOWN, 75s);
+    endServices(SERVICE_CONTROL_SHUTDOWN, SERVICE_ACCEPT_SHUTDOWN, 20s);
+    killServices();
+}
+
+std::filesystem::path toPath(std::string native) {
+    const auto prefix = text::toUtf8(nativePath);
+    return native.rfind(prefix, 0) == 0 ? native.substr(prefix.size()) : native;
+}
+
+// The list holds pairs: a path, and its new name, which is empty for what is to be deleted.
+void deletePendingFiles() {
+    const auto key = registry::findKey(registry::localMachine, sessionManager);
+    const auto list = key ? registry::findValue(*key, pendingDeletions) : std::nullopt;
+    if (!list) return;
+    std::istringstream pairs({list->data.begin(), list->data.end()});
+    std::string path, newName;
+    while (std::getline(pairs, path, '\0') && !path.empty() && std::getline(pairs, newName, '\0')) {
+        std::error_code ignored;
+        if (newName.empty()) std::filesystem::remove(toPath(path), ignored);
+    }
+    registry::deleteValue(*key, pendingDeletions);
+}
+
+void startServices() {
+    database::run("DELETE FROM service WHERE deleted");
+    database::run(
+        "UPDATE service SET state = ?, process = NULL, supervisor = NULL, connected = 0, failures = 0,"
+        " automatic = (start = ?)",
+        SERVICE_STOPPED, SERVICE_AUTO_START);
+    keepServicesSupervised();
+}
+
+} // namespace
+
+void killServices() {
+    for (const auto& service : services()) {
+        end(service.process);
+        end(service.supervisor);
+    }
+}
+
+bool restartMachine() {
+    {
+        const Shutdown shutdown;
+        if (!shutdown.isOurs()) return false;
+        journal("The machine restarts.");
+        endSessions();
+        endServices();
+        // Services may have started some again, and have left others behind.
+        for (const auto& session : sessions()) endPrograms(session.id, 0);
+
+        deletePendingFiles();
+        registry::deleteVolatileKeys();
+        resetSessions();
+    }
+    startServices();
+    if (const auto session = consoleSession(); session && session->user) runOnce(*session);
+    return true;
+}
+
+void deleteAtRestart(const std::wstring& path) {
+    database::Transaction transaction;
+    const auto key = registry::createKey(registry::localMachine, sessionManager)->id;
+    auto list = registry::findValue(key, pendingDeletions)
+                    .value_or(registry::Value{pendingDeletions, REG_MULTI_SZ, {}});
+    // The zero that ends the list moves on.
+    if (!list.data.empty()) list.data.pop_back();
+    const auto entry = text::toUtf8(std::wstring(nativePath) + path);
+    list.data.insert(list.data.end(), entry.begin(), entry.end());
+    list.data.insert(list.data.end(), 3, 0);
+    registry::setValue(key, list);
+    transaction.commit();
+}
+
+} // namespace platform

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+// What a restart does to a machine. The host runs on.
+namespace platform {
+
+// Ends the sessions and the services with all of the client's programs, does what was put off until now, and
+// starts the machine again. False when it is going down already.
+bool restartMachine();
+
+// Has a file or an empty folder deleted by the next restart.
+void deleteAtRestart(const std::wstring& path);
+
+// Ends the services and their supervisors where they stand; for use during a shutdown.
+void killServices();
+
+} // namespace platform

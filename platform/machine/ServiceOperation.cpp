@@ -1,0 +1,111 @@
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include "Text.h"
+#include "platform/machine/ServiceControl.h"
+#include "platform/machine/ServiceHandles.h"
+#include "platform/machine/Shutdown.h"
+#include "platform/machine/Supervisor.h"
+#include "platform/system/CommandLine.h"
+
+// Starting services and sending them controls.
+namespace {
+
+using namespace platform;
+
+// Starting a service and sending it a control take no longer.
+constexpr std::chrono::seconds patience(30);
+
+DWORD start(const Service& known, const std::wstring& arguments) {
+    {
+        database::Transaction transaction;
+        const auto service = findService(known.id);
+        if (!service || service->start == SERVICE_DISABLED) return ERROR_SERVICE_DISABLED;
+        if (!service->isStopped()) return ERROR_SERVICE_ALREADY_RUNNING;
+        if (Shutdown::isUnderWay()) return ERROR_SHUTDOWN_IN_PROGRESS;
+        std::error_code ignored;
+        const auto program = splitCommandLine(service->command).front();
+        if (!std::filesystem::is_regular_file(text::toUtf8(program), ignored)) return ERROR_FILE_NOT_FOUND;
+        // A former process that is still about to end is no longer the service's.
+        database::run(
+            "UPDATE service SET state = ?, arguments = ?, exit_code = 0, specific_exit_code = 0,"
+            " automatic = 0, process = NULL, connected = 0 WHERE id = ?",
+            SERVICE_START_PENDING, arguments, service->id);
+        transaction.commit();
+    }
+    const auto deadline = std::chrono::steady_clock::now() + patience;
+    auto service = findService(known.id);
+    if (service) keepSupervised(*service);
+    while (service && !service->isConnected && !service->isStopped()) {
+        if (std::chrono::steady_clock::now() > deadline) return ERROR_SERVICE_REQUEST_TIMEOUT;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        service = findService(known.id);
+    }
+    return !service || service->isConnected ? ERROR_SUCCESS : service->status.dwWin32ExitCode;
+}
+
+struct ControlRule {
+    DWORD control;
+    DWORD access;
+    // What the service must have said that it accepts.
+    DWORD accepted;
+};
+constexpr ControlRule controlRules[] = {
+    {SERVICE_CONTROL_STOP, SERVICE_STOP, SERVICE_ACCEPT_STOP},
+    {SERVICE_CONTROL_PAUSE, SERVICE_PAUSE_CONTINUE, SERVICE_ACCEPT_PAUSE_CONTINUE},
+    {SERVICE_CONTROL_CONTINUE, SERVICE_PAUSE_CONTINUE, SERVICE_ACCEPT_PAUSE_CONTINUE},
+    {SERVICE_CONTROL_INTERROGATE, SERVICE_INTERROGATE, 0},
+    {SERVICE_CONTROL_PARAMCHANGE, SERVICE_PAUSE_CONTINUE, SERVICE_ACCEPT_PARAMCHANGE},
+};
+
+// The others only the system sends.
+std::optional<ControlRule> ruleOf(DWORD control) {
+    if (control >= SERVICE_CONTROL_USER && control <= 255)
+        return ControlRule{control, SERVICE_USER_DEFINED_CONTROL, 0};
+    for (const auto& rule : controlRules) {
+        if (rule.control == control) return rule;
+    }
+    return std::nullopt;
+}
+
+DWORD control(const Service& service, const ControlRule& rule) {
+    switch (service.status.dwCurrentState) {
+        case SERVICE_STOPPED:
+            return ERROR_SERVICE_NOT_ACTIVE;
+        case SERVICE_START_PENDING:
+        case SERVICE_STOP_PENDING:
+            return ERROR_SERVICE_CANNOT_ACCEPT_CTRL;
+    }
+    if ((service.status.dwControlsAccepted & rule.accepted) != rule.accepted)
+        return ERROR_INVALID_SERVICE_CONTROL;
+    return sendControl(service.id, {rule.control}, patience);
+}
+
+} // namespace
+
+BOOL StartServiceW(SC_HANDLE handle, DWORD count, LPCWSTR* arguments) {
+    return withService(
+        handle, SERVICE_START,
+        [&](const Service& service) {
+            return start(service, joinCommandLine({arguments, arguments + (arguments ? count : 0)}));
+        },
+        ERROR_SERVICE_DISABLED);
+}
+
+BOOL ControlService(SC_HANDLE handle, DWORD code, SERVICE_STATUS* status) {
+    const auto rule = ruleOf(code);
+    if (!rule) return succeeded(ERROR_INVALID_SERVICE_CONTROL);
+    return withService(handle, rule->access, [&](const Service& service) {
+        const auto error = control(service, *rule);
+        if (const auto now = findService(service.id); now && status) *status = now->status;
+        return error;
+    });
+}
+
+BOOL QueryServiceStatus(SC_HANDLE handle, SERVICE_STATUS* status) {
+    return withService(handle, SERVICE_QUERY_STATUS, [&](const Service& service) {
+        *status = service.status;
+        return ERROR_SUCCESS;
+    });
+}
