@@ -130,7 +130,7 @@ TEST_CASE("A program of the client tells its whole exit code, even when its pare
     const TestMachine machine;
     const auto idFile = machine.folder() / "id";
     const auto self = std::filesystem::read_symlink("/proc/self/exe");
-    const Program parent(L"/bin/sh -c \"'" + self.wstring() + L"' [.cut] > /dev/null & echo $! > " +
+    const Program parent(L"/bin/sh -c \"'" + self.wstring() + L"' '[.cut]' > /dev/null & echo $! > " +
                          idFile.wstring() + L'"');
     CHECK(endOf(parent.handle()) == 0);
     const auto id = static_cast<DWORD>(std::stoul(contentOf(idFile)));

@@ -66,6 +66,7 @@ TEST_CASE("two platforms", "[.]") {
 }
 
 TEST_CASE("A second platform ends the process") {
+    const TestMachine machine;
     const auto command = common::util::getModulePath().string() + " \"two platforms\" > /dev/null 2>&1";
     CHECK(std::system(command.c_str()) != 0);
 }
