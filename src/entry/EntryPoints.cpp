@@ -7,6 +7,7 @@
 #include "common/CommandLine.h"
 #include "entry/ApplicationHandler.h"
 #include "entry/MainApplication.h"
+#include "logger-process/LoggerProcess.h"
 #include "objbase.h"
 
 namespace {
@@ -53,7 +54,7 @@ int SV_ProcessCheckerWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return notBuiltYet("The process checker");
 }
 int SV_LoggerProcessMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return notBuiltYet("The logger process");
+    return loggerprocess::loggerProcessMain();
 }
 int SV_ComponentTestWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return notBuiltYet("The component test");

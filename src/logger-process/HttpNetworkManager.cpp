@@ -1,0 +1,64 @@
+#include "logger-process/HttpNetworkManager.h"
+
+#include <QAuthenticator>
+#include <QLoggingCategory>
+#include <QMetaEnum>
+#include <QNetworkProxy>
+#include <QNetworkReply>
+#include <boost/assert.hpp>
+
+namespace loggerprocess {
+namespace {
+
+Q_LOGGING_CATEGORY(category, "HttpNetworkManager")
+
+constexpr auto credentialsKey = L"com.Ostrel.Solvane.ProxyCredentials";
+constexpr int silenceLimitMs = 15'000;
+
+QByteArray verbOf(IHttpQuery::Operation operation) {
+    constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
+    const auto index = static_cast<std::size_t>(operation);
+    BOOST_ASSERT_MSG(index < std::size(verbs), "Not supported Network Operation Type");
+    return index < std::size(verbs) ? verbs[index] : "GET";
+}
+
+} // namespace
+
+HttpNetworkManager::HttpNetworkManager() {
+    QObject::connect(&_manager, &QNetworkAccessManager::proxyAuthenticationRequired, &_manager,
+                     [this](const QNetworkProxy& proxy, QAuthenticator* authenticator) {
+                         onProxyAuthenticationRequired(proxy, *authenticator);
+                     });
+}
+
+void HttpNetworkManager::setApiKey(const std::string& apiKey) {
+    _authorization = "API-KEY " + QByteArray::fromStdString(apiKey);
+}
+
+QNetworkReply* HttpNetworkManager::executeRequest(const std::string& url, const std::string& body,
+                                                  IHttpQuery::Operation operation) {
+    const QUrl address(QString::fromStdString(url), QUrl::TolerantMode);
+    if (!address.isValid()) qCWarning(category, "Invalid request URL.");
+    QNetworkRequest request(address);
+    request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
+    request.setRawHeader("Authorization", _authorization);
+    request.setTransferTimeout(silenceLimitMs);
+    return _manager.sendCustomRequest(request, verbOf(operation), QByteArray::fromStdString(body));
+}
+
+void HttpNetworkManager::onProxyAuthenticationRequired(const QNetworkProxy& proxy,
+                                                       QAuthenticator& authenticator) {
+    qCInfo(category).noquote().nospace()
+        << "Proxy authentication required for: " << proxy.hostName() << ":" << proxy.port();
+    std::wstring user, password;
+    _credentials.load(credentialsKey, user, password);
+    authenticator.setUser(QString::fromStdWString(user));
+    authenticator.setPassword(QString::fromStdWString(password));
+}
+
+const char* networkErrorName(int code) {
+    const auto* const name = QMetaEnum::fromType<QNetworkReply::NetworkError>().valueToKey(code);
+    return name ? name : "UnknownError";
+}
+
+} // namespace loggerprocess

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <chrono>
+#include <string>
+#include <unordered_map>
+
+#include <QLocalSocket>
+#include <QObject>
+
+#include "common/Params.h"
+#include "logger-process/LogCollector.h"
+#include "qt-platform/LocalSocketFrame.h"
+#include "qt-platform/UniqueLocalServer.h"
+
+namespace loggerprocess {
+
+// The logger process's door: every process of the installation connects to it and sends its telemetry events.
+// The first main process among them is the owner. When it goes, or none comes, the logger process ends.
+class LocalSocketServer final : public QObject {
+public:
+    explicit LocalSocketServer(common::Params& params);
+    ~LocalSocketServer() override;
+
+    // The owner waits for ten seconds, then it ends this process by force.
+    void onCloseRequested();
+
+private:
+    void listen();
+    void onNewConnection();
+    void onReadyRead(QLocalSocket* client);
+    void onEvent(const std::string& event, QLocalSocket* client);
+    void identifyOwner(const std::string& event, QLocalSocket* client);
+    void onDisconnected(QLocalSocket* client);
+    void onIdleTimeout();
+    void broadcastFailedRequest(const std::string& error);
+    void end(std::chrono::seconds updaterLimit);
+
+    const bool _simulatesCrash;
+    UniqueLocalServer _server;
+    std::unordered_map<QLocalSocket*, frame::Reader> _clients;
+    QLocalSocket* _owner = nullptr;
+    bool _isEnding = false;
+    LogCollector _collector;
+};
+
+} // namespace loggerprocess

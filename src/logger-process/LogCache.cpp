@@ -1,0 +1,122 @@
+#include "logger-process/LogCache.h"
+
+#include <QDataStream>
+#include <QDir>
+#include <QLoggingCategory>
+#include <algorithm>
+
+#include "logger-process/JsonDataTypes.h"
+
+namespace loggerprocess {
+namespace {
+
+Q_LOGGING_CATEGORY(category, "FileCacheHandler")
+
+constexpr auto folder = "appdata";
+constexpr auto batchFiles = "CachedLogs";
+constexpr auto openEventsFile = "appdata/CachedEvents.log";
+constexpr auto timeFormat = "yyyyMMdd__hh_mm_ss_zzz";
+
+QStringList listCacheFiles() {
+    return QDir(folder).entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files, QDir::Name);
+}
+
+// Length and text: the form that QDataStream gives a QByteArray.
+QByteArray toRecord(const std::string& text) {
+    QByteArray record;
+    QDataStream(&record, QIODevice::WriteOnly).writeBytes(text.data(), static_cast<uint>(text.size()));
+    return record;
+}
+
+// A record that a crash has cut off is no JSON, and neither is what a disk error has left.
+std::vector<std::string> readRecords(QIODevice& file) {
+    std::vector<std::string> records;
+    QDataStream stream(&file);
+    while (!stream.atEnd()) {
+        QByteArray text;
+        stream >> text;
+        if (JsonDataTypes::isJsonObject(text.toStdString())) {
+            records.push_back(text.toStdString());
+        } else {
+            qCWarning(category, "A record of %d bytes can't be read, it is left out", text.size());
+        }
+    }
+    return records;
+}
+
+} // namespace
+
+LogCache::LogCache() : _openEvents(openEventsFile) {
+    QDir().mkpath(folder);
+    if (!_openEvents.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
+        qCWarning(category) << "Couldn't open file with name:" << _openEvents.fileName();
+}
+
+std::vector<LogCache::Batch> LogCache::readCachedLogs() {
+    const auto names = listCacheFiles();
+    if (names.isEmpty()) qCInfo(category, "No logs were cached before.");
+    std::vector<Batch> batches;
+    for (const auto& name : names) {
+        const auto time =
+            name.mid(static_cast<int>(strlen(batchFiles)) + 1, static_cast<int>(strlen(timeFormat)));
+        _lastTime = std::max(_lastTime, QDateTime::fromString(time + "Z", QString(timeFormat) + "t"));
+
+        QFile file(QDir(folder).filePath(name));
+        if (!file.open(QIODevice::ReadOnly)) {
+            qCWarning(category) << "Couldn't open cache file with name:" << name;
+            continue;
+        }
+        const auto records = readRecords(file);
+        _batches[file.fileName()] = static_cast<int>(records.size());
+        for (const auto& text : records) batches.push_back({text, file.fileName()});
+        if (records.empty()) file.remove();
+    }
+    return batches;
+}
+
+LogCache::Batch LogCache::writeCachedLogs(std::string records) {
+    const auto name = nextFileName();
+    // Under another name until it is whole.
+    QFile file(name + ".new");
+    const auto record = toRecord(records);
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || file.write(record) != record.size() ||
+        !file.rename(name)) {
+        qCWarning(category) << "Couldn't open file with name:" << batchFiles << file.errorString();
+        file.remove();
+        return {std::move(records), {}};
+    }
+    _batches[name] = 1;
+    return {std::move(records), name};
+}
+
+void LogCache::remove(const Batch& batch) {
+    const auto file = _batches.find(batch.file);
+    if (file == _batches.end() || --file->second > 0) return;
+    if (!QFile::remove(batch.file))
+        qCWarning(category) << "Could not remove file after reading it:" << batch.file;
+    _batches.erase(file);
+}
+
+std::vector<std::string> LogCache::readOpenEvents() {
+    _openEvents.seek(0);
+    return readRecords(_openEvents);
+}
+
+void LogCache::addOpenEvent(const std::string& event) {
+    _openEvents.write(toRecord(event));
+}
+
+void LogCache::clearOpenEvents() {
+    _openEvents.resize(0);
+    _openEvents.seek(0);
+}
+
+QString LogCache::nextFileName() {
+    // The clock's local time, counted on without its changes between summer and winter.
+    auto time = QDateTime::currentDateTime();
+    time.setTimeSpec(Qt::UTC);
+    _lastTime = _lastTime.isValid() ? std::max(time, _lastTime.addMSecs(1)) : time;
+    return QDir(folder).filePath(QString("%1_%2.log").arg(batchFiles, _lastTime.toString(timeFormat)));
+}
+
+} // namespace loggerprocess

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include <QDateTime>
+#include <QFile>
+
+namespace loggerprocess {
+
+// Keeps what the server has not confirmed in files, so that no end of the process, orderly or not, loses it.
+// The files lie in "appdata" in the current directory.
+class LogCache {
+public:
+    struct Batch {
+        std::string records;
+        // Empty when it could not be written.
+        QString file;
+    };
+
+    LogCache();
+
+    // What earlier processes have left, oldest first.
+    std::vector<Batch> readCachedLogs();
+    Batch writeCachedLogs(std::string records);
+    // The batch is confirmed or given up. Its file goes when that holds for all that is in it.
+    void remove(const Batch& batch);
+
+    // The events of the batch that is still open.
+    std::vector<std::string> readOpenEvents();
+    void addOpenEvent(const std::string& event);
+    void clearOpenEvents();
+
+private:
+    QString nextFileName();
+
+    // How many batches of a file are still needed.
+    std::map<QString, int> _batches;
+    // Files are read in the order of their names, whatever the clock does.
+    QDateTime _lastTime;
+    QFile _openEvents;
+};
+
+} // namespace loggerprocess

@@ -1,0 +1,38 @@
+#include "logger-process/SessionParams.h"
+
+#include <QtGlobal>
+
+#include "Text.h"
+#include "common/Folders.h"
+#include "common/JsonFileParams.h"
+#include "system/ApplicationType.h"
+
+namespace loggerprocess {
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path addFile(common::Params& params, const char* name, ParamsPriority priority) {
+    const fs::path workFolder = params.getValue("WorkFolder");
+    const auto path = (workFolder.empty() ? common::util::getModuleDirectory() : workFolder) / name;
+    std::error_code ignored;
+    if (!fs::exists(path, ignored)) qInfo("cant find: %s", path.c_str());
+    params.addLayer(std::make_unique<common::JsonFileParams>(text::toWide(path.string()),
+                                                             common::IParams::AccessLevel::ReadOnly),
+                    priority, true);
+    return path;
+}
+
+} // namespace
+
+fs::path addSessionParams(common::Params& params) {
+    const bool isAttended =
+        params.getValue("SessionType") == helper::toString(helper::ApplicationType::Attended);
+    return addFile(params, isAttended ? "params.json" : "unattended.json", Session);
+}
+
+void addMandatoryParams(common::Params& params) {
+    addFile(params, "mandatory.json", Mandatory);
+}
+
+} // namespace loggerprocess
