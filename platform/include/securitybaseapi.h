@@ -21,6 +21,8 @@ using PSID = SID*;
 
 enum SID_NAME_USE { SidTypeUser = 1, SidTypeGroup = 2, SidTypeWellKnownGroup = 5, SidTypeUnknown = 8 };
 enum WELL_KNOWN_SID_TYPE {
+    // Who is signed in at a screen, and the programs of theirs.
+    WinInteractiveSid = 11,
     WinAuthenticatedUserSid = 17,
     WinLocalSystemSid = 22,
     WinBuiltinAdministratorsSid = 26,

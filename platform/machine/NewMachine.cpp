@@ -108,6 +108,9 @@ void setUpNewMachine() {
     for (const auto& [key, name, text] : texts) {
         registry::setText(registry::createKey(registry::localMachine, key)->id, name, text);
     }
+    // Policies are set in it, never the key itself.
+    registry::createKey(registry::localMachine,
+                        L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System");
 }
 
 } // namespace platform

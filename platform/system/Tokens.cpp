@@ -24,6 +24,7 @@ struct KnownSid {
     SID sid;
 };
 constexpr KnownSid knownSids[] = {
+    {WinInteractiveSid, {1, 1, SECURITY_NT_AUTHORITY, {4}}},
     {WinAuthenticatedUserSid, {1, 1, SECURITY_NT_AUTHORITY, {11}}},
     {WinLocalSystemSid, {1, 1, SECURITY_NT_AUTHORITY, {18}}},
     {WinBuiltinAdministratorsSid, {1, 2, SECURITY_NT_AUTHORITY, {32, 544}}},
@@ -53,8 +54,20 @@ std::optional<SID> parseSid(const std::wstring& text) {
 }
 
 bool isMember(const platform::Identity& identity, const SID& group) {
-    if (group == knownSids[0].sid) return true;
-    if (group == knownSids[2].sid) return identity.isAdministrator();
+    const auto known = std::find_if(std::begin(knownSids), std::end(knownSids),
+                                    [&](const auto& entry) { return entry.sid == group; });
+    if (known != std::end(knownSids)) {
+        switch (known->type) {
+            case WinAuthenticatedUserSid:
+                return true;
+            case WinInteractiveSid:
+                return identity.sid != platform::systemAccount().sid;
+            case WinBuiltinAdministratorsSid:
+                return identity.isAdministrator();
+            case WinLocalSystemSid:
+                break;
+        }
+    }
     const auto own = parseSid(identity.sid);
     return own && *own == group;
 }

@@ -1,0 +1,32 @@
+#include "sas.h"
+
+#include <cstring>
+
+#include "platform/machine/Database.h"
+#include "platform/machine/Journal.h"
+#include "platform/machine/Registry.h"
+
+namespace {
+
+using namespace platform;
+
+// 1 lets services do it, 2 the user's programs, 3 both.
+DWORD policy() {
+    const auto key = registry::findKey(registry::localMachine,
+                                       L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System");
+    const auto value = key ? registry::findValue(*key, L"SoftwareSASGeneration") : std::nullopt;
+    DWORD number = 0;
+    if (value && value->type == REG_DWORD && value->data.size() == sizeof(number)) {
+        std::memcpy(&number, value->data.data(), sizeof(number));
+    }
+    return number;
+}
+
+} // namespace
+
+void SendSAS(BOOL asUser) {
+    database::errorCodeOf([&] {
+        if (policy() & (asUser ? 2 : 1)) journal("Ctrl+Alt+Del");
+        return ERROR_SUCCESS;
+    });
+}
