@@ -9,6 +9,8 @@
 #include "entry/MainApplication.h"
 #include "logger-process/LoggerProcess.h"
 #include "objbase.h"
+#include "process-checker/ProcessCheckerMain.h"
+#include "ui/PlaceholderUi.h"
 
 namespace {
 
@@ -42,16 +44,16 @@ int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return runMainProcess(helper::ApplicationType::Unattended);
 }
 int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return notBuiltYet("The user interface");
+    return solvane::ui::placeholderUiMain();
 }
 int SV_UnattendedUiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return notBuiltYet("The tray interface");
+    return solvane::ui::placeholderUiMain();
 }
 int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return notBuiltYet("The remover");
 }
-int SV_ProcessCheckerWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return notBuiltYet("The process checker");
+int SV_ProcessCheckerWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
+    return solvane::processchecker::processCheckerMain(instance, previous, commandLine, show);
 }
 int SV_LoggerProcessMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return loggerprocess::loggerProcessMain();

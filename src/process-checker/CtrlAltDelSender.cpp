@@ -1,0 +1,33 @@
+#include "process-checker/CtrlAltDelSender.h"
+
+#include "sas.h"
+#include "system/RegistryHandler.h"
+
+namespace solvane::processchecker {
+namespace {
+
+constexpr auto key = L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System";
+constexpr auto name = L"SoftwareSASGeneration";
+constexpr DWORD servicesAreAllowed = 1;
+
+} // namespace
+
+void CtrlAltDelSender::send() {
+    DWORD previous = 0;
+    const auto status = common::RegistryHandler::getValue(key, name, previous);
+    const bool isKnown = status == ERROR_SUCCESS || status == ERROR_FILE_NOT_FOUND;
+    if (!isKnown) {
+        _logger.error("Cannot read previous policy setting from registry!");
+    } else {
+        if (status == ERROR_FILE_NOT_FOUND) _logger.debug("CtrlAltDel policy is not configured yet!");
+        common::RegistryHandler::setValue(servicesAreAllowed, key, name);
+    }
+
+    _logger.info("Sending CtrlAltDel");
+    SendSAS(FALSE);
+
+    if (status == ERROR_SUCCESS) common::RegistryHandler::setValue(previous, key, name);
+    if (status == ERROR_FILE_NOT_FOUND) common::RegistryHandler::deleteValue(key, name);
+}
+
+} // namespace solvane::processchecker

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "common/Logger.h"
+
+namespace solvane::processchecker {
+
+// Raises Ctrl+Alt+Del, which only a service may do, and only while a policy of the computer allows it. The
+// policy is set for that moment and then put back.
+class CtrlAltDelSender {
+public:
+    void send();
+
+private:
+    common::Logger _logger{"CtrlAltDelSender"};
+};
+
+} // namespace solvane::processchecker

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+
+namespace solvane::processchecker {
+
+// Where the main process is, as far as the process checker knows.
+enum class State : std::int32_t {
+    Init,
+    ApplicationStarted,
+    ApplicationStopped,
+    ApplicationStopping,
+    // It opens a media session, which is known to hang at times.
+    MediaCreating,
+    MediaCreated,
+};
+
+enum class Event : std::int32_t {
+    Init,
+    MainApplicationStopped,
+    MainApplicationStopping,
+    IpcListening,
+    MainApplicationStarted,
+    MediaCreating,
+    MediaCreated,
+    SessionChanged,
+    IpcConnected,
+    IpcDisconnected,
+    UpdateStarted,
+    UpdateFailed,
+};
+
+// Empty for a value outside the list.
+const char* toString(State state);
+const char* toString(Event event);
+
+} // namespace solvane::processchecker

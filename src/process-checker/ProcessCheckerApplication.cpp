@@ -1,0 +1,274 @@
+#include "process-checker/ProcessCheckerApplication.h"
+
+#include <utility>
+
+#include "Text.h"
+#include "process-checker/RestartAfterReboot.h"
+#include "system/CrashHandler.h"
+#include "system/ProcessState.h"
+#include "system/ServiceRegistration.h"
+#include "system/Services.h"
+
+using common::SessionChangeEvent;
+using common::events::EventBus;
+using helper::ApplicationType;
+using namespace interprocess::ipcmessages;
+
+namespace solvane::processchecker {
+namespace {
+
+constexpr std::int64_t monitoringPeriod = 1000;
+constexpr int mediaPolls = 100;
+constexpr int stoppingPolls = 20;
+constexpr int uninstallingPolls = 120;
+
+bool isRunning(const helper::ComponentInfo& component) {
+    return common::util::isProcessRunning(component.processId) == common::util::ProcessState::Running;
+}
+
+} // namespace
+
+std::unique_ptr<ProcessCheckerApplication> createProcessCheckerApplication(
+    const common::IApplication::Arguments& arguments, common::ITaskScheduler& scheduler,
+    common::IParams& params, helper::ApplicationBundle& bundle, QtCorePlatform& platform) {
+    auto application =
+        std::make_unique<ProcessCheckerApplication>(arguments, scheduler, params, bundle, platform);
+    return application->start() ? std::move(application) : nullptr;
+}
+
+ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common::ITaskScheduler& scheduler,
+                                                     common::IParams& params,
+                                                     helper::ApplicationBundle& bundle,
+                                                     QtCorePlatform& platform)
+    : Application(std::move(arguments), params),
+      _logger("ProcessCheckerApplication"),
+      _scheduler(scheduler),
+      _bundle(bundle),
+      _machine(this),
+      _taskQueue(scheduler.createTaskQueue("ProcessCheckerApplication")),
+      _ipcController(
+          createIpcController(scheduler, &platform, helper::toString(ApplicationType::ProcessChecker))) {
+    addTransitions();
+    _machine.setDelegate(this);
+}
+
+ProcessCheckerApplication::~ProcessCheckerApplication() {
+    if (_uninstallNecessary && isService()) {
+        const auto name = common::serviceutils::getServiceName(_bundle.mainComponent().type, &_params, false);
+        common::util::deleteMsiEntry(_params, name, !_msiUninstall);
+    } else if (_uninstallNecessary && !unregisterRestartAfterReboot(_params)) {
+        _logger.warning("Processchecker could not unregister itself to not restart after reboot.");
+    }
+    quit();
+    for (auto& subscription : _subscriptions) subscription.disconnect();
+}
+
+bool ProcessCheckerApplication::start() {
+    if (_params.getBool("SessionEnded", false)) return false;
+
+    SetupCrashHandler(_params, "ProcessChecker");
+    if (!isService() && !registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {
+        _logger.warning("Processchecker could not register itself to restart after reboot.");
+    }
+    auto& bus = EventBus::instance();
+    _subscriptions.push_back(
+        bus.subscribe(common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+            handleSessionChangeEvent(
+                static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
+        }));
+    _subscriptions.push_back(
+        bus.subscribe(common::events::IncomingCustomControlMessage::Type, [this](const auto& event) {
+            handleCustomControlMessage(static_cast<CustomControlMessage>(
+                static_cast<const common::events::IncomingCustomControlMessage&>(*event).index));
+        }));
+
+    // Nothing runs yet, so this brings the first start.
+    waitForQuitApplicationWithTimeout(20);
+    repeat(
+        [this](int) {
+            monitorProcesses();
+            return true;
+        },
+        monitoringPeriod);
+    _ipcController->addObserver(this);
+    _ipcController->start();
+    _logger.info("ProcessChecker started");
+    return true;
+}
+
+void ProcessCheckerApplication::quit() {
+    if (std::exchange(_isQuitting, true)) return;
+    _taskQueue->finish(
+        [this](bool&, std::uint32_t) {
+            _logger.info("Quit Application");
+            _uiKeepAlive = false;
+            _finalQuit = true;
+            _ipcController->removeObserver(this);
+            _ipcController->stop();
+            _logger.info("over and out");
+            _scheduler.stop();
+        },
+        true);
+}
+
+void ProcessCheckerApplication::stopProcesses(bool final) {
+    _logger.info("solvane::processchecker::ProcessCheckerApplication::stopProcesses");
+    if (final) {
+        _pauseChecking = true;
+        _finalQuit = true;
+        _uiKeepAlive = false;
+        _logger.trace("stopProcesses _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);
+        askUiToQuit();
+    }
+    if (isRunning(_bundle.mainComponent())) {
+        _logger.info("Stopping main process");
+        if (!_ipcController->sendSync(_bundle.mainComponent().type,
+                                      persistence::json_serialize(QuitRequest{true, false}))) {
+            _logger.warning("Main application was not running, could not send a quit request.");
+        }
+        _machine.raiseEvent(Event::MainApplicationStopping);
+    } else {
+        _logger.debug("Main application is not running, no need it to be stopped.");
+        onStopped();
+    }
+}
+
+void ProcessCheckerApplication::queueStart(const char* reason) {
+    if (std::exchange(_isStartQueued, true)) return;
+    push([this, reason] {
+        _isStartQueued = false;
+        // The end may have become final meanwhile.
+        if (_finalQuit) return quit();
+        _logger.debug("%s", reason);
+        startMainApplication();
+    });
+}
+
+void ProcessCheckerApplication::startMainApplication() {
+    const auto& main = _bundle.mainComponent();
+    if (isRunning(main)) {
+        _logger.warning("Main component is running already, stopping it before start a new one.");
+        return waitForQuitApplicationWithTimeout(3);
+    }
+    ++_quitWait;
+    ++_update;
+    std::vector<std::wstring> arguments{
+        L"-RegisteredProcess",   L"1",
+        L"-ParentProcessId",     std::to_wstring(GetCurrentProcessId()),
+        L"-WtsStartingUsername", text::toWide(_params.getValue("WtsStartingUsername")),
+        L"-ServiceName",         text::toWide(_params.getValue("ServiceName"))};
+    if (isService()) arguments.emplace_back(L"-Service");
+    _logger.info("Start application: %s", helper::toString(main.type));
+    _bundle.startMainComponent(arguments);
+
+    _pauseChecking = false;
+    _logger.trace("Start application, _pauseChecking: False");
+    _machine.raiseEvent(Event::MainApplicationStarted);
+}
+
+void ProcessCheckerApplication::waitForQuitApplicationWithTimeout(int seconds) {
+    _pauseChecking = true;
+    _logger.debug("waitForQuitApplicationWithTimeout _pauseChecking:%d", _pauseChecking);
+    const auto haveEnded = [this] {
+        return !isRunning(_bundle.mainComponent()) && !isRunning(_bundle.uiComponent());
+    };
+    const int wait = ++_quitWait;
+    if (haveEnded()) return _machine.raiseEvent(Event::MainApplicationStopped);
+    repeat(
+        [this, haveEnded, wait, seconds](int polls) {
+            if (wait != _quitWait) return false;
+            if (!haveEnded()) {
+                if (polls < seconds) return true;
+                _logger.info("Kill all processes.");
+                killProcesses();
+            }
+            _machine.raiseEvent(Event::MainApplicationStopped);
+            return false;
+        },
+        1000);
+}
+
+// After a final stop nobody would look after the user interface any more, so it goes first.
+void ProcessCheckerApplication::onStopped() {
+    if (_finalQuit) return waitForQuitApplicationWithTimeout(3);
+    _machine.raiseEvent(Event::MainApplicationStopped);
+}
+
+void ProcessCheckerApplication::killProcesses() {
+    if (isRunning(_bundle.mainComponent())) _bundle.killMainComponent();
+    if (isRunning(_bundle.uiComponent())) _bundle.killUiComponent();
+}
+
+void ProcessCheckerApplication::askUiToQuit() {
+    const auto& ui = _bundle.uiComponent();
+    if (isRunning(ui)) _ipcController->sendSync(ui.type, persistence::json_serialize(QuitRequest{}));
+}
+
+void ProcessCheckerApplication::monitorProcesses() {
+    const auto& main = _bundle.mainComponent();
+    if (_pauseChecking) return;
+    if (isRunning(main)) return keepUiRunning();
+    if (!main.isRestartDue()) return;
+    _logger.info("Application suddenly stopped.");
+    _machine.raiseEvent(Event::MainApplicationStopped);
+    _pauseChecking = true;
+    _logger.trace("queueProcessMonitoringTask -  _pauseChecking:%d", _pauseChecking);
+}
+
+void ProcessCheckerApplication::keepUiRunning() {
+    const auto& ui = _bundle.uiComponent();
+    if (!_uiKeepAlive || isRunning(ui) || !_bundle.mainComponent().isConnected) return;
+    // A start that is held back has not failed.
+    if (!ui.isRestartDue()) return;
+    if (_bundle.startUiComponent()) {
+        _logger.debug("Ui should run. _uiKeepAlive:%d", _uiKeepAlive);
+        return;
+    }
+    // Whoever has just signed in gets a desktop soon. Anything else would only fail again.
+    const bool isArriving = _lastSessionChange == SessionChangeEvent::SignedIn ||
+                            _lastSessionChange == SessionChangeEvent::Unlocked;
+    _uiKeepAlive = isArriving && isDesktopMissing();
+}
+
+bool ProcessCheckerApplication::isDesktopMissing() const {
+    const auto session = WTSGetActiveConsoleSessionId();
+    return session == common::wts::noSession ||
+           common::wts::FindProcessInSession(session, L"explorer.exe") == common::wts::noProcess;
+}
+
+bool ProcessCheckerApplication::watchMediaCreation(int polls) {
+    if (_machine.state() != State::MediaCreating) return false;
+    if (polls <= mediaPolls) return true;
+    _logger.warning("Stuck in media creating, kill application");
+    killProcesses();
+    _machine.raiseEvent(Event::MainApplicationStopped);
+    _uiKeepAlive = true;
+    _logger.trace("OnMediaCreating task _uiKeepAlive:%d", _uiKeepAlive);
+    return false;
+}
+
+bool ProcessCheckerApplication::watchStopping(int polls) {
+    if (_machine.state() != State::ApplicationStopping) return false;
+    if (!isRunning(_bundle.mainComponent())) {
+        _logger.info("Application stopped after stopping state.");
+    } else {
+        if (polls < (_uninstallNecessary ? uninstallingPolls : stoppingPolls)) return true;
+        _logger.warning("Application is still running in stopping state, kill it.");
+        killProcesses();
+    }
+    onStopped();
+    return false;
+}
+
+void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {
+    _taskQueue->push([task = std::move(task)](bool&, std::uint32_t) { task(); }, priority);
+}
+
+// The first poll comes after one period.
+void ProcessCheckerApplication::repeat(std::function<bool(int)> poll, std::int64_t periodMs) {
+    _taskQueue->push([poll = std::move(poll), polls = 0](bool& runAgain,
+                                                         std::uint32_t) mutable { runAgain = poll(++polls); },
+                     periodMs);
+}
+
+} // namespace solvane::processchecker

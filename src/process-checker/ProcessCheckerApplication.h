@@ -1,0 +1,135 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/EventBus.h"
+#include "common/FiniteStateMachine.h"
+#include "common/Logger.h"
+#include "common/SessionChangeEvent.h"
+#include "entry/Application.h"
+#include "interprocess/IpcMessage.h"
+#include "process-checker/CtrlAltDelSender.h"
+#include "process-checker/CustomControlMessage.h"
+#include "process-checker/ProcessApplicationState.h"
+#include "system/ApplicationBundle.h"
+
+namespace solvane::processchecker {
+
+// The watchdog. It starts the main process, starts it again when it ends, and ends it when it hangs; while it
+// runs, the user interface beside it is kept running too. It obeys the main process, which says when an end
+// is meant for good, and the Windows service that it runs as.
+//
+// Lives on the main loop, where nothing may block: its times are counted in polls.
+class ProcessCheckerApplication final
+    : public common::Application,
+      private interprocess::IIpcControllerClient,
+      private common::FiniteStateMachineDelegate<ProcessCheckerApplication, State, Event> {
+public:
+    ProcessCheckerApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+                              helper::ApplicationBundle& bundle, QtCorePlatform& platform);
+    // Removes what would start the client again, if the main process has asked for it.
+    ~ProcessCheckerApplication() override;
+
+    // False when the customer's session has ended for good: there is nothing to watch then.
+    bool start() override;
+    void quit() override;
+    // Asks the main process to end. After a final stop the watchdog quits as well.
+    void stopProcesses(bool final);
+
+private:
+    using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;
+    using Priority = common::ITaskQueue::TaskPriority;
+
+    void addTransitions();
+    State OnApplicationStopped();
+    State OnApplicationStoppedSessionChanged(common::SessionChangeEvent change);
+    State OnApplicationStoppedIpcDisconnected(std::string peer);
+    State OnIpcListening(std::string transport);
+    State OnApplicationStarted();
+    State OnApplicationStopping();
+    State OnApplicationRunningSessionChanged(common::SessionChangeEvent change);
+    State OnApplicationRunningIpcDisconnected(std::string peer);
+    State OnIpcConnected(std::string peer);
+    State OnMediaCreating();
+    State OnMediaCreated();
+    State OnUpdateStarted();
+    State OnUpdateFailed();
+
+    // FiniteStateMachineDelegate
+    void onStateChange(Machine* machine, const State& from, const State& to) override;
+    void onWillDoEvent(Machine* machine, const State& state, const Event& event) override;
+    void onDropEvent(Machine* machine, const State& state, const Event& event) override;
+
+    // IIpcControllerClient
+    void onIpcListening(const std::string& ownName) override;
+    void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
+    void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
+
+    template <typename... Records>
+    void dispatch(const interprocess::ipcmessages::IpcMessage& message);
+    void handle(const interprocess::ipcmessages::MediaSessionCreating&);
+    void handle(const interprocess::ipcmessages::MediaSessionCreated&);
+    void handle(const interprocess::ipcmessages::QuitRequest& request);
+    void handle(const interprocess::ipcmessages::DiagCommand& command);
+    void handle(const interprocess::ipcmessages::UpdateStatusChanged& update);
+
+    void handleSessionChangeEvent(common::SessionChangeEvent change);
+    void handleCustomControlMessage(CustomControlMessage message);
+    void requestUninstall();
+
+    void queueStart(const char* reason);
+    void startMainApplication();
+    // Reports the main process as stopped once it and the user interface have ended. What takes longer is
+    // ended by force.
+    void waitForQuitApplicationWithTimeout(int seconds);
+    void onStopped();
+    void killProcesses();
+    void askUiToQuit();
+
+    void monitorProcesses();
+    void keepUiRunning();
+    // Polls of a main process that may hang; true to go on.
+    bool watchMediaCreation(int polls);
+    bool watchStopping(int polls);
+
+    void push(std::function<void()> task, Priority priority = Priority::Normal);
+    void repeat(std::function<bool(int polls)> poll, std::int64_t periodMs);
+    bool isService() const { return _params.getBool("Service", false); }
+    bool isDesktopMissing() const;
+
+    common::Logger _logger;
+    common::ITaskScheduler& _scheduler;
+    helper::ApplicationBundle& _bundle;
+    CtrlAltDelSender _ctrlAltDelSender;
+    Machine _machine;
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    const std::unique_ptr<interprocess::IIpcController> _ipcController;
+    std::vector<common::events::IEventBus::Connection> _subscriptions;
+
+    bool _isQuitting = false;
+    bool _uiKeepAlive = true;
+    // While it is set, nobody looks whether the processes run.
+    bool _pauseChecking = true;
+    // The next end of the main process is meant for good.
+    bool _finalQuit = false;
+    bool _uninstallNecessary = false;
+    // The Windows installer is removing the client and looks after its own entry.
+    bool _msiUninstall = false;
+    common::SessionChangeEvent _lastSessionChange = common::SessionChangeEvent::None;
+    // Several events may ask for the same start.
+    bool _isStartQueued = false;
+    // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.
+    int _quitWait = 0;
+    int _update = 0;
+};
+
+// Null when there is nothing to watch.
+std::unique_ptr<ProcessCheckerApplication> createProcessCheckerApplication(
+    const common::IApplication::Arguments& arguments, common::ITaskScheduler& scheduler,
+    common::IParams& params, helper::ApplicationBundle& bundle, QtCorePlatform& platform);
+
+} // namespace solvane::processchecker

@@ -1,0 +1,301 @@
+// What the process checker hears, and what it makes of it: the table of its states.
+
+#include <csignal>
+#include <utility>
+
+#include "common/Masking.h"
+#include "process-checker/ProcessCheckerApplication.h"
+
+using common::SessionChangeEvent;
+using namespace interprocess::ipcmessages;
+
+namespace solvane::processchecker {
+namespace {
+
+constexpr std::int64_t mediaPeriod = 100;
+constexpr std::int64_t stoppingPeriod = 500;
+// An update that has neither failed nor replaced us by then has failed.
+constexpr std::int64_t longestUpdate = 300'000;
+
+} // namespace
+
+void ProcessCheckerApplication::addTransitions() {
+    using Self = ProcessCheckerApplication;
+    const auto add = [this](State state, Event event, auto handler) {
+        _machine.addTransition(state, event, handler);
+    };
+    add(State::Init, Event::MainApplicationStopped, &Self::OnApplicationStopped);
+
+    add(State::ApplicationStopped, Event::MainApplicationStopped, &Self::OnApplicationStopped);
+    add(State::ApplicationStopped, Event::IpcListening, &Self::OnIpcListening);
+    add(State::ApplicationStopped, Event::MainApplicationStarted, &Self::OnApplicationStarted);
+    add(State::ApplicationStopped, Event::SessionChanged, &Self::OnApplicationStoppedSessionChanged);
+    add(State::ApplicationStopped, Event::IpcDisconnected, &Self::OnApplicationStoppedIpcDisconnected);
+
+    add(State::ApplicationStopping, Event::MainApplicationStopped, &Self::OnApplicationStopped);
+    add(State::ApplicationStopping, Event::SessionChanged, &Self::OnApplicationRunningSessionChanged);
+
+    for (const auto running : {State::ApplicationStarted, State::MediaCreating, State::MediaCreated}) {
+        add(running, Event::MainApplicationStopped, &Self::OnApplicationStopped);
+        add(running, Event::MainApplicationStopping, &Self::OnApplicationStopping);
+        add(running, Event::SessionChanged, &Self::OnApplicationRunningSessionChanged);
+        add(running, Event::IpcConnected, &Self::OnIpcConnected);
+        add(running, Event::IpcDisconnected, &Self::OnApplicationRunningIpcDisconnected);
+        add(running, Event::UpdateStarted, &Self::OnUpdateStarted);
+        add(running, Event::UpdateFailed, &Self::OnUpdateFailed);
+    }
+    add(State::ApplicationStarted, Event::MediaCreating, &Self::OnMediaCreating);
+    add(State::MediaCreating, Event::MediaCreated, &Self::OnMediaCreated);
+}
+
+State ProcessCheckerApplication::OnApplicationStopped() {
+    _logger.info("OnApplicationStopped: FinalQuit: %d, UninstallNecessary: %d", _finalQuit,
+                 _uninstallNecessary);
+    // Its link may be reported as lost much later, when the successor is running.
+    const auto& main = _bundle.mainComponent();
+    if (main.isConnected) _bundle.onIpcStateChanged(helper::toString(main.type), false);
+    if (_finalQuit) {
+        push([this] { quit(); });
+    } else {
+        queueStart("Application stopped.");
+    }
+    return State::ApplicationStopped;
+}
+
+State ProcessCheckerApplication::OnApplicationStoppedSessionChanged(SessionChangeEvent) {
+    if (isService()) queueStart("Application stopped because session changed.");
+    return _machine.state();
+}
+
+State ProcessCheckerApplication::OnApplicationStoppedIpcDisconnected(std::string peer) {
+    _bundle.onIpcStateChanged(peer, false);
+    return _machine.state();
+}
+
+State ProcessCheckerApplication::OnIpcListening(std::string transport) {
+    _logger.info("OnIpcListening: %s", transport.c_str());
+    queueStart("Ready for the main application.");
+    return _machine.state();
+}
+
+State ProcessCheckerApplication::OnApplicationStarted() {
+    _logger.trace("OnApplicationStarted _pauseChecking:false");
+    return State::ApplicationStarted;
+}
+
+State ProcessCheckerApplication::OnApplicationStopping() {
+    repeat([this](int polls) { return watchStopping(polls); }, stoppingPeriod);
+    return State::ApplicationStopping;
+}
+
+State ProcessCheckerApplication::OnApplicationRunningSessionChanged(SessionChangeEvent change) {
+    _logger.info("Restart monitoring the processes");
+    _pauseChecking = false;
+    _logger.trace("OnApplicationRunningSessionChanged _pauseChecking:%d", _pauseChecking);
+    push(
+        [this, change] {
+            if (!isService() && change == SessionChangeEvent::SignedOut) return stopProcesses(true);
+            if (_machine.state() != State::ApplicationStopping) return;
+            killProcesses();
+            _machine.raiseEvent(Event::MainApplicationStopped);
+        },
+        Priority::Highest);
+    return _machine.state();
+}
+
+State ProcessCheckerApplication::OnApplicationRunningIpcDisconnected(std::string peer) {
+    _logger.debug("IPC disconnected from %s", peer.c_str());
+    const bool mainIsLost = _bundle.isMainComponent(peer) && _bundle.mainComponent().isConnected;
+    _bundle.onIpcStateChanged(peer, false);
+    if (mainIsLost) {
+        _pauseChecking = true;
+        _logger.trace("OnApplicationRunningIpcDisconnected _pauseChecking: True");
+        _machine.raiseEvent(Event::MainApplicationStopped);
+    }
+    return _machine.state();
+}
+
+State ProcessCheckerApplication::OnIpcConnected(std::string peer) {
+    _logger.debug("OnIpcConnected:%s", peer.c_str());
+    _bundle.onIpcStateChanged(peer, true);
+    if (_bundle.isMainComponent(peer)) {
+        _uiKeepAlive = true;
+        _pauseChecking = false;
+        _logger.trace("OnIpcConnected _pauseChecking:%d", _pauseChecking);
+    }
+    return _machine.state();
+}
+
+State ProcessCheckerApplication::OnMediaCreating() {
+    repeat([this](int polls) { return watchMediaCreation(polls); }, mediaPeriod);
+    return State::MediaCreating;
+}
+
+State ProcessCheckerApplication::OnMediaCreated() {
+    return State::MediaCreated;
+}
+
+State ProcessCheckerApplication::OnUpdateStarted() {
+    _pauseChecking = true;
+    _logger.trace("OnUpdateStarted _pauseChecking:%d", _pauseChecking);
+    _taskQueue->push(
+        [this, update = ++_update](bool&, std::uint32_t) {
+            if (update == _update) _machine.raiseEvent(Event::UpdateFailed);
+        },
+        longestUpdate);
+    return _machine.state();
+}
+
+State ProcessCheckerApplication::OnUpdateFailed() {
+    ++_update;
+    _pauseChecking = false;
+    _logger.trace("OnUpdateFailed _pauseChecking:%d", _pauseChecking);
+    stopProcesses(false);
+    return _machine.state();
+}
+
+void ProcessCheckerApplication::onStateChange(Machine*, const State& from, const State& to) {
+    _logger.info("state change from '%s' to '%s'", toString(from), toString(to));
+    _logger.setSubName(toString(to));
+}
+
+void ProcessCheckerApplication::onWillDoEvent(Machine*, const State& state, const Event& event) {
+    _logger.info("will do event '%s' in '%s'", toString(event), toString(state));
+}
+
+void ProcessCheckerApplication::onDropEvent(Machine*, const State& state, const Event& event) {
+    _logger.info("drop event '%s' in '%s'", toString(event), toString(state));
+}
+
+void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent change) {
+    _logger.info("Session changed to: %s", toString(change));
+    _lastSessionChange = change;
+    _uiKeepAlive = change == SessionChangeEvent::SignedIn || change == SessionChangeEvent::Unlocked;
+    _logger.trace("handleSessionChangeEvent _uiKeepAlive:%d", _uiKeepAlive);
+    switch (change) {
+        case SessionChangeEvent::Locked:
+        case SessionChangeEvent::Unlocked:
+        case SessionChangeEvent::SignedIn:
+        case SessionChangeEvent::SignedOut:
+            push([this, change] { _machine.raiseEvent(Event::SessionChanged, change); }, Priority::Highest);
+            break;
+        case SessionChangeEvent::EndSession:
+            push([this] { quit(); }, Priority::Highest);
+            break;
+        case SessionChangeEvent::PrepareToShutdown:
+            _finalQuit = true;
+            break;
+        case SessionChangeEvent::ShutdownCancelled:
+            _finalQuit = false;
+            break;
+        case SessionChangeEvent::ChangeSession:
+        case SessionChangeEvent::None:
+            break;
+    }
+}
+
+void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage message) {
+    _logger.debug("Custom service control message arrived: %s", toString(message));
+    switch (message) {
+        case CustomControlMessage::SendCtrlAltDel:
+            return _ctrlAltDelSender.send();
+        case CustomControlMessage::MsiUninstallYourself:
+            _msiUninstall = true;
+            [[fallthrough]];
+        case CustomControlMessage::UninstallYourself:
+            requestUninstall();
+    }
+}
+
+// A main process that is just being started again hears of it then.
+void ProcessCheckerApplication::requestUninstall() {
+    const auto main = _bundle.mainComponent().type;
+    const auto request = persistence::json_serialize(CustomerUninstallRequest{});
+    if (!_ipcController->sendSync(main, request)) _ipcController->send(main, request);
+}
+
+void ProcessCheckerApplication::onIpcListening(const std::string& ownName) {
+    push([this, ownName] { _machine.raiseEvent(Event::IpcListening, ownName); });
+}
+
+void ProcessCheckerApplication::onIpcClientConnected(const std::string& name) {
+    _logger.info("onIpcClientConnected:%s", name.c_str());
+    push([this, name] { _machine.raiseEvent(Event::IpcConnected, name); });
+}
+
+void ProcessCheckerApplication::onIpcClientDisconnected(const std::string& name) {
+    push([this, name] { _machine.raiseEvent(Event::IpcDisconnected, name); });
+}
+
+// Whoever is linked to us can send anything. Only the main process has a say here.
+void ProcessCheckerApplication::onIpcClientMessageReceived(const helper::ApplicationType& from,
+                                                           const std::string& json) {
+    _logger.debug("onIpcClientMessageReceived %s ", common::maskJson(json).c_str());
+    if (from != _bundle.mainComponent().type) {
+        return _logger.warning("A message from %s is ignored", helper::toString(from));
+    }
+    if (const auto message = persistence::json_deserialize(json)) {
+        dispatch<MediaSessionCreating, MediaSessionCreated, QuitRequest, DiagCommand, UpdateStatusChanged>(
+            *message);
+    }
+}
+
+template <typename... Records>
+void ProcessCheckerApplication::dispatch(const IpcMessage& message) {
+    (interprocess::ipcmessages::dispatch<Records>(&message,
+                                                  [this](const Records& record) { handle(record); }),
+     ...);
+}
+
+void ProcessCheckerApplication::handle(const MediaSessionCreating&) {
+    _logger.info("Media session creating started.");
+    push([this] { _machine.raiseEvent(Event::MediaCreating); });
+}
+
+void ProcessCheckerApplication::handle(const MediaSessionCreated&) {
+    _logger.info("Media session created successfully.");
+    push([this] { _machine.raiseEvent(Event::MediaCreated); });
+}
+
+void ProcessCheckerApplication::handle(const QuitRequest& request) {
+    // What is to be uninstalled is not started again, whatever the request says: its folder is being removed.
+    _finalQuit = request.finalQuit || request.uninstallNecessary;
+    _uninstallNecessary = request.uninstallNecessary;
+    _pauseChecking = true;
+    _uiKeepAlive = false;
+    _logger.trace("Handle<QuitRequest> _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);
+    _logger.info("Stop ProcessChecker request received finalquit: %d , uninstallnecessary: %d",
+                 request.finalQuit, request.uninstallNecessary);
+    if (_finalQuit) {
+        askUiToQuit();
+        _ipcController->disable();
+    }
+    push(
+        [this] {
+            _uiKeepAlive = false;
+            _logger.debug("QuitRequest task uiKeepAlive:%d", _uiKeepAlive);
+            _machine.raiseEvent(Event::MainApplicationStopping);
+        },
+        Priority::Highest);
+}
+
+void ProcessCheckerApplication::handle(const DiagCommand& command) {
+    if (const auto* setting = std::get_if<SetLogLevel>(&command.command)) {
+        const auto level = static_cast<common::ILogger::Level>(setting->level);
+        if (level <= common::ILogger::Level::None) common::Logger::setLevel(level);
+    } else if (std::holds_alternative<SimulateCrash>(command.command)) {
+        _logger.info("simulate crash");
+        std::raise(SIGSEGV);
+    }
+}
+
+void ProcessCheckerApplication::handle(const UpdateStatusChanged& update) {
+    if (_bundle.mainComponent().type == helper::ApplicationType::Attended) return;
+    _logger.info("Stop monitoring guarded processes");
+    using Status = UpdateStatusChanged::Status;
+    if (update.status != Status::Started && update.status != Status::Failed) return;
+    const auto event = update.status == Status::Started ? Event::UpdateStarted : Event::UpdateFailed;
+    push([this, event] { _machine.raiseEvent(event); }, Priority::Highest);
+}
+
+} // namespace solvane::processchecker

@@ -1,0 +1,169 @@
+#include "process-checker/ProcessCheckerMain.h"
+
+#include <chrono>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Text.h"
+#include "common/CommandLine.h"
+#include "common/CommandLineParams.h"
+#include "common/FileSink.h"
+#include "common/Folders.h"
+#include "common/JsonFileParams.h"
+#include "common/Params.h"
+#include "common/TaskSchedulerWin.h"
+#include "objbase.h"
+#include "process-checker/ProcessCheckerApplication.h"
+#include "process-checker/ServiceApplicationController.h"
+#include "process-checker/ServiceWrap.h"
+#include "system/CredentialStorage.h"
+#include "system/ProcessMutex.h"
+#include "system/Services.h"
+#include "telemetry/LoggingSetup.h"
+
+using common::IParams;
+using helper::ApplicationType;
+
+namespace solvane::processchecker {
+namespace {
+
+constexpr std::chrono::milliseconds schedulerPeriod(1);
+
+// A higher number is asked first. What the process checker has noted itself outranks its command line.
+enum Priority { Mandatory, ApplicationFile, CommandLine, OwnFile };
+
+void enterWorkFolder(const IParams& params) {
+    const auto folder = params.getValue("WorkFolder");
+    std::error_code error;
+    std::filesystem::current_path(
+        folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), error);
+}
+
+// Adds what the main process knows, and says whose watchdog this is: there is one for each attended session
+// and for each company.
+std::string addApplicationFile(common::Params& params, ApplicationType type) {
+    switch (type) {
+        case ApplicationType::Attended:
+            params.addLayer(common::createParamsJson(IParams::AccessLevel::ReadOnly), ApplicationFile);
+            return params.getValue("SessionId");
+        case ApplicationType::Unattended:
+        case ApplicationType::CustomerAttendedApp:
+            params.addLayer(common::createUnattendedJson(IParams::AccessLevel::ReadOnly), ApplicationFile);
+            return params.getValue("CompanyId") + "Veyradesk" +
+                   (type == ApplicationType::CustomerAttendedApp ? "CAA" : "");
+        default:
+            return {};
+    }
+}
+
+// What a process checker that watches has in hand, as a service or in user mode.
+struct Watch {
+    const std::vector<std::string>& arguments;
+    common::ITaskScheduler& scheduler;
+    common::Params& params;
+    helper::ApplicationBundle& bundle;
+    QtCorePlatform& platform;
+
+    std::unique_ptr<ProcessCheckerApplication> createApplication() const {
+        return createProcessCheckerApplication(arguments, scheduler, params, bundle, platform);
+    }
+};
+
+// False for the service of another company, which an earlier installation has left behind. It is removed.
+bool isOwnService(const std::wstring& actual, const IParams& params, ApplicationType type) {
+    common::Logger logger("ProcesscheckerMain");
+    const auto expected = common::serviceutils::getServiceName(type, &params, false);
+    if (actual.empty() || actual == expected) return true;
+    const auto name = text::toUtf8(actual);
+    const auto companyId = params.getValue("CompanyId");
+    if (actual == common::serviceutils::getServiceName(type, &params, true)) {
+        logger.info("Legacy service name used. Actual Service name: %s", name.c_str());
+    } else if (!companyId.empty() && name.find(companyId) == std::string::npos) {
+        logger.warning("Inactive service found. Actual Service name: %s, service name: %s", name.c_str(),
+                       text::toUtf8(expected).c_str());
+        common::serviceutils::stopAndDeleteService(actual);
+        return false;
+    } else {
+        logger.warning("Unknown service name used. Actual Service name: %s", name.c_str());
+    }
+    return true;
+}
+
+int runAsService(const Watch& watch, const std::wstring& serviceName, ApplicationType type) {
+    std::unique_ptr<ProcessCheckerApplication> application;
+    const auto start = [&] {
+        const auto actual = common::serviceutils::GetCurrentWindowsServiceName();
+        if (!isOwnService(actual, watch.params, type)) return;
+        watch.params.setValue("ServiceName", text::toUtf8(actual));
+        application = watch.createApplication();
+        if (application) watch.scheduler.run(watch.arguments);
+        application.reset();
+    };
+    const auto finish = [&] {
+        if (application) application->stopProcesses(true);
+    };
+    ServiceWrap(serviceName, watch.scheduler.createTaskQueue("ServiceWrap")).run(start, finish);
+    return 0;
+}
+
+int runInUserMode(const Watch& watch) {
+    const auto application = watch.createApplication();
+    return application ? watch.scheduler.run(watch.arguments) : 0;
+}
+
+int run(const std::vector<std::string>& arguments) {
+    common::Params params;
+    params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
+    enterWorkFolder(params);
+    auto type = static_cast<ApplicationType>(params.getInt("ApplicationType", 0));
+    common::ProcessMutex mutex(addApplicationFile(params, type), params.getBool("Service", false));
+    if (!params.getBool("regsvc", false) &&
+        mutex.create() == common::ProcessMutex::CreateResult::AlreadyExists) {
+        return ERROR_ALREADY_EXISTS;
+    }
+    if (type == ApplicationType::Unattended && params.getBool("Offline", false)) {
+        type = ApplicationType::CustomerAttendedApp;
+    }
+    params.addLayer(std::make_unique<common::JsonFileParams>(L"pc.json", IParams::AccessLevel::ReadWrite),
+                    OwnFile);
+    params.addLayer(common::createMandatoryJson(IParams::AccessLevel::ReadOnly), Mandatory);
+
+    const std::shared_ptr<common::ITaskScheduler> scheduler =
+        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod);
+    const auto bundleQueue = scheduler->createTaskQueue("ApplicationBundle");
+    helper::ApplicationBundle bundle(params, type, *bundleQueue);
+    common::credentialstorage::CredentialStorage credentialStorage;
+    QtCorePlatform platform(scheduler.get(), &credentialStorage, arguments.front());
+    common::LoggingSetup logging("ProcessChecker", params);
+    common::addFileSink(arguments.front(), params.getBool("Service", false) ? L"srv" : L"");
+    logging.addLoggerProcessSink(platform);
+
+    int exitCode = 0;
+    ServiceApplicationController controller(params, type);
+    const Watch watch{arguments, *scheduler, params, bundle, platform};
+    switch (controller.run(exitCode)) {
+        case ProcessCheckerMode::RunAsService:
+            exitCode = runAsService(watch, controller.serviceName(), type);
+            break;
+        case ProcessCheckerMode::RunInUserMode:
+            exitCode = runInUserMode(watch);
+            break;
+        case ProcessCheckerMode::Exit:
+            break;
+    }
+    common::Logger::shutdown();
+    return exitCode;
+}
+
+} // namespace
+
+int processCheckerMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    CoInitialize(nullptr);
+    const int exitCode = run(common::util::getCommandLineArguments());
+    CoUninitialize();
+    return exitCode;
+}
+
+} // namespace solvane::processchecker

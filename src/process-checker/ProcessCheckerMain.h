@@ -1,0 +1,11 @@
+#pragma once
+
+#include "windows.h"
+
+namespace solvane::processchecker {
+
+// The process checker, from start to exit; its exit code. A second one for the same session or company ends
+// at once with ERROR_ALREADY_EXISTS.
+int processCheckerMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show);
+
+} // namespace solvane::processchecker

@@ -1,0 +1,191 @@
+#include "process-checker/ServiceApplicationController.h"
+
+#include <iterator>
+
+#include "Quoting.h"
+#include "Text.h"
+#include "common/Constants.h"
+#include "common/Folders.h"
+#include "common/RegKey.h"
+#include "common/ScopedHandle.h"
+#include "system/ServiceRegistration.h"
+#include "system/Services.h"
+
+using common::serviceutils::ServiceHandle;
+
+namespace solvane::processchecker {
+namespace {
+
+constexpr DWORD restartDelay = 5000;
+constexpr auto dependencies = L"Tcpip\0";
+constexpr auto safeModeKey = L"SYSTEM\\CurrentControlSet\\Control\\SafeBoot\\Network";
+constexpr auto recoverySystemKey = L"SYSTEM\\CurrentControlSet\\Control\\MiniNT";
+constexpr auto description =
+    L"Veyradesk: Allows the support agent to change users (login/logout), remotely manage the UAC prompt, "
+    L"and "
+    L"perform actions that require administrator privileges.";
+
+bool isElevated() {
+    common::ScopedHandle token;
+    TOKEN_ELEVATION elevation{};
+    DWORD size = 0;
+    return OpenProcessToken(GetCurrentProcess(), TOKEN_QUERY, token.receive()) &&
+           GetTokenInformation(token.get(), TokenElevation, &elevation, sizeof(elevation), &size) &&
+           elevation.TokenIsElevated;
+}
+
+// Started by the system and not by a user who is signed in.
+bool isWithoutInteractiveLogon() {
+    SID interactive{};
+    DWORD size = sizeof(interactive);
+    BOOL isMember = FALSE;
+    return CreateWellKnownSid(WinInteractiveSid, nullptr, &interactive, &size) &&
+           CheckTokenMembership(nullptr, &interactive, &isMember) && !isMember;
+}
+
+// The small Windows that repairs a computer does not keep services.
+bool isRecoverySystem() {
+    common::util::RegKey key;
+    return RegOpenKeyExW(HKEY_LOCAL_MACHINE, recoverySystemKey, 0, KEY_READ, key.receive()) == ERROR_SUCCESS;
+}
+
+} // namespace
+
+ServiceApplicationController::ServiceApplicationController(common::IParams& params,
+                                                           helper::ApplicationType type)
+    : _workingPath(common::util::getCurrentDirectory()),
+      _params(params),
+      _type(type),
+      _serviceName(common::serviceutils::getServiceName(type, &params, false)) {
+    _logger.info("params: '%s'", params.maskedDump().c_str());
+    _logger.info("service starting (%s) =========================================", common::clientVersion);
+    _logger.info("working path: '%s'", _workingPath.c_str());
+    _logger.info("language: '%s'", params.getValue("Lang").c_str());
+    _logger.info("application installation id: '%s'", params.getValue("InstallationId").c_str());
+}
+
+ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
+    _starterPid = static_cast<DWORD>(_params.getInt("starterpid", 0));
+    if (_params.getBool("regsvc", false)) {
+        _logger.info("Register service");
+        exitCode = RegisterService(false) ? 0 : 1;
+        return ProcessCheckerMode::Exit;
+    }
+    if (_params.getBool("delsvc", false)) {
+        _logger.info("remove service entries");
+        common::serviceutils::stopAndDeleteService(_serviceName);
+        return ProcessCheckerMode::Exit;
+    }
+    if (_params.getBool("Service", false)) {
+        _params.setBool("Service", true);
+        return ProcessCheckerMode::RunAsService;
+    }
+    if (isWithoutInteractiveLogon() && !isRecoverySystem()) {
+        _logger.info("Process runs as LocalSystem.");
+        _starterPid = 0;
+        exitCode = RegisterService(false) ? 0 : 1;
+        return ProcessCheckerMode::Exit;
+    }
+    return ProcessCheckerMode::RunInUserMode;
+}
+
+bool ServiceApplicationController::RegisterService(bool doNotStart) {
+    if (isElevated()) {
+        _logger.info("install service entry");
+        return createAndStartService(doNotStart);
+    }
+    const auto code = common::util::runProcessCheckerToRegisterItselfAsService(_params);
+    if (code != 0) _logger.error("RegisterService: registration failed. %d", code);
+    return code == 0;
+}
+
+bool ServiceApplicationController::createAndStartService(bool doNotStart) {
+    _logger.debug("Create and start service");
+    // The attended service is kept, and told where the client stands now.
+    if (_type != helper::ApplicationType::Attended) common::serviceutils::stopAndDeleteService(_serviceName);
+
+    const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
+    if (!manager) {
+        _logger.error("OpenSCManager failed. %u", GetLastError());
+        return false;
+    }
+    const auto program = common::util::getModulePath();
+    std::error_code unknown;
+    if (!std::filesystem::exists(program, unknown)) {
+        _logger.error("No such file or directory: %s", program.c_str());
+        return false;
+    }
+    const auto name = text::toUtf8(_serviceName);
+    _logger.info("Service name to register: %s", name.c_str());
+    const auto path = binaryPath(program);
+
+    bool succeeded = true;
+    ServiceHandle service(OpenServiceW(manager.get(), _serviceName.c_str(), SERVICE_ALL_ACCESS));
+    if (service) {
+        _logger.info("Service exists. %s", name.c_str());
+        succeeded = ChangeServiceConfigW(service.get(), SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
+                                         SERVICE_ERROR_NORMAL, path.c_str(), nullptr, nullptr, dependencies,
+                                         nullptr, nullptr, _serviceName.c_str());
+        if (!succeeded) _logger.error("ChangeServiceConfig failed. %u", GetLastError());
+    } else {
+        service.reset(CreateServiceW(manager.get(), _serviceName.c_str(), _serviceName.c_str(),
+                                     SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
+                                     SERVICE_ERROR_NORMAL, path.c_str(), nullptr, nullptr, dependencies,
+                                     nullptr, nullptr));
+        if (!service) {
+            _logger.error("CreateService failed. %u", GetLastError());
+            return false;
+        }
+        SC_ACTION restarts[3];
+        for (auto& restart : restarts) restart = {SC_ACTION_RESTART, restartDelay};
+        SERVICE_FAILURE_ACTIONSW actions{INFINITE, nullptr, nullptr, std::size(restarts), restarts};
+        if (!ChangeServiceConfig2W(service.get(), SERVICE_CONFIG_FAILURE_ACTIONS, &actions)) {
+            _logger.error("Change recovery modes failed. %u", GetLastError());
+        }
+    }
+    std::wstring text = description;
+    SERVICE_DESCRIPTIONW about{text.data()};
+    ChangeServiceConfig2W(service.get(), SERVICE_CONFIG_DESCRIPTION, &about);
+    addSafeModeEntry();
+    return doNotStart ? succeeded : startService(service.get()) && succeeded;
+}
+
+bool ServiceApplicationController::startService(SC_HANDLE service) {
+    auto id = std::to_wstring(_starterPid);
+    LPCWSTR arguments[] = {L"-starterpid", id.c_str()};
+    const DWORD count = _starterPid == 0 ? 0 : static_cast<DWORD>(std::size(arguments));
+    if (count != 0) _logger.debug("service start %d: %s", 1, text::toUtf8(id).c_str());
+    if (!StartServiceW(service, count, count == 0 ? nullptr : arguments)) {
+        _logger.error("StartService failed. %u", GetLastError());
+        return false;
+    }
+    _logger.info("Service started");
+    return true;
+}
+
+// Lets the service run in Safe Mode with networking.
+void ServiceApplicationController::addSafeModeEntry() {
+    common::util::RegKey network, entry;
+    auto status = RegCreateKeyExW(HKEY_LOCAL_MACHINE, safeModeKey, 0, nullptr, REG_OPTION_NON_VOLATILE,
+                                  KEY_READ | KEY_WRITE, nullptr, network.receive(), nullptr);
+    if (status != ERROR_SUCCESS) return _logger.error("Failed to open SafeBoot key. %u", status);
+    DWORD disposition = 0;
+    status = RegCreateKeyExW(network.get(), _serviceName.c_str(), 0, nullptr, REG_OPTION_NON_VOLATILE,
+                             KEY_SET_VALUE, nullptr, entry.receive(), &disposition);
+    if (status != ERROR_SUCCESS) {
+        return _logger.error("Failed to create SafeBoot service key. %u", status);
+    }
+    if (disposition == REG_OPENED_EXISTING_KEY) return _logger.info("SafeBoot values already set.");
+    constexpr wchar_t value[] = L"Service";
+    status =
+        RegSetValueExW(entry.get(), nullptr, 0, REG_SZ, reinterpret_cast<const BYTE*>(value), sizeof(value));
+    if (status != ERROR_SUCCESS) _logger.error("Failed to set SafeBoot value. %u", status);
+}
+
+std::wstring ServiceApplicationController::binaryPath(const std::filesystem::path& program) const {
+    return text::quoted(text::toWide(program.string())) + L" -Service -WorkFolder " +
+           text::quoted(text::toWide(_workingPath.string())) + L" -ApplicationType \"" +
+           std::to_wstring(static_cast<int>(_type)) + L"\"";
+}
+
+} // namespace solvane::processchecker

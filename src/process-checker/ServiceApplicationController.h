@@ -1,0 +1,44 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "common/IParams.h"
+#include "common/Logger.h"
+#include "system/ApplicationType.h"
+#include "windows.h"
+
+namespace solvane::processchecker {
+
+enum class ProcessCheckerMode { Exit, RunAsService, RunInUserMode };
+
+// Decides what a start of the process checker is for: to make itself a Windows service, to remove that
+// service, or to watch the client, as the service or for the signed-in user alone.
+class ServiceApplicationController {
+public:
+    // The current directory is the work folder.
+    ServiceApplicationController(common::IParams& params, helper::ApplicationType type);
+
+    // The exit code counts when the process is to end here.
+    ProcessCheckerMode run(int& exitCode);
+    // Asks for an administrator's consent when that is needed. False when any step has failed.
+    bool RegisterService(bool doNotStart);
+
+    const std::wstring& serviceName() const { return _serviceName; }
+
+private:
+    bool createAndStartService(bool doNotStart);
+    bool startService(SC_HANDLE service);
+    void addSafeModeEntry();
+    std::wstring binaryPath(const std::filesystem::path& program) const;
+
+    const std::filesystem::path _workingPath;
+    common::IParams& _params;
+    common::Logger _logger{"ServiceApplicationController"};
+    const helper::ApplicationType _type;
+    // The service begins its work when this process has ended.
+    DWORD _starterPid = 0;
+    const std::wstring _serviceName;
+};
+
+} // namespace solvane::processchecker

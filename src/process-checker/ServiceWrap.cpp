@@ -1,0 +1,196 @@
+#include "process-checker/ServiceWrap.h"
+
+#include <charconv>
+#include <iterator>
+#include <utility>
+
+#include <boost/assert.hpp>
+
+#include "Text.h"
+#include "common/EventBus.h"
+#include "common/ScopedHandle.h"
+#include "common/SessionChangeEvent.h"
+#include "process-checker/CustomControlMessage.h"
+
+using common::SessionChangeEvent;
+
+namespace solvane::processchecker {
+namespace {
+
+constexpr DWORD longestStarterWait = 50'000;
+
+// The service control manager calls a plain function.
+ServiceWrap* instance = nullptr;
+
+const char* nameOf(DWORD control) {
+    static constexpr const char* names[] = {"UNKNOWN",
+                                            "STOP",
+                                            "PAUSE",
+                                            "CONTINUE",
+                                            "INTERROGATE",
+                                            "SHUTDOWN",
+                                            "PARAMCHANGE",
+                                            "NETBINDADD",
+                                            "NETBINDREMOVE",
+                                            "NETBINDENABLE",
+                                            "NETBINDDISABLE",
+                                            "DEVICEEVENT",
+                                            "HARDWAREPROFILECHANGE",
+                                            "POWEREVENT",
+                                            "SESSIONCHANGE",
+                                            "PRESHUTDOWN"};
+    if (control >= SERVICE_CONTROL_USER) return "CUSTOM";
+    return names[control < std::size(names) ? control : 0];
+}
+
+void post(SessionChangeEvent change) {
+    common::events::EventBus::instance().post(
+        std::make_shared<common::events::LogonSessionChangeEvent>(change));
+}
+
+} // namespace
+
+ServiceWrap::ServiceWrap(std::wstring serviceName, std::unique_ptr<common::ITaskQueue> taskQueue)
+    : _serviceName(std::move(serviceName)), _taskQueue(std::move(taskQueue)) {
+    _status.dwServiceType = SERVICE_WIN32_OWN_PROCESS;
+    _status.dwCurrentState = SERVICE_STOPPED;
+    _status.dwControlsAccepted = SERVICE_ACCEPT_STOP | SERVICE_ACCEPT_PAUSE_CONTINUE |
+                                 SERVICE_ACCEPT_SHUTDOWN | SERVICE_ACCEPT_PARAMCHANGE |
+                                 SERVICE_ACCEPT_SESSIONCHANGE | SERVICE_ACCEPT_PRESHUTDOWN;
+    instance = this;
+}
+
+ServiceWrap::~ServiceWrap() {
+    instance = nullptr;
+}
+
+bool ServiceWrap::run(Callback start, Callback finish) {
+    _startCallback = std::move(start);
+    _finishCallback = std::move(finish);
+    setState(SERVICE_START_PENDING);
+    const SERVICE_TABLE_ENTRYW services[] = {{_serviceName.data(), serviceMain}, {nullptr, nullptr}};
+    const bool wasService = StartServiceCtrlDispatcherW(services) != FALSE;
+    // A control that came too late must not report a stopped service as stopping.
+    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    return wasService;
+}
+
+void ServiceWrap::serviceMain(DWORD count, LPWSTR* arguments) {
+    instance->work(count, arguments);
+}
+
+void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
+    for (DWORD i = 0; i < count; ++i) {
+        const auto argument = text::toUtf8(arguments[i]);
+        _logger.debug("ServiceMain start %u: %s", i, argument.c_str());
+        if (argument != "-starterpid" || i + 1 == count) continue;
+        const auto id = text::toUtf8(arguments[i + 1]);
+        // What is no number leaves nobody to wait for.
+        std::from_chars(id.data(), id.data() + id.size(), _starterPid);
+        _logger.debug("set _starterPid to %u", _starterPid);
+    }
+
+    _statusHandle = RegisterServiceCtrlHandlerExW(_serviceName.c_str(), controlHandler, this);
+    if (!_statusHandle) {
+        _status.dwWin32ExitCode = GetLastError();
+        _logger.error("RegisterServiceCtrlHandler failed. %u", _status.dwWin32ExitCode);
+    } else {
+        setState(SERVICE_RUNNING);
+        sendStatus();
+        BOOST_ASSERT_MSG(_startCallback, "_startCallback not set");
+        if (_starterPid != 0) waitForStarterProcess(_starterPid);
+        if (_startCallback) _startCallback();
+    }
+    _logger.info("Stopped.");
+    setState(SERVICE_STOPPED);
+    sendStatus();
+}
+
+void ServiceWrap::waitForStarterProcess(DWORD processId) {
+    const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
+    if (!process.isValid()) return;
+    _logger.debug("Start waiting for starter process finished");
+    if (WaitForSingleObject(process.get(), longestStarterWait) == WAIT_TIMEOUT) {
+        TerminateProcess(process.get(), 0);
+        _logger.debug("Starter process terminated");
+    }
+    _logger.debug("Finish waiting for starter process");
+}
+
+DWORD ServiceWrap::controlHandler(DWORD control, DWORD eventType, void*, void* context) {
+    auto* const self = static_cast<ServiceWrap*>(context);
+    self->_taskQueue->push(
+        [self, control, eventType](bool&, std::uint32_t) { self->handleControl(control, eventType); });
+    return ERROR_SUCCESS;
+}
+
+void ServiceWrap::handleControl(DWORD control, DWORD eventType) {
+    if (control != SERVICE_CONTROL_INTERROGATE) {
+        _logger.info("service control request: %u - %s", control, nameOf(control));
+    }
+    switch (control) {
+        case SERVICE_CONTROL_STOP:
+            serviceControlStop();
+            break;
+        case SERVICE_CONTROL_SHUTDOWN:
+        case SERVICE_CONTROL_PRESHUTDOWN:
+            serviceControlShutdown();
+            break;
+        case SERVICE_CONTROL_SESSIONCHANGE:
+            onSessionChange(eventType);
+            break;
+        case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::SendCtrlAltDel):
+        case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::UninstallYourself):
+        case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::MsiUninstallYourself):
+            common::events::EventBus::instance().post(
+                std::make_shared<common::events::IncomingCustomControlMessage>(
+                    static_cast<std::int32_t>(control - SERVICE_CONTROL_USER)));
+            break;
+    }
+    sendStatus();
+}
+
+void ServiceWrap::serviceControlStop() {
+    setState(SERVICE_STOP_PENDING);
+    sendStatus();
+    BOOST_ASSERT_MSG(_finishCallback, "_finishCallback not set");
+    if (_finishCallback) _finishCallback();
+}
+
+void ServiceWrap::serviceControlShutdown() {
+    post(SessionChangeEvent::PrepareToShutdown);
+    serviceControlStop();
+}
+
+void ServiceWrap::onSessionChange(DWORD eventType) {
+    static constexpr struct {
+        DWORD type;
+        const char* name;
+        SessionChangeEvent change;
+    } changes[] = {{WTS_SESSION_LOGON, "WTS_SESSION_LOGON", SessionChangeEvent::SignedIn},
+                   {WTS_SESSION_LOGOFF, "WTS_SESSION_LOGOFF", SessionChangeEvent::SignedOut},
+                   {WTS_SESSION_LOCK, "WTS_SESSION_LOCK", SessionChangeEvent::Locked},
+                   {WTS_SESSION_UNLOCK, "WTS_SESSION_UNLOCK", SessionChangeEvent::Unlocked}};
+    _logger.info("SERVICE_CONTROL_SESSIONCHANGE: %u", eventType);
+    for (const auto& [type, name, change] : changes) {
+        if (type != eventType) continue;
+        _logger.info("%s", name);
+        post(change);
+    }
+}
+
+void ServiceWrap::setState(DWORD state) {
+    const bool isPending = state == SERVICE_START_PENDING || state == SERVICE_STOP_PENDING;
+    const bool isSame = _status.dwCurrentState == state;
+    // A rising checkpoint tells that a pending state makes progress.
+    if (!isSame) _status.dwCheckPoint = 0;
+    if (isPending) ++_status.dwCheckPoint;
+    _status.dwWaitHint = state == SERVICE_START_PENDING ? 25'000 : state == SERVICE_STOP_PENDING ? 10'000 : 0;
+    _status.dwCurrentState = state;
+}
+
+void ServiceWrap::sendStatus() {
+    if (_statusHandle) SetServiceStatus(_statusHandle, &_status);
+}
+
+} // namespace solvane::processchecker

@@ -1,0 +1,104 @@
+#include "ui/PlaceholderUi.h"
+
+#include <chrono>
+#include <memory>
+
+#include "Text.h"
+#include "common/CommandLine.h"
+#include "common/CommandLineParams.h"
+#include "common/EventBus.h"
+#include "common/FileSink.h"
+#include "common/Folders.h"
+#include "common/JsonFileParams.h"
+#include "common/Params.h"
+#include "common/SessionChangeEvent.h"
+#include "common/TaskSchedulerWin.h"
+#include "entry/Application.h"
+#include "interprocess/IpcMessage.h"
+#include "telemetry/LoggingSetup.h"
+
+using common::IParams;
+using common::SessionChangeEvent;
+using helper::ApplicationType;
+
+namespace solvane::ui {
+namespace {
+
+class PlaceholderUi final : public common::Application, private interprocess::IIpcControllerClient {
+public:
+    PlaceholderUi(Arguments arguments, common::ITaskScheduler& scheduler, IParams& params,
+                  QtCorePlatform& platform, ApplicationType type)
+        : Application(std::move(arguments), params),
+          _scheduler(scheduler),
+          _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {}
+
+    ~PlaceholderUi() override {
+        _endOfSession.disconnect();
+        _ipcController->removeObserver(this);
+        _ipcController->stop();
+    }
+
+    bool start() override {
+        _endOfSession = common::events::EventBus::instance().subscribe(
+            common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+                const auto& change = static_cast<const common::events::LogonSessionChangeEvent&>(*event);
+                if (change.change == SessionChangeEvent::EndSession) quit();
+            });
+        _ipcController->addObserver(this);
+        return _ipcController->start();
+    }
+
+    void quit() override {
+        _logger.info("Quit");
+        _scheduler.stop();
+    }
+
+private:
+    void onIpcClientMessageReceived(const ApplicationType&, const std::string& json) override {
+        const auto message = persistence::json_deserialize(json);
+        if (message && std::holds_alternative<interprocess::ipcmessages::QuitRequest>(*message)) quit();
+    }
+
+    common::Logger _logger{"PlaceholderUi"};
+    common::ITaskScheduler& _scheduler;
+    const std::unique_ptr<interprocess::IIpcController> _ipcController;
+    common::events::IEventBus::Connection _endOfSession;
+};
+
+// The tray interface runs from two files.
+ApplicationType ownType() {
+    const auto program = text::toWide(common::util::getModulePath().filename().string());
+    for (const auto type : {ApplicationType::UnattendedUi, ApplicationType::CustomerAttendedAppUi}) {
+        if (program == helper::GetExecutableName(type)) return type;
+    }
+    return ApplicationType::AttendedUi;
+}
+
+} // namespace
+
+int placeholderUiMain() {
+    const auto arguments = common::util::getCommandLineArguments();
+    const auto type = ownType();
+    std::error_code ignored;
+    std::filesystem::current_path(common::util::getModuleDirectory(), ignored);
+    common::Params params;
+    params.addLayer(common::CommandLineParams::create(arguments), 2);
+    params.addLayer(type == ApplicationType::AttendedUi
+                        ? common::createParamsJson(IParams::AccessLevel::ReadOnly)
+                        : common::createUnattendedJson(IParams::AccessLevel::ReadOnly),
+                    1);
+    params.addLayer(common::createMandatoryJson(IParams::AccessLevel::ReadOnly), 0);
+
+    const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
+        std::make_unique<common::Logger>("TaskScheduler"), std::chrono::milliseconds(1));
+    QtCorePlatform platform(scheduler.get(), nullptr, arguments.front());
+    common::LoggingSetup logging(helper::toString(type), params);
+    common::addFileSink(arguments.front(), {});
+
+    PlaceholderUi application(arguments, *scheduler, params, platform, type);
+    const int result = application.start() ? scheduler->run(arguments) : 1;
+    common::Logger::shutdown();
+    return result;
+}
+
+} // namespace solvane::ui

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace solvane::ui {
+
+// Stands in for both user interfaces until they exist, so that the process checker has something to keep
+// running: it takes part in the links between processes, writes its log, and ends when it is told to.
+int placeholderUiMain();
+
+} // namespace solvane::ui

@@ -1,0 +1,126 @@
+#include <csignal>
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/Installation.h"
+#include "windows.h"
+
+namespace {
+
+constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+constexpr auto mainProcess = "VeyradeskService.exe";
+constexpr auto userInterface = "VeyradeskUi.exe";
+const Installation::Arguments attended{"-ApplicationType", "1"};
+
+// The only process of this program, once it is another than the given one.
+unsigned waitForOne(const Installation& client, const char* program, unsigned otherThan = 0) {
+    std::vector<unsigned> ids;
+    const bool found = Installation::waitFor([&] {
+        ids = client.running(program);
+        return ids.size() == 1 && ids.front() != otherThan;
+    });
+    INFO(program);
+    REQUIRE(found);
+    return ids.front();
+}
+
+// Puts a process in the place of a real one that does what the script says; see ScriptedProcess.cpp.
+void replace(const Installation& client, const char* program, const std::string& script) {
+    std::filesystem::copy_file(TEST_PROGRAMS "/ScriptedProcess", client.folder() / program,
+                               std::filesystem::copy_options::overwrite_existing);
+    std::ofstream((client.folder() / program).replace_extension("script")) << script;
+}
+
+std::string runOnceEntries(const Installation& client) {
+    return client.play("registry 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce'");
+}
+
+} // namespace
+
+TEST_CASE("What dies comes back, and one process checker is enough") {
+    const Installation client("My Client");
+    replace(client, mainProcess, "");
+    const auto checker = client.start(processChecker, attended);
+    const auto main = waitForOne(client, mainProcess);
+    const auto ui = waitForOne(client, userInterface);
+    CHECK(client.waitForExit(client.start(processChecker, attended)) == ERROR_ALREADY_EXISTS);
+
+    kill(static_cast<pid_t>(main), SIGKILL);
+    waitForOne(client, mainProcess, main);
+    CHECK(waitForOne(client, userInterface) == ui);
+    kill(static_cast<pid_t>(ui), SIGKILL);
+    const auto secondUi = waitForOne(client, userInterface, ui);
+    // Within the time for which its next start is held back.
+    kill(static_cast<pid_t>(secondUi), SIGKILL);
+    waitForOne(client, userInterface, secondUi);
+    CHECK(client.running(processChecker) == std::vector{checker});
+}
+
+TEST_CASE("The main process decides whether it comes back") {
+    const Installation client;
+    struct Case {
+        const char* request;
+        bool comesBack;
+        bool staysRegistered;
+    };
+    const auto [request, comesBack, staysRegistered] = GENERATE(
+        Case{R"({"message":{"finalQuit":false,"uninstallNecessary":false,"$":"QuitRequest"}})", true, true},
+        Case{R"({"message":{"finalQuit":true,"uninstallNecessary":false,"$":"QuitRequest"}})", false, true},
+        Case{R"({"message":{"finalQuit":true,"uninstallNecessary":true,"$":"QuitRequest"}})", false, false},
+        // A session that could not begin: what is uninstalled must not run again.
+        Case{R"({"message":{"finalQuit":false,"uninstallNecessary":true,"$":"QuitRequest"}})", false, false});
+    replace(client, mainProcess, std::string("say ") + request + "\nend");
+    const auto checker = client.start(processChecker, attended);
+    if (comesBack) {
+        CHECK(client.waitForLog(mainProcess, "Order: end"));
+        CHECK(client.waitForLog(processChecker, "Application stopped after stopping state."));
+        waitForOne(client, userInterface);
+        CHECK(client.running(processChecker) == std::vector{checker});
+    } else {
+        CHECK(client.waitForExit(checker) == 0u);
+        CHECK(client.running(mainProcess).empty());
+        CHECK(client.running(userInterface).empty());
+    }
+    CHECK((runOnceEntries(client).find("Veyradesk_Reboot_") != std::string::npos) == staysRegistered);
+}
+
+TEST_CASE("Nobody but the main process has a say") {
+    const Installation client;
+    replace(client, mainProcess, "");
+    replace(client, userInterface,
+            R"(say {"message":{"finalQuit":true,"uninstallNecessary":true,"$":"QuitRequest"}})");
+    const auto checker = client.start(processChecker, attended);
+    const auto main = waitForOne(client, mainProcess);
+    CHECK(client.waitForLog(processChecker, "A message from AttendedUi is ignored"));
+    CHECK(client.running(processChecker) == std::vector{checker});
+    CHECK(client.running(mainProcess) == std::vector{main});
+}
+
+TEST_CASE("A main process that hangs is ended by force") {
+    const Installation client;
+    SECTION("while it opens a media session, and another one takes its place") {
+        replace(client, mainProcess, R"(say {"message":{"$":"MediaSessionCreating"}})");
+        client.start(processChecker, attended);
+        const auto main = waitForOne(client, mainProcess);
+        REQUIRE(client.waitForLog(processChecker, "Media session creating started."));
+        kill(static_cast<pid_t>(main), SIGSTOP);
+        waitForOne(client, mainProcess, main);
+        CHECK(client.waitForLog(processChecker, "Stuck in media creating, kill application"));
+    }
+    SECTION("when it does not keep its word to quit for good") {
+        replace(client, mainProcess, R"(say {"message":{"finalQuit":true,"$":"QuitRequest"}})");
+        const auto checker = client.start(processChecker, attended);
+        CHECK(client.waitForExit(checker) == 0u);
+        CHECK(client.running(mainProcess).empty());
+        CHECK(client.waitForLog(processChecker, "Application is still running in stopping state, kill it."));
+    }
+}
+
+TEST_CASE("A session that has ended is not watched, nor brought back by a restart") {
+    const Installation client;
+    std::ofstream(client.folder() / "params.json") << R"({"SessionEnded":"1"})";
+    CHECK(client.waitForExit(client.start(processChecker, attended)) == 0u);
+    CHECK(client.log(mainProcess).empty());
+    CHECK(runOnceEntries(client).find("Veyradesk_Reboot_") == std::string::npos);
+}
