@@ -6,6 +6,8 @@
 #include "Text.h"
 #include "common/Logger.h"
 #include "common/ScopedHandle.h"
+#include "system/Services.h"
+#include "system/SessionProcesses.h"
 
 namespace common::util {
 
@@ -53,6 +55,18 @@ int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs) {
         return static_cast<int>(exitCode);
     }
     return -1;
+}
+
+void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool removeMsi) {
+    serviceutils::deleteServiceEntry(serviceName);
+    if (!removeMsi || !params.hasValue("msiinstanceguid")) return;
+    Logger logger("common::util::deleteMsiEntry");
+    logger.info("Remove msi entry");
+    const auto package = text::quoted(text::toWide(params.getValue("msiinstanceguid")));
+    wts::StartedProcess installer;
+    if (!wts::RunProcess(L"msiexec.exe /x " + package + L" /quiet", installer)) {
+        logger.info("Remove msi entry failed");
+    }
 }
 
 } // namespace common::util

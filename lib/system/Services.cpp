@@ -1,11 +1,69 @@
 #include "system/Services.h"
 
 #include <boost/assert.hpp>
+#include <vector>
 
 #include "Text.h"
 #include "common/Logger.h"
+#include "common/RegKey.h"
+#include "system/SessionProcesses.h"
 
 namespace common::serviceutils {
+namespace {
+
+constexpr DWORD pollInterval = 1000;
+
+ServiceHandle openManager() {
+    return ServiceHandle(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
+}
+
+// Three times, and all further ones like the third.
+bool setRecovery(SC_HANDLE service) {
+    SC_ACTION actions[] = {{SC_ACTION_RESTART, 5000}, {SC_ACTION_RESTART, 5000}, {SC_ACTION_RESTART, 5000}};
+    SERVICE_FAILURE_ACTIONSW recovery{INFINITE, nullptr, nullptr, static_cast<DWORD>(std::size(actions)),
+                                      actions};
+    return ChangeServiceConfig2W(service, SERVICE_CONFIG_FAILURE_ACTIONS, &recovery);
+}
+
+// Asks once a second; `onWaiting` is told the state in between.
+template <typename Waiting>
+bool waitForStop(SC_HANDLE service, const char* name, int polls, ILogger& logger, Waiting onWaiting) {
+    SERVICE_STATUS status{};
+    for (int poll = 0; poll < polls; ++poll) {
+        if (!QueryServiceStatus(service, &status))
+            logger.error("Unable to query service (name=\"%s\", error=%u)", name, GetLastError());
+        if (status.dwCurrentState == SERVICE_STOPPED) {
+            logger.info("Service (name=\"%s\") stopped", name);
+            return true;
+        }
+        onWaiting(status.dwCurrentState);
+        Sleep(pollInterval);
+    }
+    return false;
+}
+
+bool deleteService(SC_HANDLE service, const char* name, ILogger& logger) {
+    if (DeleteService(service)) {
+        logger.info("Service (name=\"%s\") deleted", name);
+        return true;
+    }
+    logger.error("Unable to delete service (name=\"%s\", error=\"%u\")", name, GetLastError());
+    return false;
+}
+
+void deleteSafeModeEntry(const std::wstring& name, ILogger& logger) {
+    util::RegKey key;
+    const auto opened = RegCreateKeyExW(
+        HKEY_LOCAL_MACHINE, L"SYSTEM\\CurrentControlSet\\Control\\SafeBoot\\Network", 0, nullptr,
+        REG_OPTION_NON_VOLATILE, KEY_READ | KEY_WRITE, nullptr, key.receive(), nullptr);
+    if (opened == ERROR_SUCCESS) {
+        RegDeleteKeyW(key.get(), name.c_str());
+    } else {
+        logger.info("Unable to delete safe boot settings (%s)", text::toUtf8(name).c_str());
+    }
+}
+
+} // namespace
 
 std::wstring getServiceName(helper::ApplicationType type, const IParams* params, bool legacy) {
     using helper::ApplicationType;
@@ -20,6 +78,206 @@ std::wstring getServiceName(helper::ApplicationType type, const IParams* params,
     return (legacy ? L"QDMRemoteSupport_" : L"VDKRemoteSupport_") +
            text::toWide(params->getValue("CompanyId")) +
            (type == ApplicationType::CustomerAttendedApp ? L"_onetime" : L"");
+}
+
+std::wstring GetCurrentWindowsServiceName() {
+    Logger logger("GetCurrentWindowsServiceName");
+    const auto manager = openManager();
+    if (!manager) {
+        logger.error("Unable to open service control manager (error='%u')", GetLastError());
+        return {};
+    }
+    std::vector<BYTE> buffer;
+    DWORD needed = 0, count = 0;
+    while (!EnumServicesStatusExW(manager.get(), SC_ENUM_PROCESS_INFO, SERVICE_WIN32, SERVICE_STATE_ALL,
+                                  buffer.data(), static_cast<DWORD>(buffer.size()), &needed, &count, nullptr,
+                                  nullptr)) {
+        // More of them may have come since the size was asked for.
+        if (GetLastError() != ERROR_MORE_DATA) {
+            logger.error("EnumServicesStatusEx failed. (error='%u')", GetLastError());
+            return {};
+        }
+        buffer.resize(buffer.size() + needed);
+    }
+    const auto services = reinterpret_cast<const ENUM_SERVICE_STATUS_PROCESSW*>(buffer.data());
+    for (DWORD i = 0; i < count; ++i) {
+        if (services[i].ServiceStatusProcess.dwProcessId == GetCurrentProcessId())
+            return services[i].lpServiceName;
+    }
+    return {};
+}
+
+ServiceHandle FindService(const std::wstring& name) {
+    const auto manager = openManager();
+    if (!manager) return nullptr;
+    std::vector<BYTE> buffer;
+    DWORD needed = 0, count = 0, resume = 0;
+    for (bool isLast = false; !isLast;) {
+        buffer.resize(std::max<std::size_t>(buffer.size(), needed));
+        const auto services = reinterpret_cast<ENUM_SERVICE_STATUSW*>(buffer.data());
+        isLast = EnumServicesStatusW(manager.get(), SERVICE_WIN32, SERVICE_STATE_ALL, services,
+                                     static_cast<DWORD>(buffer.size()), &needed, &count, &resume);
+        if (!isLast && GetLastError() != ERROR_MORE_DATA) {
+            Logger("FindService").error("Unable to enumerate service (error=\"%u\")", GetLastError());
+            return nullptr;
+        }
+        for (DWORD i = 0; i < count; ++i) {
+            if (name == services[i].lpServiceName)
+                return ServiceHandle(OpenServiceW(manager.get(), name.c_str(), SERVICE_ALL_ACCESS));
+        }
+    }
+    SetLastError(ERROR_SERVICE_DOES_NOT_EXIST);
+    return nullptr;
+}
+
+bool isServiceRunning(const std::wstring& name) {
+    const auto service = FindService(name);
+    SERVICE_STATUS status{};
+    return service && QueryServiceStatus(service.get(), &status) && status.dwCurrentState == SERVICE_RUNNING;
+}
+
+StartResult startService(const std::wstring& wideName) {
+    Logger logger("common::serviceutils::startService");
+    const auto name = text::toUtf8(wideName);
+    const auto service = FindService(wideName);
+    if (!service) {
+        logger.error("Unable to find service to restart (name=\"%s\"). Error: %u", name.c_str(),
+                     GetLastError());
+        return StartResult::Failed;
+    }
+    if (!setRecovery(service.get())) logger.error("Change recovery modes failed. %d", GetLastError());
+    if (StartServiceW(service.get(), 0, nullptr)) {
+        logger.info("Starting service %s...", name.c_str());
+        return StartResult::Started;
+    }
+    const auto error = GetLastError();
+    logger.error("Unable to restart service (name=\"%s\"). Error: %u", name.c_str(), error);
+    return error == ERROR_SERVICE_DISABLED ? StartResult::Disabled : StartResult::Failed;
+}
+
+bool StopService(const std::wstring& wideName, const std::filesystem::path& folder) {
+    constexpr int polls = 120;
+    Logger logger("StopService");
+    logger.info("Stop Service, path: %s", folder.c_str());
+    const auto name = text::toUtf8(wideName);
+    const auto service = FindService(wideName);
+    if (!service) {
+        logger.error("Can not found service (name='%s')", name.c_str());
+        return false;
+    }
+    SERVICE_STATUS status{};
+    if (QueryServiceStatus(service.get(), &status) && status.dwCurrentState == SERVICE_STOPPED) {
+        logger.info("Service has already stopped (name='%s')", name.c_str());
+        return true;
+    }
+    logger.info("Stopping service: (name='%s')", name.c_str());
+    bool isStopped = false;
+    if (ControlService(service.get(), SERVICE_CONTROL_STOP, &status)) {
+        isStopped = waitForStop(service.get(), name.c_str(), polls, logger,
+                                [&](DWORD state) { logger.info("Service current state: %ul", state); });
+        if (isStopped) {
+            logger.info("Service successfully stopped");
+        } else {
+            logger.error("Unable to stop service (name=\"%s\")", name.c_str());
+        }
+    } else {
+        const auto error = GetLastError();
+        logger.error("Unable to send control message to service, error=%u", error);
+        logger.error(error == ERROR_SERVICE_NOT_ACTIVE
+                         ? "Unable to stop service, service is not active. (name=\"%s\", error=%u)"
+                         : "Unable to stop service (name=\"%s\", error=%u)",
+                     name.c_str(), error);
+    }
+    forceKillServiceProcesses(folder);
+    logger.debug("Service killed (name=\"%s\")", name.c_str());
+    return isStopped;
+}
+
+bool restartService(const std::wstring& name, const std::filesystem::path& folder) {
+    return StopService(name, folder) && startService(name) == StartResult::Started;
+}
+
+bool forceKillServiceProcesses(const std::filesystem::path& folder) {
+    using helper::ApplicationType;
+    Logger logger("forceKillServiceProcesses");
+    logger.info("Force kill service");
+    const std::wstring names[] = {
+        helper::GetExecutableName(ApplicationType::ProcessChecker),
+        helper::GetExecutableName(ApplicationType::Unattended),
+        helper::GetExecutableName(ApplicationType::UnattendedUi),
+        // What earlier versions are called.
+        L"OstrelRemoteSupportProcessChecker.exe",
+        L"OstrelRemoteSupportUnattended.exe",
+        L"OstrelRemoteSupportUnattendedUi.exe",
+        helper::GetExecutableName(ApplicationType::LoggerProcess),
+    };
+    for (const auto& wideName : names) {
+        const auto name = text::toUtf8(wideName);
+        if (wts::KillProcessesByPath(folder / name))
+            logger.debug("Running process found. Name: %s", name.c_str());
+    }
+    logger.error("Successfully stopped all processes");
+    return true;
+}
+
+void stopAndDeleteService(const std::wstring& wideName) {
+    constexpr int polls = 11;
+    Logger logger("stopAndDeleteService");
+    logger.info("stop and remove service entry");
+    const auto manager = openManager();
+    if (!manager) {
+        logger.error("Unable to open service control manager (error='%d')", GetLastError());
+        return;
+    }
+    const auto name = text::toUtf8(wideName);
+    const ServiceHandle service(OpenServiceW(manager.get(), wideName.c_str(), SERVICE_ALL_ACCESS));
+    if (!service) {
+        logger.warning("Unable to open service (name=\"%s\", error=\"%d\")", name.c_str(), GetLastError());
+        return;
+    }
+    SERVICE_STATUS status{};
+    if (ControlService(service.get(), SERVICE_CONTROL_STOP, &status)) {
+        waitForStop(service.get(), name.c_str(), polls, logger,
+                    [&](DWORD) { logger.debug("Unable to stop service (name=\"%s\")", name.c_str()); });
+    } else {
+        logger.debug("Unable to stop service (name=\"%s\", error=\"%d\")", name.c_str(), GetLastError());
+    }
+    deleteService(service.get(), name.c_str(), logger);
+    deleteSafeModeEntry(wideName, logger);
+}
+
+bool deleteServiceEntry(const std::wstring& wideName) {
+    Logger logger("common::serviceutils::deleteServiceEntry");
+    const auto name = text::toUtf8(wideName);
+    const auto service = FindService(wideName);
+    if (!service) {
+        logger.error("Unable to find service to restart (name=\"%s\"). Error: %u", name.c_str(),
+                     GetLastError());
+        return false;
+    }
+    SERVICE_STATUS status{};
+    if (QueryServiceStatus(service.get(), &status) && status.dwCurrentState != SERVICE_STOPPED)
+        logger.info("Service is still running. %s", name.c_str());
+    return deleteService(service.get(), name.c_str(), logger);
+}
+
+bool ServiceMessageSender(const std::wstring& wideName, int control) {
+    Logger logger("ServiceMessageSender");
+    const auto manager = openManager();
+    if (!manager) {
+        logger.error("Unable to open service control manager (error='%u')", GetLastError());
+        return false;
+    }
+    const ServiceHandle service(OpenServiceW(manager.get(), wideName.c_str(), SERVICE_USER_DEFINED_CONTROL));
+    if (!service) {
+        logger.error("Unable to open service (name=\"%s\", error=\"%u\")", text::toUtf8(wideName).c_str(),
+                     GetLastError());
+        return false;
+    }
+    SERVICE_STATUS status{};
+    if (ControlService(service.get(), static_cast<DWORD>(control), &status)) return true;
+    logger.error("Sending service control message %d failed, with error code %u", control, GetLastError());
+    return false;
 }
 
 } // namespace common::serviceutils

@@ -32,7 +32,7 @@ std::filesystem::path findProgram(const std::filesystem::path& name) {
     if (name.has_parent_path()) return name;
     std::error_code ignored;
     std::vector<std::filesystem::path> folders{ownExecutable().parent_path(),
-                                               std::filesystem::current_path(ignored)};
+                                               std::filesystem::current_path(ignored), TOOLS_DIRECTORY};
     const char* path = std::getenv("PATH");
     for (std::string_view rest = path ? path : ""; !rest.empty();) {
         const auto end = std::min(rest.find(':'), rest.size());

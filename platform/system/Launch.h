@@ -14,7 +14,7 @@ using EnvironmentList = std::vector<std::string>;
 
 struct Launch {
     // With the program's name first. A name without a folder is looked for beside the caller, in the current
-    // folder and where the host keeps its programs.
+    // folder, among the system's programs and where the host keeps its own.
     std::vector<std::wstring> arguments;
     Identity identity;
     // Another file to run under that name.

@@ -1,0 +1,151 @@
+#include <catch2/catch.hpp>
+#include <chrono>
+#include <fstream>
+#include <sstream>
+
+#include "Text.h"
+#include "common/JsonFileParams.h"
+#include "common/RegKey.h"
+#include "platform/machine/Journal.h"
+#include "platform/machine/Settings.h"
+#include "support/ForkedProcess.h"
+#include "support/ServiceMachine.h"
+#include "system/ProcessMutex.h"
+#include "system/ServiceRegistration.h"
+#include "system/Services.h"
+#include "system/SessionProcesses.h"
+
+using namespace common;
+using namespace common::serviceutils;
+using helper::ApplicationType;
+
+namespace {
+
+std::unique_ptr<JsonFileParams> makeParams(const std::filesystem::path& folder,
+                                           const std::map<std::string, std::string>& values) {
+    auto params = std::make_unique<JsonFileParams>(text::toWide((folder / "params.json").string()),
+                                                   IParams::AccessLevel::ReadWrite);
+    params->setValues(values);
+    return params;
+}
+
+constexpr auto safeMode = L"SYSTEM\\CurrentControlSet\\Control\\SafeBoot\\Network\\Deaf";
+
+} // namespace
+
+TEST_CASE("Services are named after the kind of process and the company") {
+    const TestMachine machine;
+    const auto params = makeParams(machine.folder(), {{"CompanyId", "acme"}});
+    CHECK(getServiceName(ApplicationType::Attended, nullptr, false) == L"VDKRemoteSupport_attended");
+    CHECK(getServiceName(ApplicationType::Unattended, params.get(), false) == L"VDKRemoteSupport_acme");
+    CHECK(getServiceName(ApplicationType::Unattended, params.get(), true) == L"QDMRemoteSupport_acme");
+    CHECK(getServiceName(ApplicationType::CustomerAttendedApp, params.get(), false) ==
+          L"VDKRemoteSupport_acme_onetime");
+    CHECK(getServiceName(ApplicationType::ProcessChecker, params.get(), false).empty());
+}
+
+TEST_CASE("Only one process has a mutex, and others can ask for it") {
+    const TestMachine machine;
+    CHECK(ProcessMutex("4711", 1).name() == "Global\\4711Service");
+    CHECK_FALSE(ProcessMutex("4711", 1).existsElsewhere());
+    {
+        ForkedProcess other([](const auto& tell) {
+            ProcessMutex mutex("4711", 1);
+            tell(mutex.create() == ProcessMutex::CreateResult::Created ? "created" : "not created");
+            Sleep(INFINITE);
+            return 0;
+        });
+        REQUIRE(other.hear() == "created");
+        ProcessMutex mutex("4711", 1);
+        CHECK(mutex.existsElsewhere());
+        CHECK(mutex.create() == ProcessMutex::CreateResult::AlreadyExists);
+        CHECK_FALSE(ProcessMutex("4711", 0).existsElsewhere());
+    }
+    CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Created);
+}
+
+TEST_CASE("A service is started, signalled, restarted and stopped by its name") {
+    const ServiceMachine machine;
+    CHECK(startService(L"One") == StartResult::Failed);
+    CloseServiceHandle(machine.create(L"One"));
+    CHECK(FindService(L"One"));
+    CHECK_FALSE(FindService(L"ONE"));
+    CHECK(StopService(L"One", machine.folder()));
+    CHECK(startService(L"One") == StartResult::Started);
+    CHECK(machine.waitFor([] { return isServiceRunning(L"One"); }));
+    CHECK(startService(L"One") == StartResult::Failed);
+    CHECK(ServiceMessageSender(L"One", static_cast<int>(CustomControl::UninstallYourself)));
+    CHECK_FALSE(ServiceMessageSender(L"Two", 129));
+
+    CHECK(restartService(L"One", machine.folder()));
+    CHECK(StopService(L"One", machine.folder()));
+    CHECK_FALSE(ServiceMessageSender(L"One", 129));
+    CHECK(machine.notes(L"One", 7) == std::vector<std::string>{"main [One]", "control 129", "control 1",
+                                                               "stopped", "main [One]", "control 1",
+                                                               "stopped"});
+    CHECK(deleteServiceEntry(L"One"));
+    CHECK_FALSE(StopService(L"One", machine.folder()));
+}
+
+TEST_CASE("A disabled service says so") {
+    const ServiceMachine machine;
+    CloseServiceHandle(machine.create(L"Off", {}, SERVICE_DISABLED));
+    CHECK(startService(L"Off") == StartResult::Disabled);
+}
+
+TEST_CASE("A service that ignores its stop is deleted all the same, and does not come back") {
+    const ServiceMachine machine;
+    CloseServiceHandle(machine.create(L"Deaf", "deaf"));
+    util::RegKey key;
+    REQUIRE(RegCreateKeyExW(HKEY_LOCAL_MACHINE, safeMode, 0, nullptr, 0, KEY_WRITE, nullptr, key.receive(),
+                            nullptr) == ERROR_SUCCESS);
+    REQUIRE(startService(L"Deaf") == StartResult::Started);
+    REQUIRE(machine.waitFor([] { return isServiceRunning(L"Deaf"); }));
+
+    const auto start = std::chrono::steady_clock::now();
+    stopAndDeleteService(L"Deaf");
+    CHECK(std::chrono::steady_clock::now() - start > std::chrono::seconds(10));
+    CHECK(isServiceRunning(L"Deaf"));
+    CHECK(RegOpenKeyExW(HKEY_LOCAL_MACHINE, safeMode, 0, KEY_READ, key.receive()) == ERROR_FILE_NOT_FOUND);
+
+    for (const auto process : machine.running()) common::wts::KillProcessAsync(process);
+    CHECK(machine.waitFor([&] { return machine.running("services.exe").empty(); }));
+    CHECK(machine.running().empty());
+    CHECK(startService(L"Deaf") == StartResult::Disabled);
+}
+
+TEST_CASE("The process checker registers itself as administrator") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "work folder";
+    std::filesystem::create_directory(folder);
+    const auto params =
+        makeParams(folder, {{"WorkFolder", folder}, {"starterpid", "4711"}, {"ApplicationType", "4"}});
+    const auto checker = folder / "VeyradeskProcessChecker.exe";
+    CHECK(util::runProcessCheckerToRegisterItselfAsService(*params) == ERROR_FILE_NOT_FOUND);
+
+    std::ofstream(checker) << "#!/bin/sh\nprintf '%s|' \"$@\" > arguments\nexit 183\n";
+    std::filesystem::permissions(checker, std::filesystem::perms::owner_all);
+    CHECK(util::runProcessCheckerToRegisterItselfAsService(*params) == ERROR_ALREADY_EXISTS);
+    std::string arguments;
+    std::getline(std::ifstream(folder / "arguments"), arguments);
+    CHECK(arguments == "-regsvc|-starterpid|4711|-WorkFolder|" + folder.string() + "|-ApplicationType|4|");
+
+    REQUIRE(platform::setSetting("consent", "decline"));
+    CHECK(util::runProcessCheckerToRegisterItselfAsService(*params) == ERROR_CANCELLED);
+    CHECK(util::waitForProcessExitCodeWithTimeout(GetCurrentProcess(), 0) == -1);
+}
+
+TEST_CASE("The package goes with the service only when asked for") {
+    const ServiceMachine machine;
+    const auto params = makeParams(machine.folder(), {{"msiinstanceguid", "{47 11}"}});
+    const auto journal = [] {
+        const auto entries = platform::journalEntries();
+        return entries.empty() ? "" : entries.back().text;
+    };
+    CloseServiceHandle(machine.create(L"Packed"));
+    util::deleteMsiEntry(*params, L"Packed", false);
+    CHECK_FALSE(FindService(L"Packed"));
+    util::deleteMsiEntry(*params, L"Packed", true);
+    CHECK(machine.waitFor([&] { return journal() == "removed the package {47 11}"; }));
+    CHECK(platform::journalEntries().size() == 1);
+}
