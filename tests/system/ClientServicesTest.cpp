@@ -78,6 +78,7 @@ TEST_CASE("A service is started, signalled, restarted and stopped by its name") 
     CHECK_FALSE(ServiceMessageSender(L"Two", 129));
 
     CHECK(restartService(L"One", machine.folder()));
+    CHECK(machine.waitFor([] { return isServiceRunning(L"One"); }));
     CHECK(StopService(L"One", machine.folder()));
     CHECK_FALSE(ServiceMessageSender(L"One", 129));
     CHECK(machine.notes(L"One", 7) == std::vector<std::string>{"main [One]", "control 129", "control 1",
