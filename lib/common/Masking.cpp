@@ -134,4 +134,15 @@ std::string maskJson(std::string_view json) {
     return out.append(json.substr(copied));
 }
 
+std::string maskUrl(std::string_view url) {
+    const auto query = url.find_first_of("?#");
+    std::string shown(url.substr(0, query));
+    const auto scheme = shown.find("://");
+    const auto user = scheme == npos ? 0 : scheme + 3;
+    const auto at = shown.rfind('@', shown.find('/', user));
+    if (at != npos && at > user) shown.replace(user, at - user, maskedValue);
+    if (query != npos) shown.append(1, url[query]).append(maskedValue);
+    return shown;
+}
+
 } // namespace common

@@ -25,4 +25,7 @@ void maskMessage(std::string& message);
 // "***". The rest, and the validity of the JSON, stay.
 std::string maskJson(std::string_view json);
 
+// An address as a log line may quote it: "***" stands for a user with his password, and for the query.
+std::string maskUrl(std::string_view url);
+
 } // namespace common

@@ -1,17 +1,112 @@
 #include "qt-platform/QtNetwork.h"
 
-QtNetwork::QtNetwork(QThread&, common::ITaskScheduler&, common::credentialstorage::ICredentialStorage*) {}
+#include <QAuthenticator>
+#include <QNetworkProxy>
+#include <QSslConfiguration>
 
-void QtNetwork::shutdown() {}
+#include "Text.h"
+#include "common/ITaskScheduler.h"
+#include "qt-platform/HttpQuery.h"
+#include "qt-platform/WebSocket.h"
+#include "wincrypt.h"
+
+namespace {
+
+// Qt knows the authorities of the computer, and has to be told of those that were added to the machine.
+void trustMachineAuthorities() {
+    const auto store = CertOpenSystemStoreA(0, "ROOT");
+    if (!store) return;
+    QList<QSslCertificate> authorities;
+    for (PCCERT_CONTEXT each = nullptr; (each = CertEnumCertificatesInStore(store, each));) {
+        const auto bytes = reinterpret_cast<const char*>(each->pbCertEncoded);
+        authorities << QSslCertificate({bytes, static_cast<int>(each->cbCertEncoded)}, QSsl::Der);
+    }
+    CertCloseStore(store, 0);
+    if (authorities.isEmpty()) return;
+
+    auto configuration = QSslConfiguration::defaultConfiguration();
+    configuration.setCaCertificates(QSslConfiguration::systemCaCertificates() + authorities);
+    QSslConfiguration::setDefaultConfiguration(configuration);
+}
+
+} // namespace
+
+QtNetwork::QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
+                     common::credentialstorage::ICredentialStorage* credentialStorage)
+    : _thread(thread),
+      _scheduler(scheduler),
+      _credentialStorage(credentialStorage),
+      _httpQueryQueue(scheduler.createTaskQueue("QtCorePlatform::HttpQuery")) {}
+
+QtNetwork::~QtNetwork() {
+    _httpQueryQueue->finish([](bool&, std::uint32_t) {}, true);
+}
+
+void QtNetwork::shutdown() {
+    if (_networkAccessManager) _networkAccessManager->deleteLater();
+    _networkAccessManager = nullptr;
+}
 
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
-    return nullptr;
+    auto* const query = new HttpQuery(networkAccessManager(), proxyAuthenticator(), _httpQueryQueue);
+    return {query, [query](IHttpQuery*) {
+                query->resetHandlers();
+                query->deleteLater();
+            }};
 }
+
 QtOwned<IWebSocket> QtNetwork::createWebSocket() {
-    return nullptr;
+    auto* const socket =
+        new WebSocket(_thread, proxyAuthenticator(), _scheduler.createTaskQueue("QtCorePlatform::WebSocket"));
+    return {socket, [](IWebSocket* released) { delete released; }};
 }
+
 std::shared_ptr<IProxyAuthenticator> QtNetwork::getProxyAuthenticator() {
-    return nullptr;
+    return proxyAuthenticator();
 }
-void QtNetwork::setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler) {}
-void QtNetwork::setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler) {}
+
+void QtNetwork::setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) {
+    proxyAuthenticator()->setAcceptedHandler(
+        [handler = std::move(handler)](const std::string& host, std::uint16_t port, const std::wstring& user,
+                                       const std::wstring& password) {
+            if (handler) handler(host, port, text::toUtf8(user), text::toUtf8(password));
+        });
+}
+
+void QtNetwork::setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) {
+    _credentialsRequestHandler.set(std::move(handler));
+}
+
+const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
+    if (!_proxyAuthenticator) {
+        trustMachineAuthorities();
+        _proxyAuthenticator = std::make_shared<ProxyAuthenticator>(
+            _credentialStorage, _scheduler.createTaskQueue("QtCorePlatform::ProxyAuthenticator"));
+        _proxyAuthenticator->updateHostInformation();
+        _proxyAuthenticator->loadStoredCredentials();
+    }
+    return _proxyAuthenticator;
+}
+
+QNetworkAccessManager& QtNetwork::networkAccessManager() {
+    if (!_networkAccessManager) {
+        proxyAuthenticator();
+        _networkAccessManager = new QNetworkAccessManager;
+        _networkAccessManager->moveToThread(&_thread);
+        // On the Qt thread, which waits for the answer.
+        QObject::connect(
+            _networkAccessManager, &QNetworkAccessManager::proxyAuthenticationRequired, _networkAccessManager,
+            [this](const auto& proxy, auto* answer) { onProxyAuthenticationRequired(proxy, answer); },
+            Qt::DirectConnection);
+    }
+    return *_networkAccessManager;
+}
+
+void QtNetwork::onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer) {
+    const bool canAsk = static_cast<bool>(_credentialsRequestHandler);
+    if (_proxyAuthenticator->answerProxy(proxy, *answer, _givenCredentials, canAsk)) {
+        _credentialsRequestHandler(proxy.hostName().toStdString() + " : " + std::to_string(proxy.port()));
+    } else if (!canAsk && !_proxyAuthenticator->isRequestingCredentials()) {
+        qWarning("Cannot call the ui for proxy credentials");
+    }
+}

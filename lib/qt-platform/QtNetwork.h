@@ -1,21 +1,25 @@
 #pragma once
 
+#include <QNetworkAccessManager>
+
+#include "qt-platform/Handler.h"
 #include "qt-platform/IQtNetworkPlugin.h"
+#include "qt-platform/ProxyAuthenticator.h"
 
 class QThread;
 
 namespace common {
+class ITaskQueue;
 class ITaskScheduler;
-namespace credentialstorage {
-class ICredentialStorage;
-}
 } // namespace common
 
-// The network half of the Qt platform: what all queries and WebSockets of the process share.
+// The network half of the Qt platform: what all queries and WebSockets of the process share. It is made when
+// it is first needed.
 class QtNetwork final : public IQtNetworkPlugin {
 public:
     QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
               common::credentialstorage::ICredentialStorage* credentialStorage);
+    ~QtNetwork() override;
 
     // Requests the end of what lives on the Qt thread, before that thread stops.
     void shutdown();
@@ -25,4 +29,21 @@ public:
     std::shared_ptr<IProxyAuthenticator> getProxyAuthenticator() override;
     void setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) override;
     void setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) override;
+
+private:
+    const std::shared_ptr<ProxyAuthenticator>& proxyAuthenticator();
+    QNetworkAccessManager& networkAccessManager();
+    void onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer);
+
+    QThread& _thread;
+    common::ITaskScheduler& _scheduler;
+    common::credentialstorage::ICredentialStorage* const _credentialStorage;
+    const std::shared_ptr<common::ITaskQueue> _httpQueryQueue;
+    std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
+    Handler<const std::string&> _credentialsRequestHandler;
+
+    // Lives on the Qt thread.
+    QNetworkAccessManager* _networkAccessManager = nullptr;
+    // What its connections have given to the proxy.
+    ProxyAuthenticator::Given _givenCredentials = 0;
 };

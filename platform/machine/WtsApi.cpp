@@ -76,3 +76,14 @@ DWORD WTSGetActiveConsoleSessionId() {
     }));
     return id;
 }
+
+BOOL WTSQueryUserToken(ULONG id, HANDLE* token) {
+    return succeeded(database::errorCodeOf([&]() -> DWORD {
+        if (threadIdentity().sid != systemAccount().sid) return ERROR_PRIVILEGE_NOT_HELD;
+        const auto session = findSession(id);
+        if (!session) return ERROR_FILE_NOT_FOUND;
+        if (!session->user) return ERROR_NO_TOKEN;
+        *token = openToken({session->user->sid, id, false});
+        return ERROR_SUCCESS;
+    }));
+}

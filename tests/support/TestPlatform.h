@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <memory>
 
 #include "common/Logger.h"
@@ -11,17 +12,30 @@
 // A Qt platform with what it needs.
 class RunningPlatform {
 public:
+    explicit RunningPlatform(common::credentialstorage::ICredentialStorage* storage = nullptr)
+        : _platform(_scheduler.get(), storage, "test") {}
+
     QtCorePlatform& operator*() { return _platform; }
     QtCorePlatform* operator->() { return &_platform; }
+    common::ITaskScheduler& scheduler() { return *_scheduler; }
+
+    // Is the main thread until the condition holds; false when that takes too long.
+    bool runUntil(const std::function<bool()>& condition,
+                  std::chrono::milliseconds limit = std::chrono::seconds(30)) {
+        const auto end = std::chrono::steady_clock::now() + limit;
+        _scheduler->runWhile([&] { return !condition() && std::chrono::steady_clock::now() < end; });
+        return condition();
+    }
 
 private:
     const std::shared_ptr<common::ITaskScheduler> _scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), std::chrono::milliseconds(1));
-    QtCorePlatform _platform{_scheduler.get(), nullptr, "test"};
+    QtCorePlatform _platform;
 };
 
 // The same on a machine of its own.
 class TestPlatform : private TestMachine, public RunningPlatform {
 public:
+    using RunningPlatform::RunningPlatform;
     using TestMachine::folder;
 };

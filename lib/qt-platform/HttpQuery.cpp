@@ -1,0 +1,333 @@
+#include "qt-platform/HttpQuery.h"
+
+#include <algorithm>
+#include <chrono>
+#include <iterator>
+
+#include <boost/assert.hpp>
+
+#include <QFileInfo>
+
+#include "qt-platform/Posting.h"
+#include "qt-platform/QtAddress.h"
+#include "qt-platform/QtSslErrors.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "HttpQuery")
+
+// Of a download, so that a slow disk slows the server down instead of filling the memory.
+constexpr qint64 mostUnreadBytes = 1 << 20;
+
+constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
+
+// Qt's errors from the first on that has another number there, in the order of ours.
+constexpr QNetworkReply::NetworkError renumberedErrors[] = {
+    QNetworkReply::ProxyConnectionRefusedError,
+    QNetworkReply::ProxyConnectionClosedError,
+    QNetworkReply::ProxyNotFoundError,
+    QNetworkReply::ProxyTimeoutError,
+    QNetworkReply::ProxyAuthenticationRequiredError,
+    QNetworkReply::UnknownProxyError,
+    QNetworkReply::ContentAccessDenied,
+    QNetworkReply::ContentOperationNotPermittedError,
+    QNetworkReply::ContentNotFoundError,
+    QNetworkReply::AuthenticationRequiredError,
+    QNetworkReply::ContentReSendError,
+    QNetworkReply::ContentConflictError,
+    QNetworkReply::ContentGoneError,
+    QNetworkReply::UnknownContentError,
+    QNetworkReply::ProtocolUnknownError,
+    QNetworkReply::ProtocolInvalidOperationError,
+    QNetworkReply::ProtocolFailure,
+    QNetworkReply::InternalServerError,
+    QNetworkReply::OperationNotImplementedError,
+    QNetworkReply::ServiceUnavailableError,
+    QNetworkReply::UnknownServerError,
+};
+
+IHttpQuery::Error toError(QNetworkReply::NetworkError error) {
+    using Error = IHttpQuery::Error;
+    constexpr auto firstRenumbered = static_cast<int>(Error::ProxyConnectionRefusedError);
+    static_assert(firstRenumbered + std::size(renumberedErrors) ==
+                  static_cast<int>(Error::UnknownServerError) + 1);
+
+    if (error <= QNetworkReply::InsecureRedirectError) return static_cast<Error>(error);
+    const auto found = std::find(std::begin(renumberedErrors), std::end(renumberedErrors), error);
+    if (found == std::end(renumberedErrors)) return Error::UnknownNetworkError;
+    return static_cast<Error>(firstRenumbered + std::distance(std::begin(renumberedErrors), found));
+}
+
+// The name as the server is told of it: without what would end the header that it stands in.
+QString headerFileName(const QString& path) {
+    auto name = QFileInfo(path).fileName();
+    const auto last = std::remove_if(
+        name.begin(), name.end(), [](QChar c) { return c == '"' || c.category() == QChar::Other_Control; });
+    name.truncate(static_cast<int>(std::distance(name.begin(), last)));
+    return name;
+}
+
+// On a copy: what is called may let go of its query, and that of its handlers.
+template <typename Function, typename... Arguments>
+void call(Function handler, const char* missing, const Arguments&... arguments) {
+    if (handler) {
+        handler(arguments...);
+    } else {
+        qCWarning(category, "%s handler is missing.", missing);
+    }
+}
+
+} // namespace
+
+HttpQuery::HttpQuery(QNetworkAccessManager& manager, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+                     std::shared_ptr<common::ITaskQueue> queue)
+    : _manager(manager), _proxyAuthenticator(std::move(proxyAuthenticator)), _owner(std::move(queue)) {
+    moveToThread(manager.thread());
+}
+
+HttpQuery::~HttpQuery() {
+    if (!_reply) return;
+    _reply->disconnect(this);
+    _reply->abort();
+    _reply->deleteLater();
+}
+
+void HttpQuery::setUrl(const std::string& url) {
+    _request.setUrl(toUrl(url));
+}
+
+void HttpQuery::setHeader(const std::string& name, const std::string& value) {
+    _request.setRawHeader(QByteArray::fromStdString(name), QByteArray::fromStdString(value));
+}
+
+void HttpQuery::setFinishedHandler(FinishedHandler handler) {
+    _handlers.finished = std::move(handler);
+}
+
+void HttpQuery::setErrorHandler(ErrorHandler handler) {
+    _handlers.error = std::move(handler);
+}
+
+void HttpQuery::setDownloadProgressHandler(ProgressHandler handler) {
+    _downloadProgressHandler.set(std::move(handler));
+}
+
+void HttpQuery::setUploadProgressHandler(ProgressHandler handler) {
+    _uploadProgressHandler.set(std::move(handler));
+}
+
+void HttpQuery::setSslErrorsHandler(SslErrorsHandler handler) {
+    _handlers.sslErrors = std::move(handler);
+}
+
+void HttpQuery::setBody(const std::string& body) {
+    _body = QByteArray::fromStdString(body);
+}
+
+void HttpQuery::setContentType(const std::string& contentType) {
+    _request.setHeader(QNetworkRequest::ContentTypeHeader, QString::fromStdString(contentType));
+}
+
+void HttpQuery::enableRedirects() {
+    _request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                          QNetworkRequest::NoLessSafeRedirectPolicy);
+}
+
+const std::string& HttpQuery::responseText() const {
+    if (_responseText.empty()) {
+        const auto end = std::find(_responseBody.begin(), _responseBody.end(), 0);
+        const auto size = static_cast<int>(std::distance(_responseBody.begin(), end));
+        const auto text = reinterpret_cast<const char*>(_responseBody.data());
+        _responseText = QString::fromUtf8(text, size).toStdString();
+    }
+    return _responseText;
+}
+
+std::string HttpQuery::responseHeader(const std::string& name) const {
+    const auto wanted = QString::fromStdString(name);
+    for (const auto& [header, value] : _responseHeaders) {
+        if (wanted.compare(QLatin1String(header.c_str()), Qt::CaseInsensitive) == 0) return value;
+    }
+    return {};
+}
+
+void HttpQuery::execute() {
+    post(this, category(), "internalExecute", [this] { internalExecute(); });
+}
+
+void HttpQuery::downloadFile(const std::string& path) {
+    post(this, category(), "internalDownloadFile",
+         [this, path = QString::fromStdString(path)] { internalDownloadFile(path); });
+}
+
+void HttpQuery::transferFile(const std::string& path) {
+    post(this, category(), "internalTransferFile",
+         [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
+}
+
+void HttpQuery::abort() {
+    post(this, category(), "internalAbort", [this] { internalAbort(); });
+}
+
+void HttpQuery::reset() {
+    _request = {};
+    _body.clear();
+    _responseBody.clear();
+    _responseText.clear();
+}
+
+bool HttpQuery::waitForFinished(std::int32_t milliseconds) {
+    if (milliseconds >= 0)
+        return _hasEnded.wait_for(std::chrono::milliseconds(milliseconds)) == std::future_status::ready;
+    _hasEnded.wait();
+    return true;
+}
+
+void HttpQuery::ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) {
+    _ignoredSslErrors = toQSslErrors(errors);
+    qCWarning(category) << "ignoring SSL errors:" << _ignoredSslErrors;
+}
+
+void HttpQuery::resetHandlers() {
+    _owner.forget();
+    _handlers = {};
+    _uploadProgressHandler.set(nullptr);
+    _downloadProgressHandler.set(nullptr);
+}
+
+void HttpQuery::internalExecute() {
+    if (!prepare()) return;
+    const auto index = static_cast<std::size_t>(_operation);
+    BOOST_ASSERT_MSG(index < std::size(verbs), "unknown Operation");
+    follow(_manager.sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET", _body));
+}
+
+void HttpQuery::internalDownloadFile(const QString& path) {
+    if (!prepare()) return;
+    _filePath = path.toStdString();
+    // Writes beside the place of the file.
+    _download = std::make_unique<QSaveFile>(path);
+    if (!_download->open(QIODevice::WriteOnly)) {
+        qCWarning(category, "failed to open for write the requested file to transfer");
+        return finish(Error::OperationCanceledError);
+    }
+    auto* const reply = _manager.get(_request);
+    reply->setReadBufferSize(mostUnreadBytes);
+    connect(reply, &QNetworkReply::downloadProgress, this, [this](qint64 received, qint64 total) {
+        _downloadProgressHandler({total, received, _filePath});
+    });
+    follow(reply);
+}
+
+void HttpQuery::internalTransferFile(const QString& path) {
+    if (!prepare()) return;
+    if (path.isEmpty()) {
+        qCWarning(category, "File path is empty in transfer file.");
+        return finish(Error::OperationCanceledError);
+    }
+    auto file = std::make_unique<QFile>(path);
+    if (!file->open(QIODevice::ReadOnly)) {
+        qCWarning(category).noquote()
+            << "failed to open for read the requested file to transfer, file path:" << path
+            << " Error:" << file->errorString();
+        return finish(Error::OperationCanceledError);
+    }
+    _filePath = path.toStdString();
+    _request.setHeader(QNetworkRequest::ContentDispositionHeader,
+                       QString("attachment; filename=\"" + headerFileName(path) + '"'));
+    _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");
+    _request.setHeader(QNetworkRequest::ContentLengthHeader, file->size());
+    auto* const reply = _manager.put(_request, file.get());
+    file.release()->setParent(reply);
+    connect(reply, &QNetworkReply::uploadProgress, this, [this](qint64 sent, qint64 total) {
+        _uploadProgressHandler({total, sent, _filePath});
+    });
+    follow(reply);
+}
+
+void HttpQuery::internalAbort() {
+    qCInfo(category, "internalAbort");
+    if (_reply) {
+        _reply->abort();
+    } else {
+        qCWarning(category, "internalAbort failed, reply is empty");
+    }
+}
+
+bool HttpQuery::prepare() {
+    BOOST_ASSERT_MSG(!_reply, "HttpQuery has already used once.");
+    if (_reply) {
+        _reply->disconnect(this);
+        _reply->abort();
+        _reply->deleteLater();
+    }
+    _responseBody.clear();
+    _responseHeaders.clear();
+
+    // Qt would also read the computer's own files.
+    const auto scheme = _request.url().scheme();
+    if (scheme != "https" && scheme != "http") {
+        qCCritical(category, "the address is not one of the web");
+        finish(Error::ProtocolUnknownError);
+        return false;
+    }
+    if (!_ignoredSslErrors.isEmpty() && _manager.isStrictTransportSecurityEnabled()) {
+        qCWarning(category, "disabling HSTS");
+        _manager.setStrictTransportSecurityEnabled(false);
+    }
+    return true;
+}
+
+void HttpQuery::follow(QNetworkReply* reply) {
+    _reply = reply;
+    connect(reply, &QNetworkReply::readyRead, this, &HttpQuery::onReadyRead);
+    connect(reply, &QNetworkReply::sslErrors, this, &HttpQuery::onSslErrors);
+    connect(reply, &QNetworkReply::finished, this, &HttpQuery::onReplyFinished);
+}
+
+void HttpQuery::onReadyRead() {
+    const auto bytes = _reply->readAll();
+    if (!_download) {
+        _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
+    } else if (_download->write(bytes) != bytes.size()) {
+        qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
+        _reply->abort();
+    }
+}
+
+void HttpQuery::onSslErrors(const QList<QSslError>& errors) {
+    const auto matched = matchIgnoredSslErrors(errors, _ignoredSslErrors, category());
+    if (!matched.isEmpty()) return _reply->ignoreSslErrors(matched);
+    // The owner can only take note: the request fails.
+    _owner.push([this, codes = fromQSslErrors(errors)] { call(_handlers.sslErrors, "sslError", codes); });
+}
+
+void HttpQuery::onReplyFinished() {
+    if (_reply->bytesAvailable() > 0) onReadyRead();
+    auto* const reply = _reply.data();
+    _reply = nullptr;
+    reply->deleteLater();
+    for (const auto& name : reply->rawHeaderList())
+        _responseHeaders[name.toStdString()] = reply->rawHeader(name).toStdString();
+
+    auto error = toError(reply->error());
+    if (error != Error::NoError) {
+        qCCritical(category) << "network error:" << reply->error();
+    } else if (_download && !_download->commit()) {
+        qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
+        error = Error::OperationCanceledError;
+    }
+    finish(error);
+}
+
+void HttpQuery::finish(Error error) {
+    _download.reset();
+    const bool success = error == Error::NoError;
+    if (success) {
+        _proxyAuthenticator->credentialsAccepted();
+    } else {
+        _owner.push([this, error] { call(_handlers.error, "Error", error); });
+    }
+    _owner.push([this, success] { call(_handlers.finished, "Finished", success); });
+    if (!waitForFinished(0)) _end.set_value();
+}

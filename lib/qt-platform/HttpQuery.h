@@ -1,0 +1,97 @@
+#pragma once
+
+#include <future>
+#include <memory>
+
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QNetworkRequest>
+#include <QObject>
+#include <QPointer>
+#include <QSaveFile>
+#include <QSslError>
+
+#include "qt-platform/Handler.h"
+#include "qt-platform/IHttpQuery.h"
+#include "qt-platform/OwnerCalls.h"
+#include "qt-platform/ProxyAuthenticator.h"
+
+class HttpQuery final : public QObject, public IHttpQuery {
+public:
+    // The manager lives on the Qt thread.
+    HttpQuery(QNetworkAccessManager& manager, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+              std::shared_ptr<common::ITaskQueue> queue);
+    // Ends the request if it is under way.
+    ~HttpQuery() override;
+
+    void setUrl(const std::string& url) override;
+    void setOperation(Operation operation) override { _operation = operation; }
+    void setHeader(const std::string& name, const std::string& value) override;
+    void setFinishedHandler(FinishedHandler handler) override;
+    void setErrorHandler(ErrorHandler handler) override;
+    void setDownloadProgressHandler(ProgressHandler handler) override;
+    void setUploadProgressHandler(ProgressHandler handler) override;
+    void setSslErrorsHandler(SslErrorsHandler handler) override;
+    void setBody(const std::string& body) override;
+    void setContentType(const std::string& contentType) override;
+    void enableRedirects() override;
+
+    const std::vector<std::uint8_t>& responseBody() const override { return _responseBody; }
+    const std::string& responseText() const override;
+    const std::map<std::string, std::string>& responseHeaders() const override { return _responseHeaders; }
+    std::string responseHeader(const std::string& name) const override;
+
+    void execute() override;
+    void downloadFile(const std::string& path) override;
+    void transferFile(const std::string& path) override;
+    void abort() override;
+    void reset() override;
+    bool waitForFinished(std::int32_t milliseconds) override;
+    void ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) override;
+    void resetHandlers() override;
+
+private:
+    struct Handlers {
+        FinishedHandler finished;
+        ErrorHandler error;
+        SslErrorsHandler sslErrors;
+    };
+
+    // On the Qt thread.
+    void internalExecute();
+    void internalDownloadFile(const QString& path);
+    void internalTransferFile(const QString& path);
+    void internalAbort();
+    bool prepare();
+    void follow(QNetworkReply* reply);
+    void onReadyRead();
+    void onSslErrors(const QList<QSslError>& errors);
+    void onReplyFinished();
+    void finish(Error error);
+
+    // Set by the owner before the start.
+    QNetworkRequest _request;
+    Operation _operation = Operation::Get;
+    QByteArray _body;
+    QList<QSslError::SslError> _ignoredSslErrors;
+    Handler<common::FileTransferProgressInfo> _uploadProgressHandler;
+    Handler<common::FileTransferProgressInfo> _downloadProgressHandler;
+
+    // Only ever touched on the main thread.
+    Handlers _handlers;
+    mutable std::string _responseText;
+
+    // Filled on the Qt thread, and the owner's from the end on.
+    std::vector<std::uint8_t> _responseBody;
+    std::map<std::string, std::string> _responseHeaders;
+    std::promise<void> _end;
+    const std::shared_future<void> _hasEnded = _end.get_future().share();
+
+    // At home on the Qt thread.
+    QNetworkAccessManager& _manager;
+    const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
+    const OwnerCalls _owner;
+    QPointer<QNetworkReply> _reply;
+    std::string _filePath;
+    std::unique_ptr<QSaveFile> _download;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+#include <QString>
+
+// The address of an HTTP proxy. It is usable when both parts are known.
+struct ProxyHost {
+    QString name;
+    std::uint16_t port = 0;
+
+    explicit operator bool() const { return !name.isEmpty() && port != 0; }
+};
+
+// Looks for the proxy where the process, the computer and its user may have set one, and has Qt use it for
+// every connection of the process.
+ProxyHost findProxy();
+// Has Qt forget the proxy that was found, so that the next search starts afresh.
+void forgetProxy();

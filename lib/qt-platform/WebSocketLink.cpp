@@ -1,0 +1,211 @@
+#include "qt-platform/WebSocketLink.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <sstream>
+#include <utility>
+
+#include <QAuthenticator>
+#include <QNetworkProxy>
+
+#include "common/Masking.h"
+#include "qt-platform/Posting.h"
+#include "qt-platform/QtSslErrors.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "WebSocket")
+
+constexpr int OpeningLimitMs = 60'000;
+constexpr int ClosingLimitMs = 5'000;
+
+std::string shownUrl(const QUrl& url) {
+    return common::maskUrl(url.toString(QUrl::FullyEncoded).toStdString());
+}
+
+IWebSocket::Error toError(QAbstractSocket::SocketError error) {
+    const bool isKnown =
+        error >= QAbstractSocket::ConnectionRefusedError && error <= QAbstractSocket::TemporaryError;
+    return isKnown ? static_cast<IWebSocket::Error>(error) : IWebSocket::Error::UnknownSocketError;
+}
+
+} // namespace
+
+WebSocketLink::WebSocketLink(QThread& thread, Owner& owner, OwnerCalls calls,
+                             std::shared_ptr<ProxyAuthenticator> proxyAuthenticator)
+    : _owner(owner), _calls(std::move(calls)), _proxyAuthenticator(std::move(proxyAuthenticator)) {
+    _limit.setSingleShot(true);
+    connect(&_limit, &QTimer::timeout, this,
+            [this] { onWebSocketError(QAbstractSocket::SocketTimeoutError); });
+    connect(&_socket, &QWebSocket::connected, this, &WebSocketLink::onWebSocketConnected);
+    connect(&_socket, &QWebSocket::disconnected, this, &WebSocketLink::endSoon);
+    connect(&_socket, qOverload<QAbstractSocket::SocketError>(&QWebSocket::error), this,
+            &WebSocketLink::onWebSocketError);
+    connect(&_socket, &QWebSocket::sslErrors, this, &WebSocketLink::onWebSocketSslErrors);
+    connect(&_socket, &QWebSocket::proxyAuthenticationRequired, this,
+            &WebSocketLink::onWebSocketProxyAuthenticationRequired);
+    connect(&_socket, &QWebSocket::binaryMessageReceived, this, [this](const QByteArray& message) {
+        _calls.push([this, bytes = std::vector<std::uint8_t>(message.begin(), message.end())] {
+            _owner.onBinaryMessage(bytes);
+        });
+    });
+    connect(&_socket, &QWebSocket::textMessageReceived, this, [this](const QString& message) {
+        _calls.push([this, text = message.toStdString()] { _owner.onTextMessage(text); });
+    });
+    connect(&_socket, &QWebSocket::pong, this, [this](quint64 elapsed, const QByteArray& payload) {
+        _calls.push([this, elapsed, bytes = std::vector<std::uint8_t>(payload.begin(), payload.end())] {
+            _owner.onPong(elapsed, bytes);
+        });
+    });
+    moveToThread(&thread);
+}
+
+WebSocketLink::~WebSocketLink() {
+    _socket.disconnect(this);
+    // Says goodbye if there is somebody to hear it.
+    _socket.close();
+}
+
+void WebSocketLink::open(const QNetworkRequest& request, const QList<QSslError::SslError>& ignoredSslErrors) {
+    post(this, category(), "internalOpen", [this, request, ignoredSslErrors] {
+        _ignoredSslErrors = ignoredSslErrors;
+        internalOpen(request);
+    });
+}
+
+void WebSocketLink::close() {
+    post(this, category(), "internalClose", [this] { internalClose(); });
+}
+
+void WebSocketLink::sendBinaryMessage(const QByteArray& message, Sent sent) {
+    post(this, category(), "internalSendBinaryMessage", [this, message, sent = std::move(sent)] {
+        const auto size = isConnected() ? _socket.sendBinaryMessage(message) : -1;
+        if (size != message.size())
+            qCWarning(category, "failed to send the whole binary message, only %lld of %d Byte(s)",
+                      std::max<long long>(size, 0), message.size());
+        sent(size == message.size());
+    });
+}
+
+void WebSocketLink::sendTextMessage(const QString& message, Sent sent) {
+    post(this, category(), "internalSendTextMessage", [this, message, sent = std::move(sent)] {
+        const auto expected = message.toUtf8().size();
+        const auto size = isConnected() ? _socket.sendTextMessage(message) : -1;
+        if (size != expected)
+            qCWarning(category, "failed to send the whole text message, only %lld of %d Byte(s)",
+                      std::max<long long>(size, 0), expected);
+        sent(size == expected);
+    });
+}
+
+void WebSocketLink::ping(const QByteArray& payload) {
+    post(this, category(), "internalPing", [this, payload] {
+        qCDebug(category, "pinging with payload of %d Byte(s)", payload.size());
+        if (isConnected()) _socket.ping(payload);
+    });
+}
+
+void WebSocketLink::internalOpen(const QNetworkRequest& request) {
+    const auto url = request.url();
+    qCDebug(category, "opening with URL: %s", shownUrl(url).c_str());
+    // For Qt, what an environment says of web addresses does not hold for WebSockets.
+    auto webUrl = url;
+    webUrl.setScheme(url.scheme() == "wss" ? "https" : "http");
+    _socket.setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(webUrl)).value(0));
+    _limit.start(OpeningLimitMs);
+    _socket.open(request);
+}
+
+void WebSocketLink::internalClose() {
+    qCDebug(category, "closing");
+    _wasClosed = true;
+    if (!isConnected()) return endSoon();
+    _limit.start(ClosingLimitMs);
+    _socket.close();
+}
+
+void WebSocketLink::onWebSocketConnected() {
+    _limit.stop();
+    _wasConnected = true;
+    _proxyAuthenticator->credentialsAccepted();
+    report("websocket-connected", {{"url", shownUrl(_socket.requestUrl())}});
+    qCDebug(category, "Connected with the following (raw) headers:");
+    for (const auto& name : _socket.request().rawHeaderList())
+        qCDebug(category, "    Name: %s", name.constData());
+    _calls.push([this, throughProxy = usesProxy()] { _owner.onConnected(throughProxy); });
+}
+
+// Of one failure Qt may tell several times: once for each line of an answer that is not that of a WebSocket.
+void WebSocketLink::onWebSocketError(QAbstractSocket::SocketError error) {
+    if (!_error || _error == QAbstractSocket::RemoteHostClosedError) {
+        _error = error;
+        _errorText = _socket.errorString();
+    }
+    endSoon();
+}
+
+void WebSocketLink::onWebSocketSslErrors(const QList<QSslError>& errors) {
+    const auto matched = matchIgnoredSslErrors(errors, _ignoredSslErrors, category());
+    if (!matched.isEmpty()) return _socket.ignoreSslErrors(matched);
+    // The owner can only take note: the handshake fails.
+    _calls.push([this, codes = fromQSslErrors(errors)] { _owner.onSslErrors(codes); });
+}
+
+void WebSocketLink::onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy,
+                                                           QAuthenticator* answer) {
+    if (!_proxyAuthenticator->answerProxy(proxy, *answer, _givenCredentials, true)) return;
+    _calls.push([this, host = proxy.hostName().toStdString(), port = proxy.port()] {
+        _owner.onProxyAuthenticationRequired(host, port);
+    });
+}
+
+void WebSocketLink::endSoon() {
+    if (!std::exchange(_isEnding, true)) post(this, category(), "end", [this] { end(); });
+}
+
+void WebSocketLink::end() {
+    _limit.stop();
+    _socket.disconnect(this);
+    // After a refused upgrade, Qt would wait for ever.
+    if (_socket.state() != QAbstractSocket::UnconnectedState) _socket.abort();
+    if (_error) handleError(*_error);
+    if (_wasConnected || !_wasClosed) {
+        const auto error = toError(_error.value_or(QAbstractSocket::UnknownSocketError));
+        report("websocket-disconnected",
+               {{"error", toString(error)}, {"errorstring", _errorText.toStdString()}});
+    }
+    _calls.push([this] { _owner.onDisconnected(); });
+}
+
+void WebSocketLink::handleError(QAbstractSocket::SocketError error) {
+    // The end says the one, and the question for credentials the other.
+    if (error == QAbstractSocket::RemoteHostClosedError ||
+        error == QAbstractSocket::ProxyAuthenticationRequiredError) {
+        return;
+    }
+    if (error == QAbstractSocket::ProxyNotFoundError) {
+        qCDebug(category, "ProxyNotFoundError");
+        qCDebug(category, "%s",
+                _proxyAuthenticator->searchAgain() ? "Proxy host information is reconfigured."
+                                                   : "Proxy is disabled.");
+    }
+    qCCritical(category) << "socket error:" << error;
+    _calls.push([this, error] { _owner.onError(toError(error)); });
+}
+
+// The address tells which connection came to which end.
+void WebSocketLink::report(const char* tag, std::map<std::string, common::metrics::MetricValue> values) {
+    std::ostringstream object;
+    object << "0x" << std::uppercase << std::hex << reinterpret_cast<std::uintptr_t>(this);
+    values["object"] = object.str();
+    values["proxy"] = usesProxy() ? 1 : 0;
+    _metrics.report({tag, std::move(values)});
+}
+
+bool WebSocketLink::isConnected() const {
+    return _socket.state() == QAbstractSocket::ConnectedState;
+}
+
+bool WebSocketLink::usesProxy() const {
+    return _socket.proxy().type() != QNetworkProxy::NoProxy;
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include <QNetworkRequest>
+#include <QObject>
+#include <QSslError>
+#include <QTimer>
+#include <QWebSocket>
+
+#include "common/Logger.h"
+#include "common/MetricsCollector.h"
+#include "qt-platform/IWebSocket.h"
+#include "qt-platform/OwnerCalls.h"
+#include "qt-platform/ProxyAuthenticator.h"
+
+// One connection of a WebSocket, from its opening to its end. It is used from the main thread and works on
+// the Qt thread.
+class WebSocketLink final : public QObject {
+public:
+    // Hears from the link on the main thread, for as long as it does not forget the link's calls.
+    class Owner {
+    public:
+        virtual void onConnected(bool throughProxy) = 0;
+        // The last call, and the only one of its kind: the link never came about, was lost or was closed.
+        virtual void onDisconnected() = 0;
+        // Comes before the end that it brings.
+        virtual void onError(IWebSocket::Error error) = 0;
+        virtual void onSslErrors(const std::vector<SslError::ErrorCode>& errors) = 0;
+        virtual void onProxyAuthenticationRequired(const std::string& host, std::uint16_t port) = 0;
+        virtual void onBinaryMessage(const std::vector<std::uint8_t>& message) = 0;
+        virtual void onTextMessage(const std::string& message) = 0;
+        virtual void onPong(std::uint64_t elapsedMilliseconds, const std::vector<std::uint8_t>& payload) = 0;
+
+    protected:
+        ~Owner() = default;
+    };
+    // Called on the Qt thread, with whether the whole message was taken.
+    using Sent = std::function<void(bool complete)>;
+
+    WebSocketLink(QThread& thread, Owner& owner, OwnerCalls calls,
+                  std::shared_ptr<ProxyAuthenticator> proxyAuthenticator);
+    ~WebSocketLink() override;
+
+    void open(const QNetworkRequest& request, const QList<QSslError::SslError>& ignoredSslErrors);
+    void close();
+    void sendBinaryMessage(const QByteArray& message, Sent sent);
+    void sendTextMessage(const QString& message, Sent sent);
+    void ping(const QByteArray& payload);
+
+private:
+    // All on the Qt thread, like every member.
+    void internalOpen(const QNetworkRequest& request);
+    void internalClose();
+    void onWebSocketConnected();
+    void onWebSocketError(QAbstractSocket::SocketError error);
+    void onWebSocketSslErrors(const QList<QSslError>& errors);
+    void onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer);
+    // Once Qt has said all that it has to say.
+    void endSoon();
+    void end();
+    void handleError(QAbstractSocket::SocketError error);
+    void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values);
+    bool isConnected() const;
+    bool usesProxy() const;
+
+    Owner& _owner;
+    const OwnerCalls _calls;
+    const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
+    common::Logger _logger{"WebSocket"};
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+
+    QWebSocket _socket{QString(), QWebSocketProtocol::VersionLatest, this};
+    // Ends an opening or a closing that the other side does not answer.
+    QTimer _limit{this};
+    QList<QSslError::SslError> _ignoredSslErrors;
+    ProxyAuthenticator::Given _givenCredentials = 0;
+    bool _wasConnected = false;
+    bool _wasClosed = false;
+    bool _isEnding = false;
+    // What brings the end.
+    std::optional<QAbstractSocket::SocketError> _error;
+    QString _errorText;
+};

@@ -1,0 +1,335 @@
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <atomic>
+#include <catch2/catch.hpp>
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <optional>
+#include <string>
+
+#include "support/LogLines.h"
+#include "support/ServerProcess.h"
+#include "support/TestPlatform.h"
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using namespace std::string_literals;
+using Error = IHttpQuery::Error;
+
+namespace {
+
+// A query with what it has told so far.
+struct Query {
+    Query(TestPlatform& platform, const std::string& url)
+        : platform(platform), query(platform->createHttpQuery()) {
+        query->setUrl(url);
+        query->setErrorHandler([this](Error error) { errors.push_back(error); });
+        query->setSslErrorsHandler([this](const auto& codes) { sslErrors = codes; });
+        query->setFinishedHandler([this](bool success) { results.push_back(success); });
+    }
+    IHttpQuery* operator->() const { return query.get(); }
+
+    // One end is told, and after every failure one error.
+    std::optional<Error> wait() {
+        REQUIRE(platform.runUntil([&] { return !results.empty(); }));
+        platform.runUntil([] { return false; }, 20ms);
+        REQUIRE(results.size() == 1);
+        REQUIRE(errors.size() == (results[0] ? 0 : 1));
+        return results[0] ? std::nullopt : std::optional(errors[0]);
+    }
+
+    TestPlatform& platform;
+    std::vector<Error> errors;
+    std::vector<SslError::ErrorCode> sslErrors;
+    std::vector<bool> results;
+    QtOwned<IHttpQuery> query;
+};
+
+void write(const fs::path& path, const std::string& content) {
+    std::ofstream(path, std::ios::binary) << content;
+}
+
+std::string read(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::size_t countFiles(const fs::path& folder) {
+    return static_cast<std::size_t>(std::distance(fs::directory_iterator(folder), {}));
+}
+
+std::string repeat(const std::string& text, std::size_t count) {
+    std::string all;
+    for (std::size_t i = 0; i < count; ++i) all += text;
+    return all;
+}
+
+// A service's server, whose certificate the machine trusts.
+struct Service {
+    explicit Service(const std::string& configuration)
+        : server(new ServerProcess(startNginx("root FOLDER/files;" + configuration))) {
+        const auto trust = TOOLS_DIRECTORY "/machine trust " + authorityFile("authority.crt");
+        REQUIRE(std::system(trust.c_str()) == 0);
+        fs::create_directory(server->folder() / "files");
+    }
+
+    std::string address(const std::string& path) const {
+        return "https://localhost:" + std::to_string(server->port()) + path;
+    }
+    fs::path file(const std::string& name) const { return server->folder() / "files" / name; }
+
+    TestPlatform platform;
+    std::unique_ptr<ServerProcess> server;
+};
+
+} // namespace
+
+// The first of them, since a process that trusts an authority does so for good.
+TEST_CASE("A server that can't prove who it is gets no request, unless its flaw is listed") {
+    LogLines log;
+    using Code = SslError::ErrorCode;
+    constexpr auto hasExpired = static_cast<Code>(6);
+    constexpr auto other = static_cast<Code>(9);
+    constexpr auto noIssuer = static_cast<Code>(11);
+    constexpr auto notVerified = static_cast<Code>(12);
+    const auto [certificate, isTrusted, reported, ignored, succeeds] =
+        GENERATE(table<std::string, bool, std::vector<Code>, std::vector<Code>, bool>({
+            // Its authority is unknown, and so it can't be verified.
+            {"service", false, {noIssuer, notVerified}, {}, false},
+            {"service", false, {}, {noIssuer}, false},
+            {"service", false, {}, {noIssuer, notVerified}, true},
+            {"service", true, {}, {}, true},
+            {"stranger", true, {Code::HostNameMismatch}, {}, false},
+            {"stranger", true, {Code::HostNameMismatch}, {other}, false},
+            {"stranger", true, {}, {other, Code::HostNameMismatch}, true},
+            {"expired", true, {hasExpired}, {}, false},
+            {"expired", true, {}, {hasExpired}, true},
+        }));
+    TestPlatform platform;
+    const auto trust = TOOLS_DIRECTORY "/machine trust " + authorityFile("authority.crt");
+    if (isTrusted) REQUIRE(std::system(trust.c_str()) == 0);
+    const auto server = startTlsServer(certificate);
+    Query query(platform, "https://localhost:" + std::to_string(server.port()) + "/configuration");
+    if (!ignored.empty()) query->ignoreSslErrors(ignored);
+    query->execute();
+    const auto error = query.wait();
+    CHECK((query.sslErrors == reported));
+    if (succeeds) {
+        CHECK(error == std::nullopt);
+        CHECK(query->responseText() == "hello");
+    } else {
+        CHECK(error == Error::SslHandshakeFailedError);
+    }
+}
+
+TEST_CASE("A request says what it was told to say") {
+    Service service(R"(location /echo {
+        return 200 "$request_method $http_x_test $content_type $content_length";
+    })");
+    const auto [operation, verb] =
+        GENERATE(table<IHttpQuery::Operation, std::string>({{IHttpQuery::Operation::Get, "GET"},
+                                                            {IHttpQuery::Operation::Post, "POST"},
+                                                            {IHttpQuery::Operation::Put, "PUT"},
+                                                            {IHttpQuery::Operation::Patch, "PATCH"},
+                                                            {IHttpQuery::Operation::Delete, "DELETE"},
+                                                            {static_cast<IHttpQuery::Operation>(7), "GET"}}));
+    Query query(service.platform, service.address("/echo"));
+    query->setOperation(operation);
+    query->setHeader("X-Test", "first");
+    query->setHeader("X-Test", "second");
+    query->setContentType("text/x-test");
+    query->setBody("four");
+    query->execute();
+    CHECK(query.wait() == std::nullopt);
+    CHECK(query->responseText() == verb + " second text/x-test 4");
+}
+
+TEST_CASE("An answer comes whole, however the network cuts it") {
+    Service service(R"(add_header X-Mixed-Case "a value";)");
+    const auto text = repeat("Grüße aus 東京 ☂ ", 50'000);
+    write(service.file("text"), text);
+    write(service.file("bytes"), "before\0after"s);
+
+    Query query(service.platform, service.address("/text"));
+    query->execute();
+    CHECK_FALSE(query->waitForFinished(0));
+    CHECK(query->waitForFinished(30'000));
+    CHECK((query->responseText() == text));
+    CHECK(query.wait() == std::nullopt);
+    CHECK(query->waitForFinished(0));
+    CHECK(query->responseHeader("x-mixed-case") == "a value");
+    CHECK(query->responseHeader("X-Other").empty());
+
+    Query bytes(service.platform, service.address("/bytes"));
+    bytes->execute();
+    CHECK(bytes.wait() == std::nullopt);
+    CHECK(bytes->responseBody().size() == 12);
+    CHECK(bytes->responseText() == "before");
+}
+
+TEST_CASE("Every failure has its name and one end") {
+    Service service(R"(
+        location /403 { return 403; }
+        location /500 { return 500; }
+        location /503 { return 503; }
+        location /plain { return 302 http://localhost/; }
+        location /loop { return 302 /loop; }
+    )");
+    const auto [address, error] = GENERATE(table<std::string, Error>({
+        {"/404", Error::ContentNotFoundError},
+        {"/403", Error::ContentAccessDenied},
+        {"/500", Error::InternalServerError},
+        {"/503", Error::ServiceUnavailableError},
+        {"/plain", Error::InsecureRedirectError},
+        {"/loop", Error::TooManyRedirectsError},
+        {"https://127.0.0.1:1/", Error::ConnectionRefusedError},
+        {"https://nowhere.invalid/", Error::HostNotFoundError},
+        {"file:///etc/hostname", Error::ProtocolUnknownError},
+        {"", Error::ProtocolUnknownError},
+    }));
+    Query query(service.platform, address.front() == '/' ? service.address(address) : address);
+    query->enableRedirects();
+    query->execute();
+    CHECK(std::string(toString(*query.wait())) == toString(error));
+    if (address == "/404") CHECK(query->responseText().find("404 Not Found") != std::string::npos);
+}
+
+TEST_CASE("A redirection is followed when it is asked for") {
+    Service service("location /from { return 302 /to; } location /to { return 200 there; }");
+    Query direct(service.platform, service.address("/from"));
+    direct->execute();
+    CHECK(direct.wait() == std::nullopt);
+    CHECK(direct->responseHeader("Location") == service.address("/to"));
+
+    Query redirected(service.platform, service.address("/from"));
+    redirected->enableRedirects();
+    redirected->execute();
+    CHECK(redirected.wait() == std::nullopt);
+    CHECK(redirected->responseText() == "there");
+}
+
+TEST_CASE("A download takes its place when it is whole") {
+    Service service("location /slow { limit_rate 100k; }");
+    const auto content = repeat("0123456789abcde\n", 200'000);
+    write(service.file("data"), content);
+    write(service.file("slow"), content);
+    const auto folder = service.platform.folder() / "downloads";
+    const auto target = folder / "data";
+    fs::create_directory(folder);
+    write(target, "old");
+
+    std::atomic<std::int64_t> received = 0;
+    std::atomic<std::int64_t> total = 0;
+    const auto hasBegun = [&] { return received > 0; };
+    Query query(service.platform, service.address("/data"));
+    query->setDownloadProgressHandler([&](const auto& progress) {
+        received = progress.transferredBytes;
+        total = progress.totalBytes;
+        CHECK(progress.filePath == target.string());
+    });
+
+    SECTION("whole") {
+        query->downloadFile(target.string());
+        CHECK(query.wait() == std::nullopt);
+        CHECK((read(target) == content));
+        CHECK(received == static_cast<std::int64_t>(content.size()));
+        CHECK(total == received);
+    }
+    SECTION("the server has none") {
+        query->setUrl(service.address("/missing"));
+        query->downloadFile(target.string());
+        CHECK(query.wait() == Error::ContentNotFoundError);
+        CHECK(read(target) == "old");
+    }
+    SECTION("the connection breaks") {
+        query->setUrl(service.address("/slow"));
+        query->downloadFile(target.string());
+        CHECK(service.platform.runUntil(hasBegun));
+        service.server.reset();
+        CHECK(query.wait() == Error::RemoteHostClosedError);
+        CHECK(read(target) == "old");
+    }
+    SECTION("the owner gives up") {
+        query->setUrl(service.address("/slow"));
+        query->downloadFile(target.string());
+        CHECK(service.platform.runUntil(hasBegun));
+        query->abort();
+        CHECK(query.wait() == Error::OperationCanceledError);
+        CHECK(read(target) == "old");
+    }
+    SECTION("the owner lets go of it") {
+        query->setUrl(service.address("/slow"));
+        query->downloadFile(target.string());
+        CHECK(service.platform.runUntil(hasBegun));
+        query.query.reset();
+        service.platform.runUntil([] { return false; }, 100ms);
+        CHECK(query.results.empty());
+        CHECK(read(target) == "old");
+    }
+    SECTION("the disk is full") {
+        const auto action = std::signal(SIGXFSZ, SIG_IGN);
+        rlimit before{};
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit low{1'000'000, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &low);
+        query->downloadFile(target.string());
+        CHECK(query.wait() == Error::OperationCanceledError);
+        setrlimit(RLIMIT_FSIZE, &before);
+        std::signal(SIGXFSZ, action);
+        CHECK(read(target) == "old");
+    }
+    CHECK(countFiles(folder) == 1);
+}
+
+TEST_CASE("An upload sends the file with its name") {
+    Service service(R"(
+        dav_methods PUT;
+        client_max_body_size 0;
+        add_header X-Got "$http_content_disposition|$content_type|$content_length" always;
+    )");
+    const auto content = repeat("0123456789abcdef", 300'000);
+    const auto path = service.platform.folder() / "a b.txt";
+    write(path, content);
+    std::int64_t sent = 0;
+    Query query(service.platform, service.address("/uploaded"));
+    query->setUploadProgressHandler([&](const auto& progress) {
+        sent = std::max(sent, progress.transferredBytes);
+        CHECK(progress.filePath == path.string());
+    });
+    query->transferFile(path.string());
+    CHECK(query.wait() == std::nullopt);
+    CHECK((read(service.file("uploaded")) == content));
+    CHECK(query->responseHeader("X-Got") ==
+          R"(attachment; filename="a b.txt"|application/octet-stream|4800000)");
+    CHECK(sent == static_cast<std::int64_t>(content.size()));
+}
+
+TEST_CASE("A transfer that can't start is reported too") {
+    Service service("");
+    Query query(service.platform, service.address("/"));
+    SECTION("no file to send") {
+        query->transferFile("/missing/file");
+    }
+    SECTION("no name") {
+        query->transferFile("");
+    }
+    SECTION("no place for a download") {
+        query->downloadFile("/missing/file");
+    }
+    CHECK(query.wait() == Error::OperationCanceledError);
+    CHECK(query->waitForFinished(0));
+}
+
+TEST_CASE("Nothing is called any more once the handlers are reset") {
+    Service service("location / { return 200; }");
+    Query query(service.platform, service.address("/"));
+    query->execute();
+    CHECK(query->waitForFinished(30'000));
+    query->resetHandlers();
+    service.platform.runUntil([] { return false; }, 100ms);
+    CHECK(query.results.empty());
+}

@@ -1,0 +1,174 @@
+#include "support/ServerProcess.h"
+
+#include <arpa/inet.h>
+#include <netinet/in.h>
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+#include <thread>
+
+using namespace std::chrono_literals;
+namespace fs = std::filesystem;
+
+extern char** environ;
+
+namespace {
+
+fs::path makeFolder() {
+    auto pattern = (fs::temp_directory_path() / "server-XXXXXX").string();
+    if (!mkdtemp(pattern.data())) throw std::runtime_error("no temporary folder for the server");
+    // Some servers give up the rights that they were started with.
+    fs::permissions(pattern, fs::perms::all);
+    return pattern;
+}
+
+sockaddr_in localAddress(std::uint16_t port) {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(port);
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    return address;
+}
+
+// Whoever also sets SO_REUSEADDR may listen on the port, but nobody is given it as a free one.
+int reservePort() {
+    const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const int on = 1;
+    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+    const auto address = localAddress(0);
+    if (bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0)
+        throw std::runtime_error("no free port");
+    return socket;
+}
+
+std::uint16_t portOf(int socket) {
+    sockaddr_in address{};
+    socklen_t size = sizeof(address);
+    getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
+    return ntohs(address.sin_port);
+}
+
+} // namespace
+
+ServerProcess::ServerProcess(const std::string& command, const std::string& configuration)
+    : _folder(makeFolder()), _reservation(reservePort()), _port(portOf(_reservation)) {
+    std::ofstream(_folder / "configuration") << fill(configuration);
+
+    const auto line = "exec " + fill(command) + " > " + (_folder / "output").string() + " 2>&1";
+    const char* const arguments[] = {"/bin/sh", "-c", line.c_str(), nullptr};
+    if (posix_spawn(&_process, arguments[0], nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
+        throw std::runtime_error("could not start: " + line);
+    waitUntilItAccepts();
+}
+
+ServerProcess::~ServerProcess() {
+    kill(_process, SIGTERM);
+    for (int i = 0; i < 500 && waitpid(_process, nullptr, WNOHANG) == 0; ++i) {
+        if (i == 400) kill(_process, SIGKILL);
+        std::this_thread::sleep_for(10ms);
+    }
+    close(_reservation);
+    std::error_code ignored;
+    fs::remove_all(_folder, ignored);
+}
+
+std::string ServerProcess::fill(std::string text) const {
+    const std::pair<std::string, std::string> places[] = {{"PORT", std::to_string(_port)},
+                                                          {"FOLDER", _folder.string()}};
+    for (const auto& [name, value] : places) {
+        for (std::size_t at = 0; (at = text.find(name, at)) != std::string::npos; at += value.size())
+            text.replace(at, name.size(), value);
+    }
+    return text;
+}
+
+void ServerProcess::waitUntilItAccepts() const {
+    const auto address = localAddress(_port);
+    for (int i = 0; i < 3000 && waitpid(_process, nullptr, WNOHANG) == 0; ++i) {
+        const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        const int result = connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof(address));
+        close(socket);
+        if (result == 0) return;
+        std::this_thread::sleep_for(10ms);
+    }
+    std::stringstream output;
+    output << std::ifstream(_folder / "output").rdbuf();
+    throw std::runtime_error("the server does not answer: " + output.str());
+}
+
+std::string authorityFile(const std::string& name) {
+    return (fs::path(TOOLS_DIRECTORY).parent_path() / "authority" / name).string();
+}
+
+ServerProcess startNginx(const std::string& server) {
+    return ServerProcess("/usr/sbin/nginx -p FOLDER -c FOLDER/configuration", R"(
+        daemon off;
+        master_process off;
+        pid FOLDER/pid;
+        error_log FOLDER/errors;
+        events {}
+        http {
+            access_log off;
+            client_body_temp_path FOLDER/bodies;
+            proxy_temp_path FOLDER/proxied;
+            fastcgi_temp_path FOLDER/fastcgi;
+            uwsgi_temp_path FOLDER/uwsgi;
+            scgi_temp_path FOLDER/scgi;
+            server {
+                listen 127.0.0.1:PORT ssl;
+                ssl_certificate )" + authorityFile("service.crt") + R"(;
+                ssl_certificate_key )" + authorityFile("service.key") + ";\n" + server +
+                                                                                  "}}");
+}
+
+ServerProcess startTlsServer(const std::string& certificate) {
+    return ServerProcess(
+        "sh -c 'cd FOLDER && exec openssl s_server -quiet -HTTP -accept 127.0.0.1:PORT -cert " +
+            authorityFile(certificate + ".crt") + " -key " + authorityFile(certificate + ".key") + "'",
+        "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
+}
+
+ServerProcess startSquid(const std::string& scheme) {
+    const std::string program =
+        scheme == "basic" ? "basic_ncsa_auth FOLDER/users" : "digest_file_auth -c FOLDER/users";
+    const std::string user = scheme == "basic"
+                                 ? "anna:$(openssl passwd -apr1 geheim)"
+                                 : "anna:squid:$(printf anna:squid:geheim | md5sum | cut -c-32)";
+    return ServerProcess("sh -c 'echo \"" + user +
+                             "\" > FOLDER/users; echo 127.0.0.1 service.test > FOLDER/hosts;" +
+                             " chmod a+r FOLDER/*; exec squid -N -n squidPORT -f FOLDER/configuration'",
+                         "http_port 127.0.0.1:PORT\n"
+                         "auth_param " +
+                             scheme + " program /usr/lib/squid/" + program +
+                             "\n"
+                             "auth_param " +
+                             scheme +
+                             " realm squid\n"
+                             "auth_param " +
+                             scheme + " children 1\n" + R"(
+acl known proxy_auth REQUIRED
+http_access allow known
+http_access deny all
+hosts_file FOLDER/hosts
+cache deny all
+access_log none
+cache_log FOLDER/log
+pid_filename none
+pinger_enable off
+shutdown_lifetime 0 seconds
+)");
+}
+
+ServerProcess startTinyproxy(std::uint16_t nextProxy) {
+    return ServerProcess("tinyproxy -d -c FOLDER/configuration",
+                         "Port PORT\nListen 127.0.0.1\nBasicAuth anna geheim\nUpstream http 127.0.0.1:" +
+                             std::to_string(nextProxy) + "\n");
+}
