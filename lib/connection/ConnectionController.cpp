@@ -7,6 +7,7 @@
 
 #include "common/ITaskScheduler.h"
 #include "common/Logger.h"
+#include "common/Masking.h"
 #include "common/Random.h"
 #include "connection/WebSocketConnection.h"
 #include "qt-platform/QtCorePlatform.h"
@@ -232,7 +233,7 @@ State ConnectionController::onDisconnectedStart(std::string url) {
         _url = _fallbackUrl;
         _logger->warning("Secondary URL failure, using fallback URL instead");
     }
-    _logger->info("start, url: '%s'", _url.c_str());
+    _logger->info("start, url: '%s'", maskUrl(_url).c_str());
     _connection->connect(_url);
     _connection->setDisconnectReason(DisconnectReason::ReconnectAfterBackoff);
     return State::Connecting;

@@ -74,3 +74,14 @@ TEST_CASE("a hostile text takes no longer than any other") {
     for (int i = 0; i < 200'000; ++i) objects += R"({"sensitive":)";
     CHECK(masked(objects) == "***");
 }
+
+TEST_CASE("An address is shown without its secrets") {
+    const auto [url, shown] = GENERATE(table<std::string, std::string>({
+        {"wss://host.test:8443/path", "wss://host.test:8443/path"},
+        {"https://anna:geheim@host.test/a@b", "https://***@host.test/a@b"},
+        {"https://host.test/get?token=geheim&x=a@b#c", "https://host.test/get?***"},
+        {"host.test#geheim", "host.test#***"},
+        {"", ""},
+    }));
+    CHECK(common::maskUrl(url) == shown);
+}

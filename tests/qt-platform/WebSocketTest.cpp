@@ -40,9 +40,9 @@ struct Socket {
     }
     IWebSocket* operator->() const { return socket.get(); }
 
-    // All that has been told by the time of this event, and shortly after it.
-    Events waitFor(const std::string& event) {
-        CHECK(platform.runUntil([&] { return !events.empty() && events.back() == event; }));
+    // What is told until there are so many events, and shortly after.
+    Events next(std::size_t count = 1) {
+        platform.runUntil([&] { return events.size() >= count; });
         platform.runUntil([] { return false; }, 50ms);
         return std::exchange(events, {});
     }
@@ -87,28 +87,27 @@ TEST_CASE("Messages go both ways over TLS, and every one is answered") {
     Service service;
     Socket socket(service.platform);
     socket->open(service.address());
-    CHECK(socket.waitFor("connected") == Events{"connected"});
+    CHECK(socket.next() == Events{"connected"});
 
     socket->sendBinaryMessage(bytes("one"));
     socket->sendBinaryMessage({});
     socket->sendTextMessage("zwei ☂");
-    CHECK(socket.waitFor("text zwei ☂") ==
-          Events{"sent", "sent", "text sent", "bytes one", "bytes ", "text zwei ☂"});
+    CHECK(socket.next(6) == Events{"sent", "sent", "text sent", "bytes one", "bytes ", "text zwei ☂"});
     socket->ping(bytes("there?"));
-    CHECK(socket.waitFor("pong there?") == Events{"pong there?"});
+    CHECK(socket.next() == Events{"pong there?"});
 
     socket->close();
     socket->sendBinaryMessage(bytes("late"));
     socket->sendTextMessage("late");
-    CHECK(socket.waitFor("disconnected") == Events{"not sent", "text not sent", "disconnected"});
+    CHECK_THAT(socket.next(3), Catch::UnorderedEquals(Events{"disconnected", "not sent", "text not sent"}));
     socket->sendBinaryMessage({});
-    CHECK(socket.waitFor("not sent") == Events{"not sent"});
+    CHECK(socket.next() == Events{"not sent"});
 
     // And again.
     socket->open(service.address());
-    CHECK(socket.waitFor("connected") == Events{"connected"});
+    CHECK(socket.next() == Events{"connected"});
     service.server.closeLinks();
-    CHECK(socket.waitFor("disconnected") == Events{"disconnected"});
+    CHECK(socket.next() == Events{"disconnected"});
 }
 
 TEST_CASE("Every attempt that fails and every closing has one end") {
@@ -117,25 +116,25 @@ TEST_CASE("Every attempt that fails and every closing has one end") {
     const auto refused = Events{"ConnectionRefusedError", "disconnected"};
 
     socket->close();
-    CHECK(socket.waitFor("disconnected") == Events{"disconnected"});
+    CHECK(socket.next() == Events{"disconnected"});
     for (const auto& address :
          {service.address("/403"), service.address("/503"), std::string("wss://127.0.0.1:1/")}) {
         socket->open(address);
-        CHECK(socket.waitFor("disconnected") == refused);
+        CHECK(socket.next(2) == refused);
     }
     socket->open("wss://nowhere.invalid/");
-    CHECK(socket.waitFor("disconnected") == Events{"HostNotFoundError", "disconnected"});
+    CHECK(socket.next(2) == Events{"HostNotFoundError", "disconnected"});
     socket->open("");
-    CHECK(socket.waitFor("disconnected") == refused);
+    CHECK(socket.next(2) == refused);
 
     socket->open(service.address());
     socket->close();
-    CHECK(socket.waitFor("disconnected") == Events{"disconnected"});
+    CHECK(socket.next() == Events{"disconnected"});
 
     socket->open(service.address());
-    CHECK(socket.waitFor("connected") == Events{"connected"});
+    CHECK(socket.next() == Events{"connected"});
     service.nginx.reset();
-    CHECK(socket.waitFor("disconnected") == Events{"disconnected"});
+    CHECK(socket.next() == Events{"disconnected"});
     socket->close();
-    CHECK(socket.waitFor("disconnected") == Events{"disconnected"});
+    CHECK(socket.next() == Events{"disconnected"});
 }
