@@ -79,10 +79,9 @@ bool IpcLocalSocketController::start() {
 
 bool IpcLocalSocketController::send(const Kind& to, const std::string& json) {
     if (json.empty()) return false;
-    auto& peer = _peers[to];
-    peer.isKnown = true;
+    auto& peer = addressed(to);
     // What already waits goes first.
-    if (peer.waiting.empty() && write(peer, json, false)) {
+    if (peer.waiting.empty() && write(peer, json)) {
         logMessage(Level::Trace, {"sending data from ", _name, " to ", helper::toString(to)}, json);
         return true;
     }
@@ -95,8 +94,7 @@ bool IpcLocalSocketController::send(const Kind& to, const std::string& json) {
 
 bool IpcLocalSocketController::sendSync(const Kind& to, const std::string& json) {
     if (json.empty()) return false;
-    auto& peer = _peers[to];
-    peer.isKnown = true;
+    auto& peer = addressed(to);
     if (!peer.isLinked || !peer.socket->isConnected()) {
         logMessage(Level::Warning, {"not sending data sync from ", _name, " to ", helper::toString(to)},
                    json);
@@ -104,15 +102,13 @@ bool IpcLocalSocketController::sendSync(const Kind& to, const std::string& json)
     }
     logMessage(Level::Info, {"sending data sync from ", _name, " to ", helper::toString(to)}, json);
     sendWaiting(peer, Level::Trace);
-    return write(peer, json, true);
+    return peer.socket->writeData(json, true);
 }
 
 void IpcLocalSocketController::connectToService(const std::string& name, ConnectedCallback /*done*/) {
     _logger->debug("%s connectToService %s", _name.c_str(), name.c_str());
     const auto kind = helper::toApplicationType(name);
-    auto& peer = _peers[kind];
-    peer.isKnown = true;
-    if (!peer.isLinked) want(kind);
+    if (!addressed(kind).isLinked) want(kind);
 }
 
 void IpcLocalSocketController::disconnectApplication(const Kind& application, bool now) {
@@ -121,6 +117,7 @@ void IpcLocalSocketController::disconnectApplication(const Kind& application, bo
         _logger->info("Not disconnecting IPC now");
         return;
     }
+    _logger->debug("onDisconnected from %s", helper::toString(application));
     auto& peer = _peers[application];
     if (peer.socket) peer.socket->disable();
     peer.socket.reset();
@@ -197,6 +194,7 @@ void IpcLocalSocketController::createSocketTo(Kind kind) {
     const int number = ++_lastSocketNumber;
     const auto onConnected = [this, kind, number](IIpcLocalSocket* socket, const std::string&) {
         setHandlers(*socket, number);
+        _logger->debug("Writing hello to server: %s", helper::toString(kind));
         // Written here, before anybody else can know of the connection: the other side takes the first text
         // that comes for our name.
         const bool helloSent = socket->writeData(_name, true);
@@ -252,6 +250,7 @@ void IpcLocalSocketController::onLinked(Kind kind) {
     // Before anybody hears of the link and sends something newer.
     sendWaiting(peer, Level::Trace);
     peer.isWanted = !peer.waiting.empty();
+    _logger->trace("onConnected to %s, notifyClients", helper::toString(kind));
     notify(&IIpcControllerClient::onIpcClientConnected, helper::toString(kind));
 }
 
@@ -271,12 +270,23 @@ void IpcLocalSocketController::onDisconnected(Kind kind, int number) {
     watch(kind);
 }
 
-bool IpcLocalSocketController::write(const Peer& peer, const std::string& json, bool synchronous) {
-    return peer.isLinked && peer.socket->isConnected() && peer.socket->writeData(json, synchronous);
+IpcLocalSocketController::Peer& IpcLocalSocketController::addressed(Kind kind) {
+    auto& peer = _peers[kind];
+    peer.isKnown = true;
+    if (!peer.socket) {
+        _logger->trace("socket not found from %s to %s", _name.c_str(), helper::toString(kind));
+    }
+    return peer;
+}
+
+// What an open link refuses is too long for any. It is given up, or it would hold back all that follow.
+bool IpcLocalSocketController::write(const Peer& peer, const std::string& json) {
+    const auto isOpen = [&] { return peer.isLinked && peer.socket->isConnected(); };
+    return isOpen() && (peer.socket->writeData(json, false) || isOpen());
 }
 
 void IpcLocalSocketController::sendWaiting(Peer& peer, Level level) {
-    while (!peer.waiting.empty() && write(peer, peer.waiting.front(), false)) {
+    while (!peer.waiting.empty() && write(peer, peer.waiting.front())) {
         logMessage(level, {"loop sending"}, peer.waiting.front());
         peer.waiting.pop_front();
         _lastProgress = Clock::now();

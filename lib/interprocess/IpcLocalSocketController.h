@@ -76,7 +76,10 @@ private:
     void onLinked(Kind kind);
     void onDisconnected(Kind kind, int number);
 
-    static bool write(const Peer& peer, const std::string& json, bool synchronous);
+    // One that somebody in this process sends to or asks for.
+    Peer& addressed(Kind kind);
+    // False when there is no link: the message has to wait.
+    static bool write(const Peer& peer, const std::string& json);
     void sendWaiting(Peer& peer, Level level);
 
     // Has the loop work on a link until there is one and nothing waits for it. The loop runs only for that.

@@ -64,6 +64,7 @@ private:
         words >> order >> name >> text;
         const auto kind = helper::toApplicationType(name);
         if (order == "send") _controller.send(kind, text);
+        if (order == "send-huge") _controller.send(kind, std::string(100'000'000, 'x'));
         if (order == "send-now") writeLine(Line, _controller.sendSync(kind, text) ? "sent" : "refused");
         if (order == "ask") _controller.connectToService(name, nullptr);
         if (order == "greet") _greeted = name;
@@ -213,6 +214,18 @@ TEST_CASE("processes find each other in any order, and what was said before they
     CHECK(ui.end() == 0);
     CHECK(service.end() == 0);
     CHECK(checker.end() == 0);
+}
+
+TEST_CASE("a message that is too long holds back no other") {
+    const TestMachine machine;
+    Peer service("Attended");
+    service.tell("send-huge AttendedUi");
+    service.tell("send AttendedUi first");
+    const Peer ui("AttendedUi");
+    CHECK(ui.hears("message Attended first"));
+    service.tell("send-huge AttendedUi");
+    service.tell("send AttendedUi second");
+    CHECK(ui.hear() == "message Attended second");
 }
 
 TEST_CASE("links heal after either process was killed") {
