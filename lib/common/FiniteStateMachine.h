@@ -31,8 +31,9 @@ public:
 // A table from state and event to a member function of the owner, which returns the next state. Starts in the
 // state whose value is 0.
 //
-//     _machine.addTransition(State::Idle, Event::Connect, &Connector::connect);   // State connect(const
-//     std::string&) _machine.raiseEvent(Event::Connect, "wss://...");
+//     State connect(const std::string& url);
+//     _machine.addTransition(State::Idle, Event::Connect, &Connector::connect);
+//     _machine.raiseEvent(Event::Connect, "wss://...");
 //
 // An event is dropped when the current state has no handler for it, or one that takes other arguments. Types
 // are compared without const and references, and every C string counts as std::string; nothing else is

@@ -20,9 +20,8 @@ inline constexpr std::string_view secretParameterWords[] = {
 // its closing brace. The logger does this to every message.
 void maskMessage(std::string& message);
 
-// JSON text as a log line may quote it: the values of all members named "password", "pinCode" and "sensitive"
-// become
-// "***". The rest, and the validity of the JSON, stay.
+// JSON text as a log line may quote it: "***" in place of the values of all members named "password",
+// "pinCode" and "sensitive". The rest, and the validity of the JSON, stay.
 std::string maskJson(std::string_view json);
 
 // An address as a log line may quote it: "***" stands for a user with his password, and for the query.

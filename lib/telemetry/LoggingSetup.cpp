@@ -1,13 +1,14 @@
 #include "telemetry/LoggingSetup.h"
 
 #include "common/Logger.h"
-#include "common/LoggerSetup.h"
 #include "telemetry/LocalSocketLogSink.h"
 
 namespace common {
 
 LoggingSetup::LoggingSetup(const std::string& applicationName, IParams& params) : _params(params) {
-    startLogger(applicationName, params);
+    const auto level = params.getInt("LogLevel", static_cast<std::int32_t>(ILogger::Level::Info));
+    params.setValue("LogLevel", std::to_string(level), false);
+    Logger::init(applicationName, static_cast<ILogger::Level>(level));
 }
 
 void LoggingSetup::addLoggerProcessSink(IQtSocketPlugin& platform) {

@@ -15,6 +15,7 @@ namespace common {
 // Release it before the Qt platform stops.
 class LoggingSetup {
 public:
+    // At the level of the parameter "LogLevel" (Info when there is none), which then shows the one in force.
     LoggingSetup(const std::string& applicationName, IParams& params);
 
     void addLoggerProcessSink(IQtSocketPlugin& platform);

@@ -7,9 +7,12 @@
 
 namespace persistence {
 
-// Takes members out of a JSON object: JsonObjectReader(object).readString("url", url).readBool("history",
-// history). What is absent keeps its value. So does what has another type or is out of range, and ok() is
-// then false for good, while reading goes on.
+// Takes members out of a JSON object:
+//
+//     JsonObjectReader(object).readString("url", url).readBool("history", history).ok()
+//
+// What is absent keeps its value. So does what has another type or is out of range, and ok() is then false
+// for good, while reading goes on.
 class JsonObjectReader {
 public:
     // A value that is no object has no members.

@@ -7,9 +7,12 @@
 
 namespace persistence {
 
-// Fills a JSON object member by member: JsonObjectWriter(object, allocator).writeString("url",
-// url).writeBool(...). After a value that could not be written the object is incomplete, ok() says so, and
-// nothing more is added. Names are constants that outlive the document.
+// Fills a JSON object member by member:
+//
+//     JsonObjectWriter(object, allocator).writeString("url", url).writeBool("history", history).ok()
+//
+// After a value that could not be written the object is incomplete, ok() says so, and nothing more is added.
+// Names are constants that outlive the document.
 class JsonObjectWriter {
 public:
     JsonObjectWriter(JsonValue& target, JsonAllocator& allocator);

@@ -1,4 +1,4 @@
-#include "common/LoggerSetup.h"
+#include "telemetry/LoggingSetup.h"
 
 #include <catch2/catch.hpp>
 
@@ -14,12 +14,12 @@ TEST_CASE("the parameters decide the level and show the one in force") {
                                   common::IParams::AccessLevel::ReadWrite);
     const common::Logger logger("Component");
 
-    common::startLogger("Tests", params);
+    common::LoggingSetup("Tests", params);
     CHECK(logger.level() == Level::Info);
     CHECK(params.getValue("LogLevel") == "2");
 
     params.setValue("LogLevel", "4");
-    common::startLogger("Tests", params);
+    common::LoggingSetup("Tests", params);
     CHECK(logger.level() == Level::Error);
     common::Logger::shutdown();
 }
