@@ -80,7 +80,7 @@ unsigned Installation::start(const std::string& program, const Arguments& argume
 }
 
 std::optional<unsigned> Installation::waitForExit(unsigned processId, std::chrono::seconds limit) const {
-    const HANDLE process = OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId);
+    const HANDLE process = OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION | SYNCHRONIZE, FALSE, processId);
     if (!process) return std::nullopt;
     DWORD code = 0;
     const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(limit).count();
