@@ -1,0 +1,70 @@
+#include "Answers.h"
+
+#include <charconv>
+
+namespace {
+
+// /download/NAME?size=N: a file of that name and size. Its bytes count from 0 to 250, over and over.
+Response download(Service&, Request& request) {
+    const auto name = request.path().substr(request.path().find('/', 1) + 1);
+    const auto wanted = request.value("size").value_or("1000000");
+    std::uint64_t size = 0;
+    const auto end = wanted.data() + wanted.size();
+    const bool isNumber = std::from_chars(wanted.data(), end, size).ptr == end && !wanted.empty();
+    const bool isName = std::none_of(name.begin(), name.end(), [](char c) { return c >= 0 && c < ' '; });
+    if (!isNumber || !isName) return {400, "Ask for /download/NAME?size=BYTES.\n"};
+
+    Response file;
+    file.type = "application/octet-stream";
+    file.fileName = name;
+    file.size = size;
+    file.body.resize(251 * 1024);
+    for (std::size_t i = 0; i < file.body.size(); ++i) file.body[i] = static_cast<char>(i % 251);
+    return file;
+}
+
+// Takes anything, of any size, and tells how much it was.
+Response upload(Service&, Request& request) {
+    request.receiveBody([](std::string_view) {});
+    return {200, std::to_string(request.bodySize()) + "\n"};
+}
+
+Response takeLogBatch(Service& service, Request& request) {
+    return service.monitoring.takeBatch(request);
+}
+
+Response takeCrashReport(Service& service, Request& request) {
+    return service.monitoring.takeCrashReport(request);
+}
+
+struct Endpoint {
+    http::verb method;
+    std::string_view path; // one that ends with "/" stands for all below it
+    Response (*answer)(Service&, Request&);
+};
+
+constexpr Endpoint endpoints[] = {
+    {http::verb::get, "/download/", download},
+    {http::verb::post, "/upload", upload},
+    {http::verb::put, "/upload", upload},
+    {http::verb::post, "/api/sendEventsV2", takeLogBatch},
+    {http::verb::post, "/api/dump", takeCrashReport},
+};
+
+} // namespace
+
+Response answer(Service& service, Request& request) {
+    auto method = request.header().method();
+    if (method == http::verb::head) method = http::verb::get;
+    bool isKnown = false;
+    for (const auto& endpoint : endpoints) {
+        const auto asked =
+            std::string_view(request.path())
+                .substr(0, endpoint.path.back() == '/' ? endpoint.path.size() : std::string::npos);
+        const bool isMeant = asked == endpoint.path;
+        if (isMeant && endpoint.method == method) return endpoint.answer(service, request);
+        isKnown |= isMeant;
+    }
+    if (isKnown) return {405, "It is there, but not for this method.\n"};
+    return {404, "There is nothing here.\n"};
+}

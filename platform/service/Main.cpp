@@ -1,0 +1,146 @@
+// A stand-in for the service's servers, for a person at the keyboard and for tests; see its help.
+
+#include <sys/resource.h>
+
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/signal_set.hpp>
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+
+#include "Commands.h"
+#include "Connection.h"
+#include "Input.h"
+#include "Link.h"
+
+namespace {
+
+struct Options {
+    unsigned short port = 8443;
+    bool takesPlain = false;
+    bool endsWithInput = false;
+    std::string folder;
+};
+
+void printHelp(std::FILE* out) {
+    std::fprintf(out, R"(Stands in for the service's servers on a port of 127.0.0.1, and prints what arrives.
+
+  service [--port N] [--plain] [--keep FOLDER] [--end-with-input]
+
+  --port N           8443 unless given; 0 takes a free one
+  --plain            clients may come without TLS too
+  --keep FOLDER      keep log batches, their events, and crash reports there
+  --end-with-input   end when the standard input does
+
+It takes links under every path, and these requests:
+
+  GET  /download/NAME?size=BYTES     POST /api/sendEventsV2     log batches
+  POST /upload                       POST /api/dump?token=...   crash reports
+
+Type a command while it runs, or send it: curl http://127.0.0.1:8443/control/answer/503
+
+%s)",
+                 commandHelp().c_str());
+}
+
+bool read(int count, char** values, Options& options) {
+    for (int i = 1; i < count; ++i) {
+        const std::string name = values[i];
+        const char* const value = i + 1 < count ? values[i + 1] : nullptr;
+        if (name == "--plain") {
+            options.takesPlain = true;
+        } else if (name == "--end-with-input") {
+            options.endsWithInput = true;
+        } else if (name == "--keep" && value) {
+            options.folder = values[++i];
+        } else if (name == "--port" && value) {
+            char* end = nullptr;
+            const auto port = std::strtoul(values[++i], &end, 10);
+            if (*end || end == value || port > 65535) return false;
+            options.port = static_cast<unsigned short>(port);
+        } else {
+            return false;
+        }
+    }
+    return true;
+}
+
+// Each client takes a file descriptor; the usual limit is 1024.
+void allowManyClients() {
+    rlimit limit{};
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
+    limit.rlim_cur = limit.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &limit);
+}
+
+void run(const Options& options) {
+    // Room for what OpenSSL does in a handshake, and more; only what is used costs memory.
+    const boost::coroutines::attributes stackSize(256 << 10);
+    net::io_context context(1);
+    const auto service = std::make_shared<Service>(context.get_executor(), options.folder);
+    service->takesPlain = options.takesPlain;
+    service->tls.use_certificate_chain_file(AUTHORITY_DIRECTORY "/service.crt");
+    service->tls.use_private_key_file(AUTHORITY_DIRECTORY "/service.key", net::ssl::context::pem);
+
+    service->listener.open(options.port, [&](tcp::socket socket) {
+        net::spawn(
+            context,
+            [service, socket = std::move(socket)](Yield yield) mutable {
+                serve(service, std::move(socket), yield);
+            },
+            stackSize);
+    });
+    std::printf("The service is at https://127.0.0.1:%u; \"help\" lists what you can tell it.\n",
+                service->listener.port());
+
+    net::signal_set signals(context, SIGINT, SIGTERM);
+    signals.async_wait([&](beast::error_code, int) { context.stop(); });
+    const Input input(
+        [&](std::string line) {
+            net::post(context, [service, line = std::move(line)] {
+                try {
+                    std::printf("%s", obey(*service, line).c_str());
+                } catch (const std::exception& error) {
+                    std::printf("%s\n", error.what());
+                }
+            });
+        },
+        [&] {
+            if (options.endsWithInput) context.stop();
+        });
+    context.run();
+
+    // Time for the goodbyes.
+    context.restart();
+    service->listener.refuse();
+    for (const auto& [number, link] : service->links) link->close();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    while (!service->links.empty() && std::chrono::steady_clock::now() < end) context.run_one_until(end);
+}
+
+} // namespace
+
+int main(int count, char** values) {
+    Options options;
+    if (count == 2 && (!std::strcmp(values[1], "--help") || !std::strcmp(values[1], "-h"))) {
+        printHelp(stdout);
+        return 0;
+    }
+    if (!read(count, values, options)) {
+        printHelp(stderr);
+        return 2;
+    }
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    // The reader of its output may go, and in the background a terminal can't be read: both are no reason to
+    // end.
+    std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGTTIN, SIG_IGN);
+    allowManyClients();
+    try {
+        run(options);
+        return 0;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "service: %s\n", error.what());
+        return 1;
+    }
+}

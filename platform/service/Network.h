@@ -1,0 +1,39 @@
+#pragma once
+
+#include <boost/asio/any_io_executor.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/spawn.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/beast/core/error.hpp>
+#include <boost/beast/http/error.hpp>
+#include <boost/beast/websocket/error.hpp>
+
+namespace net = boost::asio;
+namespace beast = boost::beast;
+namespace http = boost::beast::http;
+namespace websocket = boost::beast::websocket;
+using tcp = net::ip::tcp;
+
+// Everything runs on one thread. Each client has a coroutine; a function that takes one of these may let
+// others run while it waits, and reads like any other.
+using Yield = net::yield_context;
+
+// Lets coroutines wait until something has happened.
+class Signal {
+public:
+    explicit Signal(const net::any_io_executor& executor)
+        : _timer(executor, net::steady_timer::time_point::max()) {}
+
+    template <class Token>
+    auto asyncWait(Token&& token) {
+        return _timer.async_wait(std::forward<Token>(token));
+    }
+    void wait(Yield yield) {
+        beast::error_code released;
+        asyncWait(yield[released]);
+    }
+    void release() { _timer.cancel(); }
+
+private:
+    net::steady_timer _timer;
+};

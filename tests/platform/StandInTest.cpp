@@ -1,0 +1,242 @@
+#include "support/StandIn.h"
+
+#include <catch2/catch.hpp>
+#include <cstdio>
+#include <fstream>
+
+#include "deployment/Settings.h"
+
+namespace {
+
+// What a shell command prints, errors too.
+std::string run(const std::string& command) {
+    std::FILE* const pipe = popen(("{ " + command + "\n} 2>&1").c_str(), "r");
+    REQUIRE(pipe);
+    std::string output;
+    for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
+    pclose(pipe);
+    return output;
+}
+
+std::string curl(const std::string& arguments) {
+    return run("curl --silent --show-error --max-time 60 --cacert " + authorityFile("authority.crt") + " " +
+               arguments);
+}
+
+// Runs a client in Python, which knows WebSockets from their standard only.
+std::string play(const StandIn& service, const std::string& script) {
+    const std::string prelude = R"(
+import os, socket, struct, sys
+port = int(sys.argv[1])
+def connect():
+    return socket.create_connection(("127.0.0.1", port), 60)
+def read(client, size):
+    data = b""
+    while len(data) < size:
+        piece = client.recv(size - len(data))
+        if not piece: raise EOFError
+        data += piece
+    return data
+def answer(client): # to a request: the status line, and the body
+    head = b""
+    while not head.endswith(b"\r\n\r\n"): head += read(client, 1)
+    fields = head.decode().lower().split("content-length: ")
+    body = read(client, int(fields[1].split("\r\n")[0])) if len(fields) > 1 else b""
+    return head.decode().split("\r\n")[0], body.decode()
+def ask(client, path, fields=""):
+    client.sendall(("GET " + path + " HTTP/1.1\r\nHost: here\r\n" + fields + "\r\n").encode())
+    return answer(client)
+upgrade = ("Upgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Version: 13\r\n"
+           "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n")
+def link(path):
+    client = connect()
+    status, _ = ask(client, path, upgrade)
+    assert status == "HTTP/1.1 101 Switching Protocols", status
+    return client
+def send(client, kind, data):
+    mask = os.urandom(4)
+    masked = bytes(byte ^ mask[i % 4] for i, byte in enumerate(data))
+    client.sendall(bytes([0x80 | kind, 0x80 | len(data)]) + mask + masked)
+def receive(client):
+    kind, size = read(client, 2)
+    return kind & 15, read(client, size)
+def tell(command):
+    return ask(connect(), "/control/" + command)[1].strip()
+)";
+    return run("python3 - " + service.url().substr(service.url().rfind(':') + 1) + " <<'END'\n" + prelude +
+               script + "\nEND");
+}
+
+} // namespace
+
+TEST_CASE("Downloads have the name, the size and the bytes that were asked for") {
+    const StandIn service;
+    const auto folder = run("mktemp -d | tr -d '\\n'");
+    curl("--remote-name --remote-header-name --output-dir " + folder + " '" + service.url() +
+         "/download/client%20setup.exe?size=3000000'");
+    std::ifstream file(folder + "/client setup.exe", std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    run("rm -r " + folder);
+
+    REQUIRE(bytes.size() == 3'000'000);
+    std::size_t wrong = 0;
+    for (std::size_t i = 0; i < bytes.size(); ++i) wrong += bytes[i] != static_cast<char>(i % 251);
+    CHECK(wrong == 0);
+    CHECK(curl("--head " + service.url() + "/download/x?size=1000000000000")
+              .find("Content-Length: 1000000000000") != std::string::npos);
+    CHECK(curl(service.url() + "/download/x?size=much") == "Ask for /download/NAME?size=BYTES.\n");
+}
+
+TEST_CASE("Log batches arrive as they were sent, from who has the key") {
+    const StandIn service;
+    const auto post = [&](const std::string& key, const std::string& body) {
+        return curl("--write-out %{http_code} --output /dev/null --header 'Authorization: API-KEY " + key +
+                    "' --data-binary '" + body + "' " + service.url() + "/api/sendEventsV2");
+    };
+    const std::string key = deployment::monitoringApiKey;
+    // What a parser would change: a long number, a member that comes twice, an escaped line break.
+    const std::string first = R"({"n": 12345678901234567890.10, "n": 1, "m": {"events": [{}]}})";
+    const std::string second = R"({"message": "}\n]"})";
+    CHECK(post(key, R"({"Records": {"x": [{}], "events": [)" + first + ",\n" + second +
+                        R"(], "y": {"events": [{}]}}})") == "202");
+    CHECK(post(key, R"({"Records": {"events": []}})") == "202");
+    CHECK(service.events() == std::vector<std::string>{first, second});
+    CHECK(service.batches().size() == 2);
+
+    CHECK(post("wrong", R"({"Records": {"events": []}})") == "403");
+    for (const auto* const body : {"", "{}", R"({"events": [{}]})", R"({"Records": {"events": [1]}})",
+                                   R"({"Records": {"events": [[]]}})", R"({"Records": {"events": [{}]})"}) {
+        CAPTURE(body);
+        CHECK(post(key, body) == "400");
+    }
+    CHECK(post(key, "'\"$(head -c 1000000 /dev/zero | tr '\\0' '[')\"'") == "400");
+    CHECK(service.batches().size() == 2);
+    CHECK(service.output().find(key) == std::string::npos);
+}
+
+TEST_CASE("Crash reports arrive whole, and their token stays out of the output") {
+    const StandIn service;
+    const auto url = service.url() + "/api/dump?token=";
+    const std::string token = deployment::monitoringToken;
+    CHECK(curl("--form version=5.11 --form 'log=line;filename=a.log' '" + url + token + "'") == "1");
+    CHECK(curl("--form version=5.11 '" + url + "wrong'") == "The token is wrong.\n");
+    const auto reports = service.crashReports();
+    REQUIRE(reports.size() == 1);
+    CHECK(reports[0].rfind("MIME-Version: 1.0\r\nContent-Type: multipart/form-data; boundary=", 0) == 0);
+    CHECK(reports[0].find("name=\"version\"\r\n\r\n5.11\r\n") != std::string::npos);
+    CHECK(service.output().find("/api/dump?token=***") != std::string::npos);
+    CHECK(service.output().find(token) == std::string::npos);
+}
+
+TEST_CASE("Links take and send messages, and answer pings unless the service is silent") {
+    const StandIn service(StandIn::Security::None);
+    CHECK(play(service, R"(
+a, b = link("/agent?token=secret"), link("/")
+print(tell("links"))
+send(a, 9, b"still there?")
+print(receive(a))
+tell("send/all/good%20morning")
+print(receive(a), receive(b))
+tell("send-bytes/2/00ff")
+print(receive(b))
+tell("echo")
+send(a, 2, b"\0\1")
+send(a, 1, b"text")
+print(receive(a), receive(a))
+
+tell("silent")
+send(a, 9, b"and now?")
+a.settimeout(0.2)
+try: receive(a)
+except TimeoutError: print("silence")
+a.settimeout(60)
+tell("back")
+print(receive(a))
+
+print(tell("close/1"))
+print(receive(a))
+tell("cut")
+try: receive(b)
+except (EOFError, ConnectionError): print("cut")
+)") == R"(1 /agent?token=***
+2 /
+(10, b'still there?')
+(1, b'good morning') (1, b'good morning')
+(2, b'\x00\xff')
+(2, b'\x00\x01') (1, b'text')
+silence
+(10, b'and now?')
+closing 1 link
+(8, b'\x03\xe9')
+cut
+)");
+}
+
+TEST_CASE("The service can be told to answer anything, late, or not to take connections") {
+    const StandIn service(StandIn::Security::None);
+    // The connection stays open after a refusal, also when a link was asked for.
+    CHECK(play(service, R"(
+client = connect()
+tell("answer/403")
+print(ask(client, "/", upgrade)[0])
+tell("answer/503")
+print(ask(client, "/", upgrade)[0])
+tell("answer/503/close")
+print(ask(client, "/")[0], client.recv(1))
+tell("back")
+print(ask(connect(), "/")[0])
+)") == R"(HTTP/1.1 403 Forbidden
+HTTP/1.1 503 Service Unavailable
+HTTP/1.1 503 Service Unavailable b''
+HTTP/1.1 404 Not Found
+)");
+
+    service.tell("late 300");
+    CHECK(curl("--max-time 0.2 " + service.url()).find("timed out") != std::string::npos);
+    CHECK(curl(service.url()) == "There is nothing here.\n");
+    service.tell("refuse");
+    CHECK(curl(service.url()).find("Couldn't connect") != std::string::npos);
+    service.tell("back");
+    CHECK(curl(service.url()) == "There is nothing here.\n");
+    service.tell("refuse 1");
+    CHECK(curl("--retry 60 --retry-delay 1 --retry-connrefused " + service.url())
+              .find("There is nothing here.\n") != std::string::npos);
+    CHECK_THROWS_WITH(service.tell("answer 99"), Catch::Contains("a number from 200 to 599"));
+    CHECK_THROWS_WITH(service.tell("dance"), Catch::Contains("there is no command \"dance\""));
+}
+
+TEST_CASE("No client can bring the service down") {
+    const StandIn service;
+    const auto address = service.url().substr(std::string("https://").size());
+    CHECK(run("printf 'no\\001request\\r\\n\\r\\n' | timeout 60 openssl s_client -quiet -verify_quiet "
+              "-CAfile " +
+              authorityFile("authority.crt") + " -connect " + address)
+              .find("This is no HTTP request.") != std::string::npos);
+    CHECK(curl("http://" + address) == "This port speaks TLS.\n");
+    // Garbage before, in and after TLS, clients that stop in the middle or never begin, and a thousand at
+    // once.
+    CHECK(play(service, R"(
+import ssl
+context = ssl._create_unverified_context()
+def secure(): return context.wrap_socket(connect())
+for size in range(0, 2000, 50):
+    connect().sendall(b"\x16\x03\x01" + os.urandom(size))
+    connect().sendall(os.urandom(size))
+    secure().sendall(os.urandom(size))
+    secure().sendall(b"POST /api/sendEventsV2 HTTP/1.1\r\nContent-Length: 9999\r\n\r\n" + b"x" * size)
+    client = secure()
+    client.sendall(("GET / HTTP/1.1\r\nHost: here\r\n" + upgrade + "\r\n").encode() + os.urandom(size))
+secure().sendall(b"GET /download/x?size=1000000000 HTTP/1.1\r\n\r\n")
+silent = [connect() for _ in range(900)]
+client = secure()
+print(ask(client, "/")[0])
+)") == "HTTP/1.1 404 Not Found\n");
+    CHECK(service.tell("status") == "links: 0\nlog batches: 0\nevents: 0\ncrash reports: 0\n");
+}
+
+TEST_CASE("The service takes commands from its input, and ends with it") {
+    const auto output = run("printf 'late 5\\nstatus\\n' | " TOOLS_DIRECTORY
+                            "/service --port 0 --end-with-input; echo \"ended with $?\"");
+    CHECK(output.find("\nanswers after 5 ms\nanswers after 5 ms\nlinks: 0\n") != std::string::npos);
+    CHECK(output.find("\nended with 0\n") != std::string::npos);
+}
