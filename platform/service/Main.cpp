@@ -106,7 +106,8 @@ void run(const Options& options) {
             });
         },
         [&] {
-            if (options.endsWithInput) context.stop();
+            // After the commands that came before it.
+            if (options.endsWithInput) net::post(context, [&] { context.stop(); });
         });
     context.run();
 

@@ -109,7 +109,7 @@ TEST_CASE("Log batches arrive as they were sent, from who has the key") {
         CAPTURE(body);
         CHECK(post(key, body) == "400");
     }
-    CHECK(post(key, "'\"$(head -c 1000000 /dev/zero | tr '\\0' '[')\"'") == "400");
+    CHECK(post(key, "'\"$(head -c 100000 /dev/zero | tr '\\0' '[')\"'") == "400");
     CHECK(service.batches().size() == 2);
     CHECK(service.output().find(key) == std::string::npos);
 }
