@@ -1,12 +1,129 @@
 #include "crashpad.h"
 
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <mutex>
+#include <thread>
+
+#include "Text.h"
+#include "platform/crash/CrashSignals.h"
+#include "platform/machine/Database.h"
+#include "platform/system/Launch.h"
+#include "winerror.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using std::chrono::steady_clock;
+
+// How to start the handler. The address holds a secret and goes through the socket, not the command line.
+struct Command {
+    std::vector<std::wstring> arguments;
+    std::string address;
+    bool restartable = false;
+    bool waitsForStart = true;
+};
+
+// Waits until the other end speaks or is gone; false when it has done neither in time.
+bool waitFor(int socket, short events, std::chrono::milliseconds limit) {
+    pollfd state{socket, events, 0};
+    return poll(&state, 1, static_cast<int>(limit.count())) > 0;
+}
+
+// Holds the one handler of this process, and puts another one in its place when it dies.
+class HandlerKeeper {
+public:
+    bool start(Command command) {
+        const std::lock_guard lock(_mutex);
+        _command = std::move(command);
+        if (!launch()) return false;
+        if (!_isKept && _command.restartable) std::thread([this] { keep(); }).detach();
+        _isKept = _isKept || _command.restartable;
+        return true;
+    }
+
+private:
+    bool launch() {
+        int ends[2];
+        if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0) return false;
+        const auto [own, handlers] = ends;
+        std::shared_ptr<platform::HostProcess> process;
+        const auto error = platform::database::errorCodeOf([&] {
+            platform::Launch what{_command.arguments, platform::processIdentity()};
+            what.isDetached = true;
+            what.input = handlers;
+            return platform::launch(what, process);
+        });
+        close(handlers);
+        const auto& address = _command.address;
+        char answer = 0;
+        const bool started =
+            error == ERROR_SUCCESS &&
+            send(own, address.data(), address.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(address.size()) &&
+            (!_command.waitsForStart || (waitFor(own, POLLIN, 10s) && recv(own, &answer, 1, 0) == 1));
+        if (started) take(own, static_cast<pid_t>(process->id()));
+        close(own);
+        return started;
+    }
+
+    // The number of the socket never changes, since a crash may come at any moment.
+    void take(int socket, pid_t handler) {
+        if (_socket < 0) {
+            _socket = fcntl(socket, F_DUPFD_CLOEXEC, 0);
+        } else {
+            // Ends the former handler.
+            shutdown(_socket, SHUT_RDWR);
+            dup3(socket, _socket, O_CLOEXEC);
+        }
+        platform::tellCrashesTo(_socket, handler);
+    }
+
+    void keep() {
+        for (std::chrono::seconds pause = 0s;;) {
+            const auto start = steady_clock::now();
+            while (!waitFor(_socket, 0, 1h)) {
+            }
+            // One that can't live is not started all the time.
+            pause = steady_clock::now() - start > 1min ? 0s
+                                                       : std::clamp<std::chrono::seconds>(pause * 2, 1s, 60s);
+            std::this_thread::sleep_for(pause);
+            const std::lock_guard lock(_mutex);
+            // Another call may have started one meanwhile.
+            if (waitFor(_socket, 0, 0s)) launch();
+        }
+    }
+
+    std::mutex _mutex;
+    Command _command;
+    int _socket = -1;
+    bool _isKept = false;
+};
+
+} // namespace
+
 namespace crashpad {
 
-bool CrashpadClient::StartHandler(const std::filesystem::path&, const std::filesystem::path&,
-                                  const std::filesystem::path&, const std::string&,
-                                  const std::map<std::string, std::string>&, const std::vector<std::string>&,
-                                  bool, bool) {
-    return false;
+bool CrashpadClient::StartHandler(const std::filesystem::path& handler, const std::filesystem::path& database,
+                                  const std::filesystem::path&, const std::string& url,
+                                  const std::map<std::string, std::string>& annotations,
+                                  const std::vector<std::string>& arguments, bool restartable,
+                                  bool asynchronousStart) {
+    // Needed until the last moment of the process.
+    static auto& keeper = *new HandlerKeeper();
+    Command command{{}, url, restartable, !asynchronousStart};
+    const auto add = [&](const std::string& argument) {
+        command.arguments.push_back(text::toWide(argument));
+    };
+    add(handler);
+    add("--database=" + database.string());
+    for (const auto& [name, value] : annotations) add("--annotation=" + name + "=" + value);
+    for (const auto& argument : arguments) add(argument);
+    return keeper.start(std::move(command));
 }
 
 } // namespace crashpad

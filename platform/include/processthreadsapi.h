@@ -35,6 +35,8 @@ constexpr DWORD PROCESS_ALL_ACCESS = 0x001FFFFF;
 
 // The exit code of a process that has not ended.
 constexpr DWORD STILL_ACTIVE = 259;
+// What a process ends with that touches memory which isn't there.
+constexpr DWORD EXCEPTION_ACCESS_VIOLATION = 0xC0000005;
 
 BOOL CreateProcessW(LPCWSTR application, LPWSTR commandLine, SECURITY_ATTRIBUTES* process,
                     SECURITY_ATTRIBUTES* thread, BOOL inheritHandles, DWORD flags, void* environment,

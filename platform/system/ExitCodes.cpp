@@ -10,6 +10,7 @@
 
 #include "platform/machine/MachineFolder.h"
 #include "platform/system/Identity.h"
+#include "processthreadsapi.h"
 
 namespace platform {
 namespace {
@@ -62,6 +63,7 @@ DWORD codeOf(int status, const std::optional<DWORD>& announced) {
     }
     // Killed: by TerminateProcess, or from outside the machine. What dies of another signal has crashed.
     if (WTERMSIG(status) == SIGKILL && announced) return *announced;
+    if (WTERMSIG(status) == SIGSEGV || WTERMSIG(status) == SIGBUS) return EXCEPTION_ACCESS_VIOLATION;
     return 128 + static_cast<DWORD>(WTERMSIG(status));
 }
 

@@ -78,12 +78,13 @@ struct Attributes {
 };
 
 struct Actions {
-    Actions(const std::filesystem::path& folder, bool isDetached) {
+    explicit Actions(const Launch& what) {
         posix_spawn_file_actions_init(&value);
-        if (!folder.empty()) posix_spawn_file_actions_addchdir_np(&value, folder.c_str());
-        for (int stream = STDIN_FILENO; isDetached && stream <= STDERR_FILENO; ++stream) {
+        if (!what.folder.empty()) posix_spawn_file_actions_addchdir_np(&value, what.folder.c_str());
+        for (int stream = STDIN_FILENO; what.isDetached && stream <= STDERR_FILENO; ++stream) {
             posix_spawn_file_actions_addopen(&value, stream, "/dev/null", O_RDWR, 0);
         }
+        if (what.input >= 0) posix_spawn_file_actions_adddup2(&value, what.input, STDIN_FILENO);
         posix_spawn_file_actions_addclosefrom_np(&value, STDERR_FILENO + 1);
     }
     ~Actions() { posix_spawn_file_actions_destroy(&value); }
@@ -169,7 +170,7 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
     setVariable(environment, identityVariable, toText(what.identity));
 
     const Attributes attributes;
-    const Actions actions(what.folder, what.isDetached);
+    const Actions actions(what);
     pid_t id = 0;
     const int error =
         posix_spawn(&id, std::filesystem::absolute(program).c_str(), &actions.value, &attributes.value,

@@ -24,6 +24,8 @@ struct Launch {
     EnvironmentList environment = currentEnvironment();
     // It does not share our standard streams, whose readers would otherwise wait for its end.
     bool isDetached = false;
+    // An open file that becomes its standard input.
+    int input = -1;
 
     static EnvironmentList currentEnvironment();
 };

@@ -88,7 +88,7 @@ TEST_CASE("A process tells how it ended") {
     CHECK(endOf(exits.handle()) == 7);
 
     const Program crashes(L"/bin/sh -c \"kill -SEGV $$\"");
-    CHECK(endOf(crashes.handle()) == 128 + SIGSEGV);
+    CHECK(endOf(crashes.handle()) == EXCEPTION_ACCESS_VIOLATION);
 
     const Program killed(L"/bin/sleep 100");
     CHECK(WaitForSingleObject(killed.handle(), 0) == WAIT_TIMEOUT);

@@ -1,0 +1,77 @@
+#include "Attachments.h"
+
+#include <rapidjson/document.h>
+#include <rapidjson/prettywriter.h>
+#include <rapidjson/stringbuffer.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+constexpr std::streamoff largest = 1024 * 1024;
+
+std::string lower(std::string text) {
+    std::transform(text.begin(), text.end(), text.begin(),
+                   [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
+    return text;
+}
+
+class Masker {
+public:
+    explicit Masker(const std::vector<std::string>& words) : _words(words) {}
+
+    void mask(rapidjson::Value& value) const {
+        if (value.IsArray()) {
+            for (auto& element : value.GetArray()) mask(element);
+        } else if (value.IsObject()) {
+            for (auto& member : value.GetObject()) {
+                if (isSecret(lower(member.name.GetString()))) {
+                    member.value = "***";
+                } else {
+                    mask(member.value);
+                }
+            }
+        }
+    }
+
+private:
+    bool isSecret(const std::string& name) const {
+        return std::any_of(_words.begin(), _words.end(), [&](const std::string& word) {
+            return name.find(lower(word)) != std::string::npos;
+        });
+    }
+
+    const std::vector<std::string>& _words;
+};
+
+std::string masked(std::string json, const std::vector<std::string>& secretWords) {
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    if (json.compare(0, byteOrderMark.size(), byteOrderMark) == 0) json.erase(0, byteOrderMark.size());
+    rapidjson::Document document;
+    if (document.Parse<rapidjson::kParseIterativeFlag>(json.data(), json.size()).HasParseError()) {
+        return "(no valid JSON, " + std::to_string(json.size()) + " bytes)";
+    }
+    Masker(secretWords).mask(document);
+    rapidjson::StringBuffer text;
+    rapidjson::PrettyWriter<rapidjson::StringBuffer> writer(text);
+    document.Accept(writer);
+    return {text.GetString(), text.GetSize()};
+}
+
+} // namespace
+
+std::string readAttachment(const std::filesystem::path& path, const std::vector<std::string>& secretWords) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) return "(could not be read)";
+    const bool isJson = path.extension() == ".json";
+    if (!isJson && file.seekg(0, std::ios::end) && file.tellg() > largest) {
+        file.seekg(-largest, std::ios::end);
+    } else {
+        file.seekg(0);
+    }
+    std::string content(std::istreambuf_iterator<char>(file), {});
+    return isJson ? masked(std::move(content), secretWords) : content;
+}

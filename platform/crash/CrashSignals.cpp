@@ -1,0 +1,102 @@
+#include "platform/crash/CrashSignals.h"
+
+#include <poll.h>
+#include <sys/prctl.h>
+#include <sys/socket.h>
+#include <ucontext.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <csignal>
+#include <mutex>
+
+namespace platform {
+namespace {
+
+constexpr int fatalSignals[] = {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGTRAP, SIGSYS};
+// A crashing process waits no longer than this, in milliseconds.
+constexpr int longestWait = 20000;
+
+std::atomic<int> handlerSocket{-1};
+std::atomic<pid_t> handlerProcess{0};
+std::atomic<pid_t> ownProcess{0};
+std::atomic<pid_t> crashedThread{0};
+
+// Everything from here to the end of onCrash runs in a process that may hold any lock and have no memory
+// left: nothing but system calls.
+
+void tell(const CrashNotice& notice) {
+    // A handler that has died is being replaced.
+    for (int attempt = 0; attempt < 30; ++attempt, poll(nullptr, 0, 100)) {
+        const int socket = handlerSocket;
+        // Where only a parent may look into a process, this lets its handler do it.
+        prctl(PR_SET_PTRACER, handlerProcess.load(), 0, 0, 0);
+        if (send(socket, &notice, sizeof(notice), MSG_NOSIGNAL | MSG_DONTWAIT) != sizeof(notice)) continue;
+        pollfd answer{socket, POLLIN, 0};
+        while (poll(&answer, 1, longestWait) < 0 && errno == EINTR) {
+        }
+        return;
+    }
+}
+
+// A call of a function that isn't there leaves nothing to look at but the way back: the caller is the one to
+// report.
+void returnFromNowhere([[maybe_unused]] const siginfo_t& fault, [[maybe_unused]] void* context) {
+#ifdef __x86_64__
+    auto& registers = static_cast<ucontext_t*>(context)->uc_mcontext.gregs;
+    if (registers[REG_RIP] != reinterpret_cast<greg_t>(fault.si_addr)) return;
+    registers[REG_RIP] = *reinterpret_cast<greg_t*>(registers[REG_RSP]);
+    registers[REG_RSP] += sizeof(greg_t);
+#endif
+}
+
+void onCrash(int signal, siginfo_t* fault, void* context) {
+    const auto thread = gettid();
+    pid_t first = 0;
+    // A child that was only forked has no handler.
+    if (getpid() == ownProcess && crashedThread.compare_exchange_strong(first, thread)) {
+        if (signal == SIGSEGV) returnFromNowhere(*fault, context);
+        tell({thread, signal, reinterpret_cast<std::uintptr_t>(fault->si_addr)});
+    } else if (first != 0 && first != thread) {
+        // One report is enough: the first thread brings the end.
+        poll(nullptr, 0, longestWait);
+    }
+    struct sigaction standard {};
+    standard.sa_handler = SIG_DFL;
+    sigaction(signal, &standard, nullptr);
+    // Waits until this function returns, and ends the process before anything else runs.
+    raise(signal);
+}
+
+// A thread that has used up its stack needs another one to say so.
+void provideStack() {
+    static char stack[64 * 1024];
+    stack_t current{};
+    if (sigaltstack(nullptr, &current) == 0 && !(current.ss_flags & SS_DISABLE)) return;
+    stack_t own{};
+    own.ss_sp = stack;
+    own.ss_size = sizeof(stack);
+    sigaltstack(&own, nullptr);
+}
+
+void installSignals() {
+    provideStack();
+    struct sigaction action {};
+    action.sa_sigaction = onCrash;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+    sigfillset(&action.sa_mask);
+    for (const int signal : fatalSignals) sigaction(signal, &action, nullptr);
+}
+
+} // namespace
+
+void tellCrashesTo(int socket, pid_t handler) {
+    handlerSocket = socket;
+    handlerProcess = handler;
+    ownProcess = getpid();
+    static std::once_flag once;
+    std::call_once(once, installSignals);
+}
+
+} // namespace platform
