@@ -18,6 +18,8 @@ Q_LOGGING_CATEGORY(category, "HttpQuery")
 
 // Of a download, so that a slow disk slows the server down instead of filling the memory.
 constexpr qint64 mostUnreadBytes = 1 << 20;
+// A download that brings nothing for so long will not bring any more.
+constexpr int longestPauseMs = 60'000;
 
 constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
 
@@ -65,6 +67,14 @@ QString headerFileName(const QString& path) {
         name.begin(), name.end(), [](QChar c) { return c == '"' || c.category() == QChar::Other_Control; });
     name.truncate(static_cast<int>(std::distance(name.begin(), last)));
     return name;
+}
+
+// Qt remembers what it has given to a proxy, right or wrong. It forgets that only with all its connections,
+// and whoever still uses one would wait for ever.
+void forgetCredentials(QNetworkAccessManager& manager) {
+    const auto replies = manager.findChildren<QNetworkReply*>();
+    const auto isFinished = [](const auto* reply) { return reply->isFinished(); };
+    if (std::all_of(replies.begin(), replies.end(), isFinished)) manager.clearAccessCache();
 }
 
 // On a copy: what is called may let go of its query, and that of its handlers.
@@ -152,6 +162,7 @@ std::string HttpQuery::responseHeader(const std::string& name) const {
 }
 
 void HttpQuery::execute() {
+    _responseText.clear();
     post(this, category(), "internalExecute", [this] { internalExecute(); });
 }
 
@@ -211,6 +222,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
         qCWarning(category, "failed to open for write the requested file to transfer");
         return finish(Error::OperationCanceledError);
     }
+    _request.setTransferTimeout(longestPauseMs);
     auto* const reply = _manager.get(_request);
     reply->setReadBufferSize(mostUnreadBytes);
     connect(reply, &QNetworkReply::downloadProgress, this, [this](qint64 received, qint64 total) {
@@ -248,10 +260,15 @@ void HttpQuery::internalTransferFile(const QString& path) {
 void HttpQuery::internalAbort() {
     qCInfo(category, "internalAbort");
     if (_reply) {
-        _reply->abort();
+        stop();
     } else {
         qCWarning(category, "internalAbort failed, reply is empty");
     }
+}
+
+void HttpQuery::stop() {
+    _wasStopped = true;
+    _reply->abort();
 }
 
 bool HttpQuery::prepare() {
@@ -263,6 +280,7 @@ bool HttpQuery::prepare() {
     }
     _responseBody.clear();
     _responseHeaders.clear();
+    _wasStopped = false;
 
     // Qt would also read the computer's own files.
     const auto scheme = _request.url().scheme();
@@ -291,7 +309,7 @@ void HttpQuery::onReadyRead() {
         _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
     } else if (_download->write(bytes) != bytes.size()) {
         qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
-        _reply->abort();
+        stop();
     }
 }
 
@@ -311,8 +329,13 @@ void HttpQuery::onReplyFinished() {
         _responseHeaders[name.toStdString()] = reply->rawHeader(name).toStdString();
 
     auto error = toError(reply->error());
+    if (error == Error::OperationCanceledError && !_wasStopped) error = Error::TimeoutError;
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
+        if (error == Error::UnknownNetworkError) {
+            _proxyAuthenticator->credentialsRefused();
+            forgetCredentials(_manager);
+        }
     } else if (_download && !_download->commit()) {
         qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
         error = Error::OperationCanceledError;

@@ -62,6 +62,7 @@ private:
     void internalDownloadFile(const QString& path);
     void internalTransferFile(const QString& path);
     void internalAbort();
+    void stop();
     bool prepare();
     void follow(QNetworkReply* reply);
     void onReadyRead();
@@ -94,4 +95,5 @@ private:
     QPointer<QNetworkReply> _reply;
     std::string _filePath;
     std::unique_ptr<QSaveFile> _download;
+    bool _wasStopped = false;
 };

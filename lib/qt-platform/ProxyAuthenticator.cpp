@@ -50,7 +50,7 @@ bool ProxyAuthenticator::answerProxy(const QNetworkProxy& proxy, QAuthenticator&
 
     // Several connections may be answered before the first of them gets through. Only one that is asked a
     // second time has learned that the credentials are wrong.
-    if (hasCredentials() || (_state == State::CredentialsTried && given != _version)) {
+    if (hasCredentials() || (_state == State::CredentialsTried && given != _version && !_areRefused)) {
         qCInfo(category, "trying to authenticate with cached credentials");
         answer.setUser(QString::fromStdWString(_user));
         answer.setPassword(QString::fromStdWString(_password));
@@ -60,6 +60,11 @@ bool ProxyAuthenticator::answerProxy(const QNetworkProxy& proxy, QAuthenticator&
     }
     if (canAsk) requestingCredentials();
     return canAsk;
+}
+
+void ProxyAuthenticator::credentialsRefused() {
+    const std::lock_guard lock(_mutex);
+    _areRefused = _state == State::CredentialsTried;
 }
 
 bool ProxyAuthenticator::searchAgain() {
@@ -89,6 +94,7 @@ void ProxyAuthenticator::keep(const std::wstring& user, const std::wstring& pass
     _user = user;
     _password = password;
     ++_version;
+    _areRefused = false;
     _state = State::CredentialsSet;
 }
 

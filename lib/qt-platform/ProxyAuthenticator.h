@@ -43,6 +43,8 @@ public:
     // Answers a proxy with the credentials that there are. True when the owner is to be asked for other ones,
     // which happens once until they come; without anybody to ask, the proxy gets no answer.
     bool answerProxy(const QNetworkProxy& proxy, QAuthenticator& answer, Given& given, bool canAsk);
+    // Some proxies don't ask a second time when the credentials are wrong, and only refuse the connection.
+    void credentialsRefused();
     // For a proxy that can't be found any more.
     bool searchAgain();
     State state() const;
@@ -76,6 +78,7 @@ private:
     std::wstring _password;
     // Grows with every new pair.
     Given _version = 0;
+    bool _areRefused = false;
     State _state = State::NoCredentials;
     AcceptedHandler _acceptedHandler;
 };

@@ -189,6 +189,8 @@ void WebSocketLink::handleError(QAbstractSocket::SocketError error) {
                 _proxyAuthenticator->searchAgain() ? "Proxy host information is reconfigured."
                                                    : "Proxy is disabled.");
     }
+    if (error == QAbstractSocket::ProxyProtocolError && _givenCredentials != 0)
+        _proxyAuthenticator->credentialsRefused();
     qCCritical(category) << "socket error:" << error;
     _calls.push([this, error] { _owner.onError(toError(error)); });
 }

@@ -4,14 +4,12 @@
 #include <atomic>
 #include <catch2/catch.hpp>
 #include <csignal>
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <optional>
 #include <string>
 
-#include "support/LogLines.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
 
@@ -72,8 +70,7 @@ std::string repeat(const std::string& text, std::size_t count) {
 struct Service {
     explicit Service(const std::string& configuration)
         : server(new ServerProcess(startNginx("root FOLDER/files;" + configuration))) {
-        const auto trust = TOOLS_DIRECTORY "/machine trust " + authorityFile("authority.crt");
-        REQUIRE(std::system(trust.c_str()) == 0);
+        trustAuthority();
         fs::create_directory(server->folder() / "files");
     }
 
@@ -90,7 +87,6 @@ struct Service {
 
 // The first of them, since a process that trusts an authority does so for good.
 TEST_CASE("A server that can't prove who it is gets no request, unless its flaw is listed") {
-    LogLines log;
     using Code = SslError::ErrorCode;
     constexpr auto hasExpired = static_cast<Code>(6);
     constexpr auto other = static_cast<Code>(9);
@@ -110,8 +106,7 @@ TEST_CASE("A server that can't prove who it is gets no request, unless its flaw 
             {"expired", true, {}, {hasExpired}, true},
         }));
     TestPlatform platform;
-    const auto trust = TOOLS_DIRECTORY "/machine trust " + authorityFile("authority.crt");
-    if (isTrusted) REQUIRE(std::system(trust.c_str()) == 0);
+    if (isTrusted) trustAuthority();
     const auto server = startTlsServer(certificate);
     Query query(platform, "https://localhost:" + std::to_string(server.port()) + "/configuration");
     if (!ignored.empty()) query->ignoreSslErrors(ignored);

@@ -108,6 +108,11 @@ std::string authorityFile(const std::string& name) {
     return (fs::path(TOOLS_DIRECTORY).parent_path() / "authority" / name).string();
 }
 
+void trustAuthority() {
+    const auto command = TOOLS_DIRECTORY "/machine trust " + authorityFile("authority.crt");
+    if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
+}
+
 ServerProcess startNginx(const std::string& server) {
     return ServerProcess("/usr/sbin/nginx -p FOLDER -c FOLDER/configuration", R"(
         daemon off;
@@ -168,7 +173,8 @@ shutdown_lifetime 0 seconds
 }
 
 ServerProcess startTinyproxy(std::uint16_t nextProxy) {
-    return ServerProcess("tinyproxy -d -c FOLDER/configuration",
-                         "Port PORT\nListen 127.0.0.1\nBasicAuth anna geheim\nUpstream http 127.0.0.1:" +
-                             std::to_string(nextProxy) + "\n");
+    return ServerProcess(
+        "tinyproxy -d -c FOLDER/configuration",
+        "Port PORT\nListen 127.0.0.1\nBasicAuth anna geheim\nUpstream http anna:geheim@127.0.0.1:" +
+            std::to_string(nextProxy) + "\n");
 }

@@ -1,11 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <string>
 #include <utility>
 
 #include <QThread>
 #include <QWebSocket>
 #include <QWebSocketServer>
+
+#include "support/ServerProcess.h"
 
 // A WebSocket server on a thread of its own, which sends back what it gets.
 class EchoServer {
@@ -50,4 +54,32 @@ private:
 
     QThread _thread;
     QWebSocketServer _server{"test", QWebSocketServer::NonSecureMode};
+};
+
+// The service as a client meets it: nginx with TLS in front of a WebSocket server, on a machine that trusts
+// it.
+class TestService {
+public:
+    TestService() { trustAuthority(); }
+
+    std::string address(const std::string& path = "/", const std::string& host = "localhost") const {
+        return "https://" + host + ":" + std::to_string(_nginx->port()) + path;
+    }
+    void closeLinks() { _server.closeLinks(); }
+    void crash() { _nginx.reset(); }
+
+private:
+    EchoServer _server;
+    std::unique_ptr<ServerProcess> _nginx{
+        new ServerProcess(startNginx("location / {"
+                                     "    proxy_pass http://127.0.0.1:" +
+                                     std::to_string(_server.port()) +
+                                     ";"
+                                     "    proxy_http_version 1.1;"
+                                     "    proxy_set_header Upgrade $http_upgrade;"
+                                     "    proxy_set_header Connection upgrade;"
+                                     "}"
+                                     "location /hello { return 200 hello; }"
+                                     "location /403 { return 403; }"
+                                     "location /503 { return 503; }"))};
 };

@@ -1,0 +1,225 @@
+#include <atomic>
+#include <catch2/catch.hpp>
+#include <cstdlib>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include <QNetworkProxy>
+
+#include "NotingSocket.h"
+#include "TestService.h"
+#include "common/RegKey.h"
+#include "support/ActAs.h"
+#include "support/Inbox.h"
+#include "support/LogLines.h"
+#include "support/TestPlatform.h"
+#include "system/CredentialStorage.h"
+
+namespace {
+
+// Whose user has set nothing yet. Qt keeps a proxy for the process.
+struct Machine : TestMachine {
+    Machine() { QNetworkProxyFactory::setUseSystemConfiguration(true); }
+};
+
+// The user's own settings.
+void setUserProxy(const std::string& server, DWORD isEnabled = 1) {
+    common::util::RegKey user, key;
+    REQUIRE(RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) == ERROR_SUCCESS);
+    REQUIRE(RegCreateKeyExW(user.get(), L"Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings", 0,
+                            nullptr, REG_OPTION_NON_VOLATILE, KEY_ALL_ACCESS, nullptr, key.receive(),
+                            nullptr) == ERROR_SUCCESS);
+    const std::wstring text(server.begin(), server.end());
+    RegSetValueExW(key.get(), L"ProxyEnable", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&isEnabled),
+                   sizeof(isEnabled));
+    RegSetValueExW(key.get(), L"ProxyServer", 0, REG_SZ, reinterpret_cast<const BYTE*>(text.c_str()),
+                   static_cast<DWORD>((text.size() + 1) * sizeof(wchar_t)));
+}
+
+// One start of the client behind the user's proxy.
+struct Client : RunningPlatform, TestService {
+    explicit Client(common::credentialstorage::ICredentialStorage* storage) : RunningPlatform(storage) {
+        (*this)->setProxyCredentialsAcceptedHandler(
+            [this](const auto& host, auto, const auto& user, const auto& password) {
+                accepted.push_back(host + " " + user + " " + password);
+            });
+    }
+    // Qt asks no proxy for the computer itself.
+    std::string address(const std::string& path = "/") const {
+        return TestService::address(path, "service.test");
+    }
+    Events accepted;
+};
+
+std::string nameOf(const ServerProcess& proxy, const std::string& separator = ":") {
+    return "127.0.0.1" + separator + std::to_string(proxy.port());
+}
+
+struct Request {
+    explicit Request(Client& client) : query(client->createHttpQuery()) {
+        query->setUrl(client.address("/hello"));
+        query->setErrorHandler([this](auto error) { result = toString(error); });
+        query->setFinishedHandler([this](bool success) {
+            if (success) result = query->responseText();
+        });
+        query->execute();
+    }
+    std::string result;
+    QtOwned<IHttpQuery> query;
+};
+
+} // namespace
+
+TEST_CASE("The customer is asked for the proxy's password once") {
+    const LogLines log(common::ILogger::Level::Trace);
+    const Machine machine;
+    const auto proxy = startSquid(GENERATE("basic", "digest"));
+    setUserProxy(nameOf(proxy));
+    common::credentialstorage::CredentialStorage storage;
+    const auto connected = "connected through " + nameOf(proxy);
+    const auto asks = "proxy " + nameOf(proxy) + " asks";
+    {
+        Client client(&storage);
+        NotingSocket socket(client);
+        socket->open(client.address());
+        CHECK(socket.next(2) == Events{asks, "disconnected"});
+        // While the customer thinks, there is no second question.
+        socket->open(client.address());
+        CHECK(socket.next() == Events{"disconnected"});
+
+        socket->setProxyCredentials(L"anna", L"falsch");
+        socket->open(client.address());
+        CHECK(socket.next(2) == Events{asks, "disconnected"});
+        CHECK(client.accepted.empty());
+
+        // An answer that comes at once, before the refused attempt has ended.
+        socket->setProxyCredentials(L"anna", L"auch falsch");
+        socket->setProxyAuthenticationRequiredHandler([&](const auto&, auto) {
+            socket->setProxyCredentials(L"anna", L"geheim");
+            socket->open(client.address());
+        });
+        socket->open(client.address());
+        CHECK(socket.next() == Events{connected});
+        CHECK(client.accepted == Events{"127.0.0.1 anna geheim"});
+    }
+    {
+        // The next start knows it, however many connections begin together.
+        Client client(&storage);
+        NotingSocket socket(client), other(client);
+        const Request requests[] = {Request(client), Request(client), Request(client)};
+        socket->open(client.address());
+        other->open(client.address());
+        CHECK(socket.next() == Events{connected});
+        CHECK(other.next() == Events{connected});
+        for (const auto& request : requests) {
+            client.runUntil([&] { return !request.result.empty(); });
+            CHECK(request.result == "hello");
+        }
+    }
+    CHECK(log.count("geheim") == 0);
+    CHECK(log.count("YW5uYTpnZWhlaW0") == 0);
+}
+
+TEST_CASE("Queries ask for the proxy's password too") {
+    const Machine machine;
+    const auto proxy = startSquid("basic");
+    setUserProxy(nameOf(proxy));
+    Client client(nullptr);
+    Inbox<std::string> questions;
+    client->setProxyCredentialsRequestHandler([&](const auto& text) { questions.put(text); });
+
+    Request first(client), second(client);
+    CHECK(client.runUntil([&] { return !first.result.empty() && !second.result.empty(); }));
+    CHECK(first.result == "ProxyAuthenticationRequiredError");
+    CHECK(second.result == "ProxyAuthenticationRequiredError");
+    CHECK(questions.values() == Events{nameOf(proxy, " : ")});
+
+    client->getProxyAuthenticator()->setCredentials(L"anna", L"geheim");
+    Request third(client);
+    CHECK(client.runUntil([&] { return !third.result.empty(); }));
+    CHECK(third.result == "hello");
+}
+
+TEST_CASE("A proxy that asks only once does not keep the customer from another try") {
+    const Machine machine;
+    const auto next = startSquid("basic");
+    const auto proxy = startTinyproxy(next.port());
+    setUserProxy(nameOf(proxy));
+    Client client(nullptr);
+    const auto authenticator = client->getProxyAuthenticator();
+
+    SECTION("a WebSocket's") {
+        NotingSocket socket(client);
+        const auto asks = "proxy " + nameOf(proxy) + " asks";
+        socket->open(client.address());
+        CHECK(socket.next(2) == Events{asks, "disconnected"});
+        socket->setProxyCredentials(L"anna", L"falsch");
+        socket->open(client.address());
+        CHECK(socket.next(2) == Events{"ProxyProtocolError", "disconnected"});
+        socket->open(client.address());
+        CHECK(socket.next(2) == Events{asks, "disconnected"});
+        socket->setProxyCredentials(L"anna", L"geheim");
+        socket->open(client.address());
+        CHECK(socket.next() == Events{"connected through " + nameOf(proxy)});
+    }
+    SECTION("a query's") {
+        std::atomic<int> questions = 0;
+        client->setProxyCredentialsRequestHandler([&](const auto&) { ++questions; });
+        const auto ask = [&] {
+            Request request(client);
+            client.runUntil([&] { return !request.result.empty(); });
+            return request.result;
+        };
+        CHECK(ask() != "hello");
+        CHECK(questions == 1);
+        authenticator->setCredentials(L"anna", L"falsch");
+        CHECK(ask() != "hello");
+        CHECK(ask() != "hello");
+        CHECK(questions == 2);
+        authenticator->setCredentials(L"anna", L"geheim");
+        CHECK(ask() == "hello");
+    }
+}
+
+TEST_CASE("A computer that has moved to another network finds its new proxy") {
+    const Machine machine;
+    const auto proxy = startSquid("basic");
+    setUserProxy("nowhere.invalid:8080");
+    Client client(nullptr);
+    NotingSocket socket(client);
+    client->getProxyAuthenticator()->setCredentials(L"anna", L"geheim");
+
+    setUserProxy(nameOf(proxy));
+    socket->open(client.address());
+    CHECK(socket.next(2) == Events{"ProxyNotFoundError", "disconnected"});
+    socket->open(client.address());
+    CHECK(socket.next() == Events{"connected through " + nameOf(proxy)});
+}
+
+TEST_CASE("The proxy is found where it was set") {
+    const Machine machine;
+    const auto [environment, user, isEnabled, asService, host, port] =
+        GENERATE(table<std::string, std::string, DWORD, bool, std::string, int>({
+            {"", "", 0, false, "", 0},
+            {"", "proxy.test:3128", 1, false, "proxy.test", 3128},
+            {"", "proxy.test:3128", 1, true, "proxy.test", 3128},
+            {"", "proxy.test:3128", 0, false, "", 0},
+            {"", "proxy.test:3128", 0, true, "", 0},
+            {"", "proxy.test:65536", 1, false, "", 0},
+            {"", "proxy.test", 1, false, "proxy.test", 8080},
+            {"http://first.test:1234", "proxy.test:3128", 1, false, "first.test", 1234},
+        }));
+    if (!environment.empty()) setenv("https_proxy", environment.c_str(), 1);
+    if (!user.empty()) setUserProxy(user, isEnabled);
+    std::optional<ActAs> service;
+    if (asService) service.emplace(platform::systemIdentity());
+
+    RunningPlatform platform;
+    const auto authenticator = platform->getProxyAuthenticator();
+    CHECK(authenticator->host() == host);
+    CHECK(authenticator->port() == port);
+    CHECK(authenticator->hasProxy() == (port != 0));
+    unsetenv("https_proxy");
+}
