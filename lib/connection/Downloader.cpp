@@ -1,0 +1,145 @@
+#include "connection/Downloader.h"
+
+#include <algorithm>
+#include <cctype>
+#include <system_error>
+#include <utility>
+
+#include "Text.h"
+#include "common/Masking.h"
+#include "common/Random.h"
+#include "qt-platform/IQtNetworkPlugin.h"
+#include "system/SystemInformation.h"
+
+namespace common {
+namespace {
+
+constexpr std::uint32_t mostTries = 5;
+constexpr std::int64_t retryDelayMs = 2000;
+
+// The name in `attachment; filename="a.zip"; size=7`, without any folder that the server puts before it.
+std::string fileNameIn(const std::string& disposition) {
+    static constexpr std::string_view label = "filename=";
+    auto lower = disposition;
+    std::transform(lower.begin(), lower.end(), lower.begin(),
+                   [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    const auto found = lower.find(label);
+    if (found == std::string::npos) return {};
+
+    auto name = disposition.substr(found + label.size());
+    if (name.rfind('"', 0) == 0) {
+        name = name.substr(1, name.find('"', 1) - 1);
+    } else {
+        name.resize(std::min(name.find(';'), name.size()));
+        name.resize(name.find_last_not_of(' ') + 1);
+    }
+    name.erase(0, name.find_last_of("/\\") + 1);
+    return name == "." || name == ".." ? std::string() : name;
+}
+
+} // namespace
+
+std::unique_ptr<IDownloader> Downloader::create(std::unique_ptr<ITaskQueue> queue,
+                                                std::unique_ptr<ILogger> logger, IQtNetworkPlugin& platform) {
+    return std::unique_ptr<IDownloader>(new Downloader(std::move(queue), std::move(logger), platform));
+}
+
+Downloader::Downloader(std::unique_ptr<ITaskQueue> queue, std::unique_ptr<ILogger> logger,
+                       IQtNetworkPlugin& platform)
+    : _queue(std::move(queue)),
+      _logger(std::move(logger)),
+      _platform(platform),
+      _osName(text::toUtf8(SystemInformation().getOsName())) {}
+
+Downloader::~Downloader() {
+    _queue->finish([](bool&, std::uint32_t) {}, true);
+}
+
+void Downloader::download(const std::string& url, const std::filesystem::path& folder, Downloaded downloaded,
+                          std::uint32_t tries) {
+    if (folder.empty()) {
+        _logger->warning("Could not download file, because path is empty.");
+        return downloaded(false, {});
+    }
+    _logger->info("download started from: %s with UserAgent: %s", maskUrl(url).c_str(), _osName.c_str());
+    _queue->push([this, request = Request{url, folder, std::move(downloaded), tries}](bool&, std::uint32_t) {
+        start(request);
+    });
+}
+
+bool Downloader::removeFailedDownload() {
+    std::error_code error;
+    return std::filesystem::remove(_failedFolder, error);
+}
+
+void Downloader::get(const std::string& url, Got got) {
+    _logger->info("GET from: %s", maskUrl(url).c_str());
+    auto& query = makeQuery(url, [got](IHttpQuery& answer) { got(200, answer.responseText()); });
+    query.setErrorHandler([got](IHttpQuery::Error) { got(1, {}); });
+    query.execute();
+}
+
+void Downloader::start(const Request& request) {
+    // Its own name comes with the answer.
+    const auto received = request.folder / ("download-" + util::generateRandomString(16));
+    auto& query = makeQuery(request.url, [this, request, received](IHttpQuery& answer) {
+        save(request, received, answer.responseHeader("Content-Disposition"));
+    });
+    query.enableRedirects();
+    query.setErrorHandler([this, request](IHttpQuery::Error error) { onError(request, error); });
+    query.downloadFile(received.string());
+}
+
+void Downloader::save(const Request& request, const std::filesystem::path& received,
+                      const std::string& disposition) {
+    _logger->info("download succeeded from: %s", maskUrl(request.url).c_str());
+    std::error_code error, ignored;
+    std::filesystem::path path;
+    if (const auto name = fileNameIn(disposition); name.empty()) {
+        _logger->error("Cannot find filename in request header");
+    } else {
+        path = request.folder / name;
+        std::filesystem::rename(received, path, error);
+        if (!error) {
+            _logger->info("downloaded file write succeeded: %s", path.c_str());
+            return request.downloaded(true, path);
+        }
+    }
+    _logger->error("downloaded file write failed: %s", path.c_str());
+    std::filesystem::remove(received, ignored);
+    request.downloaded(false, path);
+}
+
+void Downloader::onError(const Request& request, IHttpQuery::Error error) {
+    const auto url = maskUrl(request.url);
+    _logger->error("Download failed from: %s with Error Code: %s", url.c_str(), toString(error));
+    // It's the folder or the disk, which won't be better in two seconds.
+    if (error == IHttpQuery::Error::OperationCanceledError) return request.downloaded(false, {});
+
+    if (request.tries < mostTries) {
+        _logger->error("Try to download again from: %s, try count: %u", url.c_str(), request.tries);
+        _queue->push(
+            [this, request](bool&, std::uint32_t) {
+                download(request.url, request.folder, request.downloaded, request.tries + 1);
+            },
+            retryDelayMs);
+        return;
+    }
+    _failedFolder = request.folder;
+    request.downloaded(false, {});
+}
+
+IHttpQuery& Downloader::makeQuery(const std::string& url, std::function<void(IHttpQuery& query)> succeeded) {
+    const auto number = _nextQuery++;
+    auto& query = *(_queries[number] = _platform.createHttpQuery());
+    query.setHeader("User-Agent", "Windows NT 10.0");
+    query.setUrl(url);
+    query.setFinishedHandler([this, number, succeeded = std::move(succeeded)](bool success) {
+        const auto finished = std::move(_queries[number]);
+        _queries.erase(number);
+        if (success) succeeded(*finished);
+    });
+    return query;
+}
+
+} // namespace common
