@@ -17,6 +17,22 @@ using namespace platform;
 // Starting a service and sending it a control take no longer.
 constexpr std::chrono::seconds patience(30);
 
+// Returns when the service's process has reached its dispatcher, or why it has not.
+DWORD waitForStart(ServiceId id) {
+    constexpr std::chrono::milliseconds interval(5);
+    for (std::chrono::milliseconds passed(0); passed < patience; passed += interval) {
+        const auto service = findService(id);
+        if (!service || service->isConnected) return ERROR_SUCCESS;
+        if (service->isStopped()) return service->status.dwWin32ExitCode;
+        // The supervisor may have been killed.
+        if (passed.count() % 1000 == 0) keepSupervised(*service);
+        std::this_thread::sleep_for(interval);
+    }
+    database::run("UPDATE service SET state = ?, exit_code = ? WHERE id = ? AND NOT connected",
+                  SERVICE_STOPPED, ERROR_SERVICE_REQUEST_TIMEOUT, id);
+    return ERROR_SERVICE_REQUEST_TIMEOUT;
+}
+
 DWORD start(const Service& known, const std::wstring& arguments) {
     {
         database::Transaction transaction;
@@ -34,15 +50,7 @@ DWORD start(const Service& known, const std::wstring& arguments) {
             SERVICE_START_PENDING, arguments, service->id);
         transaction.commit();
     }
-    const auto deadline = std::chrono::steady_clock::now() + patience;
-    auto service = findService(known.id);
-    if (service) keepSupervised(*service);
-    while (service && !service->isConnected && !service->isStopped()) {
-        if (std::chrono::steady_clock::now() > deadline) return ERROR_SERVICE_REQUEST_TIMEOUT;
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        service = findService(known.id);
-    }
-    return !service || service->isConnected ? ERROR_SUCCESS : service->status.dwWin32ExitCode;
+    return waitForStart(known.id);
 }
 
 struct ControlRule {

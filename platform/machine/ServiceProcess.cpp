@@ -112,7 +112,8 @@ void Dispatcher::watchSupervisor() {
 DWORD dispatch(LPSERVICE_MAIN_FUNCTIONW serviceMain) {
     const auto self = currentProcess();
     const auto service = findService(self);
-    if (!service) return ERROR_FAILED_SERVICE_CONTROLLER_CONNECT;
+    // One that took too long has been given up.
+    if (!service || service->isStopped()) return ERROR_FAILED_SERVICE_CONTROLLER_CONNECT;
     if (service->isConnected) return ERROR_SERVICE_ALREADY_RUNNING;
 
     // Controls find it from the moment on in which the service counts as connected.
