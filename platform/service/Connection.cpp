@@ -114,7 +114,10 @@ void serve(const std::shared_ptr<Service>& service, tcp::socket socket, Yield yi
     } catch (const beast::system_error& failure) {
         error = failure.code();
     }
-    if (!error || error == http::error::end_of_stream) return;
+    // Clients also leave without a word.
+    const bool hasLeft = error == http::error::end_of_stream || error == net::error::eof ||
+                         error == net::ssl::error::stream_truncated;
+    if (!error || hasLeft) return;
     try {
         connection.complain(error);
     } catch (const beast::system_error&) {

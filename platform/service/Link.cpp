@@ -7,7 +7,7 @@
 namespace {
 
 // So many messages may wait for a client; then no more is read from it.
-constexpr std::size_t patience = 64;
+constexpr std::size_t longestQueue = 64;
 
 } // namespace
 
@@ -45,7 +45,7 @@ void Link::run(const Request::Header& upgrade, Yield yield) {
         }
         receive({beast::buffers_to_string(received.data()), _socket.got_binary()});
         received.clear();
-        while (_outgoing.size() > patience) _sentOne.wait(yield);
+        while (_outgoing.size() > longestQueue) _sentOne.wait(yield);
     }
 }
 

@@ -41,7 +41,7 @@ private:
     const std::string _name;
     const unsigned _number;
     std::deque<Message> _outgoing;
-    Signal _sentOne;
+    Condition _sentOne;
     bool _isSending = false;
     bool _isClosing = false;
 };

@@ -79,6 +79,7 @@ void run(const Options& options) {
     net::io_context context(1);
     const auto service = std::make_shared<Service>(context.get_executor(), options.folder);
     service->takesPlain = options.takesPlain;
+    if (!options.folder.empty()) std::filesystem::create_directories(options.folder);
     service->tls.use_certificate_chain_file(AUTHORITY_DIRECTORY "/service.crt");
     service->tls.use_private_key_file(AUTHORITY_DIRECTORY "/service.key", net::ssl::context::pem);
 

@@ -27,7 +27,7 @@ public:
         _isSilent = silent;
         if (!silent) _speaks.release();
     }
-    Signal& speaks() { return _speaks; }
+    Condition& speaks() { return _speaks; }
 
     // Returns when it is time to answer; whether that took a while.
     bool pause(Yield yield) {
@@ -42,5 +42,5 @@ public:
 private:
     const net::any_io_executor _executor;
     bool _isSilent = false;
-    Signal _speaks;
+    Condition _speaks;
 };

@@ -19,9 +19,9 @@ using tcp = net::ip::tcp;
 using Yield = net::yield_context;
 
 // Lets coroutines wait until something has happened.
-class Signal {
+class Condition {
 public:
-    explicit Signal(const net::any_io_executor& executor)
+    explicit Condition(const net::any_io_executor& executor)
         : _timer(executor, net::steady_timer::time_point::max()) {}
 
     template <class Token>
