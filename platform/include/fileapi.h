@@ -6,19 +6,36 @@
 #include "windef.h"
 #include "winerror.h"
 
+constexpr DWORD GENERIC_READ = 0x80000000;
 constexpr DWORD GENERIC_WRITE = 0x40000000;
+constexpr DWORD FILE_SHARE_READ = 1;
+constexpr DWORD FILE_SHARE_WRITE = 2;
+constexpr DWORD FILE_SHARE_DELETE = 4;
 constexpr DWORD CREATE_NEW = 1;
 constexpr DWORD CREATE_ALWAYS = 2;
+constexpr DWORD OPEN_EXISTING = 3;
 constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
 constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
 constexpr DWORD MOVEFILE_DELAY_UNTIL_REBOOT = 4;
 
-// Files are opened for writing, new ones or in place of an existing one; no other disposition is known yet.
+// Linux keeps nobody from opening a file that is open, whatever the share mode.
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, DWORD disposition,
                    DWORD attributes, HANDLE templateFile);
 // Writes all of it or fails.
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
 BOOL FlushFileBuffers(HANDLE file);
+
+// Two handles with the same values stand for one file.
+struct BY_HANDLE_FILE_INFORMATION {
+    DWORD dwVolumeSerialNumber;
+    DWORD nFileIndexHigh;
+    DWORD nFileIndexLow;
+};
+BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* information);
+// Fails when other handles have locked any of these bytes, of which there may be none in the file yet.
+// Closing the file unlocks them.
+BOOL LockFile(HANDLE file, DWORD offsetLow, DWORD offsetHigh, DWORD sizeLow, DWORD sizeHigh);
+
 BOOL DeleteFileW(LPCWSTR name);
 // What is put off until the machine restarts can only be a deletion, for which `to` is null.
 BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);

@@ -25,13 +25,13 @@ File::~File() {
 using platform::failFromErrno;
 
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, DWORD, HANDLE) {
-    if (access != GENERIC_WRITE || (disposition != CREATE_NEW && disposition != CREATE_ALWAYS)) {
-        SetLastError(ERROR_NOT_SUPPORTED);
-        return INVALID_HANDLE_VALUE;
-    }
-    const int replace = disposition == CREATE_ALWAYS ? O_TRUNC : O_EXCL;
-    const int descriptor =
-        open(text::toUtf8(name).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | replace, S_IRUSR | S_IWUSR);
+    int flags = O_CLOEXEC;
+    flags |= access == (GENERIC_READ | GENERIC_WRITE) ? O_RDWR
+             : access == GENERIC_WRITE                ? O_WRONLY
+                                                      : O_RDONLY;
+    if (disposition == CREATE_NEW) flags |= O_CREAT | O_EXCL;
+    if (disposition == CREATE_ALWAYS) flags |= O_CREAT | O_TRUNC;
+    const int descriptor = open(text::toUtf8(name).c_str(), flags, S_IRUSR | S_IWUSR);
     if (descriptor < 0) {
         failFromErrno();
         return INVALID_HANDLE_VALUE;
@@ -65,6 +65,36 @@ BOOL FlushFileBuffers(HANDLE handle) {
         return FALSE;
     }
     return fsync(file->descriptor()) == 0 || failFromErrno();
+}
+
+BOOL GetFileInformationByHandle(HANDLE handle, BY_HANDLE_FILE_INFORMATION* information) {
+    const auto file = platform::objectOf<platform::File>(handle);
+    if (!file) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return FALSE;
+    }
+    struct stat status {};
+    if (fstat(file->descriptor(), &status) != 0) return failFromErrno();
+    *information = {static_cast<DWORD>(status.st_dev), static_cast<DWORD>(status.st_ino >> 32),
+                    static_cast<DWORD>(status.st_ino)};
+    return TRUE;
+}
+
+BOOL LockFile(HANDLE handle, DWORD offsetLow, DWORD offsetHigh, DWORD sizeLow, DWORD sizeHigh) {
+    const auto file = platform::objectOf<platform::File>(handle);
+    if (!file) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return FALSE;
+    }
+    struct flock range {};
+    range.l_type = F_WRLCK;
+    range.l_whence = SEEK_SET;
+    range.l_start = static_cast<off_t>(offsetHigh) << 32 | offsetLow;
+    range.l_len = static_cast<off_t>(sizeHigh) << 32 | sizeLow;
+    if (fcntl(file->descriptor(), F_OFD_SETLK, &range) == 0) return TRUE;
+    if (errno != EAGAIN && errno != EACCES) return failFromErrno();
+    SetLastError(ERROR_LOCK_VIOLATION);
+    return FALSE;
 }
 
 BOOL DeleteFileW(LPCWSTR name) {

@@ -1,0 +1,52 @@
+#include "system/FileLock.h"
+
+#include <memory>
+
+namespace common {
+namespace {
+
+constexpr DWORD lockedBytes = 255;
+
+HANDLE openFile(const std::wstring& path, DWORD access, DWORD disposition) {
+    return CreateFileW(path.c_str(), access, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
+                       disposition, FILE_ATTRIBUTE_NORMAL, nullptr);
+}
+
+// Whether the path leads to this file, and not to a new one or nowhere.
+bool isAt(const std::wstring& path, const ScopedHandle& file) {
+    const ScopedHandle found(openFile(path, GENERIC_READ, OPEN_EXISTING));
+    BY_HANDLE_FILE_INFORMATION one{}, other{};
+    return GetFileInformationByHandle(file.get(), &one) && GetFileInformationByHandle(found.get(), &other) &&
+           one.dwVolumeSerialNumber == other.dwVolumeSerialNumber &&
+           one.nFileIndexHigh == other.nFileIndexHigh && one.nFileIndexLow == other.nFileIndexLow;
+}
+
+} // namespace
+
+bool FileLock::acquire(const std::wstring& path) {
+    static std::unique_ptr<FileLock> held;
+    held.reset();
+    std::unique_ptr<FileLock> lock(new FileLock(path));
+    if (!lock->lock()) return false;
+    held = std::move(lock);
+    return true;
+}
+
+bool FileLock::lock() {
+    do {
+        _file.reset(openFile(_path, GENERIC_READ | GENERIC_WRITE, CREATE_ALWAYS));
+        if (!_file.isValid() || !LockFile(_file.get(), 0, 0, lockedBytes, 0)) {
+            _file.reset();
+            return false;
+        }
+        // The former holder may have removed the file just before, and the next process would lock a new one.
+    } while (!isAt(_path, _file));
+    return true;
+}
+
+FileLock::~FileLock() {
+    // While it is still locked, so that nobody takes over a file that is about to go.
+    if (_file.isValid()) DeleteFileW(_path.c_str());
+}
+
+} // namespace common

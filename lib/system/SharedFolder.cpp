@@ -1,0 +1,22 @@
+#include "system/SharedFolder.h"
+
+#include <filesystem>
+
+#include "common/Folders.h"
+
+namespace boost::interprocess::ipcdetail {
+
+void get_shared_dir(std::string& folder) {
+    namespace fs = std::filesystem;
+    const auto data = common::util::getAppDataFolder();
+    if (data.empty()) throw interprocess_exception("there is no application-data folder");
+    const auto path = data / "ipc";
+    std::error_code error;
+    // The system's processes, an administrator's and the session user's are all run by the owner of the
+    // installation. Nobody else gets in.
+    if (fs::create_directory(path, error)) fs::permissions(path, fs::perms::owner_all, error);
+    if (error) throw interprocess_exception(error.message().c_str());
+    folder = path.string();
+}
+
+} // namespace boost::interprocess::ipcdetail
