@@ -56,8 +56,12 @@ void onCrash(int signal, siginfo_t* fault, void* context) {
     pid_t first = 0;
     // A child that was only forked has no handler.
     if (getpid() == ownProcess && crashedThread.compare_exchange_strong(first, thread)) {
-        if (signal == SIGSEGV) returnFromNowhere(*fault, context);
-        tell({thread, signal, reinterpret_cast<std::uintptr_t>(fault->si_addr)});
+        // Not so when another process has sent the signal.
+        const bool isAboutMemory =
+            (signal == SIGSEGV || signal == SIGBUS) && fault->si_code > 0 && fault->si_code != SI_KERNEL;
+        if (isAboutMemory) returnFromNowhere(*fault, context);
+        tell({thread, signal,
+              isAboutMemory ? reinterpret_cast<std::uintptr_t>(fault->si_addr) : CrashNotice::noAddress});
     } else if (first != 0 && first != thread) {
         // One report is enough: the first thread brings the end.
         poll(nullptr, 0, longestWait);

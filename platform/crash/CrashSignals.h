@@ -10,8 +10,11 @@ namespace platform {
 struct CrashNotice {
     std::int32_t thread;
     std::int32_t signal;
-    // What a segmentation fault was about.
+    // Of the memory that it should not have touched.
     std::uint64_t address;
+
+    // For crashes that are about no address, or about one that the processor does not tell.
+    static constexpr std::uint64_t noAddress = ~std::uint64_t();
 };
 
 // From now on this process tells its crashes to the handler at the other end of the socket and waits for its

@@ -44,6 +44,10 @@ namespace fs = std::filesystem;
     std::thread(writeToNowhere).join();
 }
 
+[[gnu::noinline]] void callItselfBesides() {
+    std::thread(callItself, 0).join();
+}
+
 TEST_CASE("crash", "[.]") {
     const common::JsonFileParams params(L"params.json", common::IParams::AccessLevel::ReadOnly);
     const auto folder = fs::current_path();
@@ -56,6 +60,7 @@ TEST_CASE("crash", "[.]") {
     if (crash == "abort") giveUp();
     if (crash == "recursion") callItself(0);
     if (crash == "thread") crashBesides();
+    if (crash == "recursion besides") callItselfBesides();
     if (crash == "later") {
         std::ofstream("ready");
         while (!fs::exists("now")) Sleep(5);
@@ -141,6 +146,13 @@ private:
     std::thread _thread;
 };
 
+std::vector<std::string> reportsIn(const Installation& installation) {
+    std::vector<std::string> reports;
+    const auto folder = installation.folder() / "appdata" / "ServiceCrashReportDB" / "reports";
+    for (const auto& file : fs::directory_iterator(folder)) reports.push_back(contentOf(file));
+    return reports;
+}
+
 // An installation with this test as one of its programs.
 struct CrashingClient {
     explicit CrashingClient(const std::string& url) : url(url) {
@@ -161,12 +173,7 @@ struct CrashingClient {
         return *code;
     }
 
-    std::vector<std::string> reports() const {
-        std::vector<std::string> reports;
-        const auto folder = installation.folder() / "appdata" / "ServiceCrashReportDB" / "reports";
-        for (const auto& file : fs::directory_iterator(folder)) reports.push_back(contentOf(file));
-        return reports;
-    }
+    std::vector<std::string> reports() const { return reportsIn(installation); }
 
     const Installation installation;
     const std::string url;
@@ -231,6 +238,32 @@ TEST_CASE("A crash leaves one report, which says where it happened and goes to t
     CHECK(request.find("multipart/form-data; boundary=" + boundary + "\r\n") != std::string::npos);
     // It has done its work.
     CHECK(Installation::waitFor([&] { return client.installation.running(handler).empty(); }));
+}
+
+TEST_CASE("The service's process reports its crash with its log and its parameters") {
+    const Installation client;
+    const auto program = "VeyradeskService.exe";
+    std::ofstream(client.folder() / "params.json") << R"({"MonitoringToken": "never to be seen"})";
+    const auto id = client.start(program, {"-RegisteredProcess", "-BaseUrl", "https://127.0.0.1:9"});
+    REQUIRE(client.waitForLog(program, "start, url"));
+    kill(static_cast<pid_t>(id), SIGSEGV);
+    CHECK(client.waitForExit(id) == EXCEPTION_ACCESS_VIOLATION);
+    const auto reports = reportsIn(client);
+    REQUIRE(reports.size() == 1);
+    CHECK_THAT(reports.front(), Catch::Contains("common::ApplicationHandler::run(") &&
+                                    Catch::Contains("name=\"attachment_VeyradeskService.log\"") &&
+                                    Catch::Contains("Crash Handler started successfully!") &&
+                                    Catch::Contains("\"MonitoringToken\": \"***\"") &&
+                                    !Catch::Contains("never to be seen"));
+}
+
+TEST_CASE("A crash that leaves a thread no stack to tell it is reported, too") {
+    const CrashingClient client("http://127.0.0.1:1");
+    CHECK(client.crash("recursion besides") == EXCEPTION_ACCESS_VIOLATION);
+    REQUIRE(Installation::waitFor([&] { return client.installation.running(handler).empty(); }));
+    REQUIRE(client.reports().size() == 1);
+    CHECK_THAT(client.reports().front(),
+               Catch::Contains("Segmentation fault") && Catch::Contains("the last lines"));
 }
 
 TEST_CASE("A report waits for a server that can be reached and trusted") {

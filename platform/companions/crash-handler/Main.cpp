@@ -23,6 +23,8 @@
 #include "Stacks.h"
 #include "Uploads.h"
 #include "platform/crash/CrashSignals.h"
+#include "platform/system/Process.h"
+#include "processthreadsapi.h"
 
 namespace {
 
@@ -61,29 +63,51 @@ std::string now(const char* format) {
     return {text, std::strftime(text, sizeof(text), format, &utc)};
 }
 
-std::string describe(pid_t process, const CrashNotice& crash) {
+std::string programOf(pid_t process) {
     std::error_code ignored;
-    const auto program = fs::read_symlink("/proc/" + std::to_string(process) + "/exe", ignored).filename();
+    return fs::read_symlink("/proc/" + std::to_string(process) + "/exe", ignored).filename();
+}
+
+std::string describe(pid_t process, const CrashNotice& crash) {
     std::array<char, 64> address{};
-    if (crash.signal == SIGSEGV || crash.signal == SIGBUS) {
+    if (crash.address != CrashNotice::noAddress) {
         std::snprintf(address.data(), address.size(), " at address 0x%llx",
                       static_cast<unsigned long long>(crash.address));
     }
-    return program.string() + ", process " + std::to_string(process) + ", " + now("%Y-%m-%d %H:%M:%S UTC") +
-           "\n" + strsignal(crash.signal) + address.data() + " in thread " + std::to_string(crash.thread) +
-           "\n\n" + describeStacks(process, crash.thread);
+    return std::string(strsignal(crash.signal)) + address.data() + " in thread " +
+           std::to_string(crash.thread) + "\n\n" + describeStacks(process, crash.thread);
 }
 
-void report(pid_t process, const CrashNotice& crash, const Options& options, const ReportStore& store) {
-    const auto name = now("%Y%m%d-%H%M%S-") + std::to_string(process) + ".txt";
-    Report report;
-    report.addFile("upload_file_minidump", name, describe(process, crash));
-    for (const auto& [key, value] : options.annotations) report.addField(key, value);
-    for (const auto& [key, path] : options.attachments) {
-        report.addFile(key, fs::path(path).filename(), readAttachment(path, options.secretWords));
-    }
-    store.add(name, report.text());
+// Whether it ended by a crash that it could not tell of. Of its end we hear a moment before it has ended.
+bool hasCrashedSilently(platform::HostProcess* client) {
+    return client && client->wait(std::chrono::seconds(1)).value_or(false) &&
+           client->exitCode() == EXCEPTION_ACCESS_VIOLATION;
 }
+
+class Reporter {
+public:
+    Reporter(const Options& options, const ReportStore& store, pid_t client)
+        : _options(options), _store(store), _client(client), _program(programOf(client)) {}
+
+    void report(const std::string& crash) const {
+        const auto id = std::to_string(_client);
+        const auto name = now("%Y%m%d-%H%M%S-") + id + ".txt";
+        Report report;
+        report.addFile("upload_file_minidump", name,
+                       _program + ", process " + id + ", " + now("%Y-%m-%d %H:%M:%S UTC") + "\n" + crash);
+        for (const auto& [key, value] : _options.annotations) report.addField(key, value);
+        for (const auto& [key, path] : _options.attachments) {
+            report.addFile(key, fs::path(path).filename(), readAttachment(path, _options.secretWords));
+        }
+        _store.add(name, report.text());
+    }
+
+private:
+    const Options& _options;
+    const ReportStore& _store;
+    const pid_t _client;
+    const std::string _program;
+};
 
 bool answer() {
     return send(STDIN_FILENO, "", 1, MSG_NOSIGNAL) == 1;
@@ -101,13 +125,21 @@ int main(int count, char** arguments) {
     // Symbols come from this computer alone.
     unsetenv("DEBUGINFOD_URLS");
     const ReportStore store(options.database);
+    const Reporter reporter(options, store, client);
+    const auto process = platform::HostProcess::open(static_cast<DWORD>(client));
     Uploads uploads(store, std::string(address.data(), static_cast<std::size_t>(size)));
     CrashNotice crash{};
-    if (recv(STDIN_FILENO, &crash, sizeof(crash), 0) == sizeof(crash)) {
-        report(client, crash, options, store);
+    const bool isTold = recv(STDIN_FILENO, &crash, sizeof(crash), 0) == sizeof(crash);
+    if (isTold) {
+        reporter.report(describe(client, crash));
         answer();
-        uploads.finish(std::chrono::seconds(60));
+    } else if (hasCrashedSilently(process.get())) {
+        reporter.report(
+            "Segmentation fault in a thread that could not say more; it may have used up its stack\n");
+    } else {
+        // An upload under way is no reason to stay, and begins anew next time.
+        std::quick_exit(EXIT_SUCCESS);
     }
-    // An upload under way is no reason to stay, and begins anew next time.
+    uploads.finish(std::chrono::seconds(60));
     std::quick_exit(EXIT_SUCCESS);
 }
