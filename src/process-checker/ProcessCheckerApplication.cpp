@@ -122,8 +122,7 @@ void ProcessCheckerApplication::stopProcesses(bool final) {
     }
     if (isRunning(_bundle.mainComponent())) {
         _logger.info("Stopping main process");
-        if (!_ipcController->sendSync(_bundle.mainComponent().type,
-                                      persistence::json_serialize(QuitRequest{true, false}))) {
+        if (!tellMain(QuitRequest{true, false}, final)) {
             _logger.warning("Main application was not running, could not send a quit request.");
         }
         _machine.raiseEvent(Event::MainApplicationStopping);
@@ -197,6 +196,14 @@ void ProcessCheckerApplication::onStopped() {
 void ProcessCheckerApplication::killProcesses() {
     if (isRunning(_bundle.mainComponent())) _bundle.killMainComponent();
     if (isRunning(_bundle.uiComponent())) _bundle.killUiComponent();
+}
+
+bool ProcessCheckerApplication::tellMain(const IpcMessage& message, bool orLater) {
+    const auto main = _bundle.mainComponent().type;
+    const auto json = persistence::json_serialize(message);
+    const bool isTold = _ipcController->sendSync(main, json);
+    if (!isTold && orLater) _ipcController->send(main, json);
+    return isTold;
 }
 
 void ProcessCheckerApplication::askUiToQuit() {

@@ -79,7 +79,6 @@ private:
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
     void handleCustomControlMessage(CustomControlMessage message);
-    void requestUninstall();
 
     void queueStart(const char* reason);
     void startMainApplication();
@@ -88,6 +87,8 @@ private:
     void waitForQuitApplicationWithTimeout(int seconds);
     void onStopped();
     void killProcesses();
+    // False when the main process is not linked, as at its start. It can hear of it later, or never.
+    bool tellMain(const interprocess::ipcmessages::IpcMessage& message, bool orLater);
     void askUiToQuit();
 
     void monitorProcesses();

@@ -203,15 +203,8 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
             _msiUninstall = true;
             [[fallthrough]];
         case CustomControlMessage::UninstallYourself:
-            requestUninstall();
+            tellMain(CustomerUninstallRequest{}, true);
     }
-}
-
-// A main process that is just being started again hears of it then.
-void ProcessCheckerApplication::requestUninstall() {
-    const auto main = _bundle.mainComponent().type;
-    const auto request = persistence::json_serialize(CustomerUninstallRequest{});
-    if (!_ipcController->sendSync(main, request)) _ipcController->send(main, request);
 }
 
 void ProcessCheckerApplication::onIpcListening(const std::string& ownName) {

@@ -13,18 +13,6 @@ constexpr auto mainProcess = "VeyradeskService.exe";
 constexpr auto userInterface = "VeyradeskUi.exe";
 const Installation::Arguments attended{"-ApplicationType", "1"};
 
-// The only process of this program, once it is another than the given one.
-unsigned waitForOne(const Installation& client, const char* program, unsigned otherThan = 0) {
-    std::vector<unsigned> ids;
-    const bool found = Installation::waitFor([&] {
-        ids = client.running(program);
-        return ids.size() == 1 && ids.front() != otherThan;
-    });
-    INFO(program);
-    REQUIRE(found);
-    return ids.front();
-}
-
 // Puts a process in the place of a real one that does what the script says; see ScriptedProcess.cpp.
 void replace(const Installation& client, const char* program, const std::string& script) {
     std::filesystem::copy_file(TEST_PROGRAMS "/ScriptedProcess", client.folder() / program,
@@ -42,18 +30,18 @@ TEST_CASE("What dies comes back, and one process checker is enough") {
     const Installation client("My Client");
     replace(client, mainProcess, "");
     const auto checker = client.start(processChecker, attended);
-    const auto main = waitForOne(client, mainProcess);
-    const auto ui = waitForOne(client, userInterface);
+    const auto main = client.waitForProcess(mainProcess);
+    const auto ui = client.waitForProcess(userInterface);
     CHECK(client.waitForExit(client.start(processChecker, attended)) == ERROR_ALREADY_EXISTS);
 
     kill(static_cast<pid_t>(main), SIGKILL);
-    waitForOne(client, mainProcess, main);
-    CHECK(waitForOne(client, userInterface) == ui);
+    client.waitForProcess(mainProcess, main);
+    CHECK(client.waitForProcess(userInterface) == ui);
     kill(static_cast<pid_t>(ui), SIGKILL);
-    const auto secondUi = waitForOne(client, userInterface, ui);
+    const auto secondUi = client.waitForProcess(userInterface, ui);
     // Within the time for which its next start is held back.
     kill(static_cast<pid_t>(secondUi), SIGKILL);
-    waitForOne(client, userInterface, secondUi);
+    client.waitForProcess(userInterface, secondUi);
     CHECK(client.running(processChecker) == std::vector{checker});
 }
 
@@ -75,7 +63,7 @@ TEST_CASE("The main process decides whether it comes back") {
     if (comesBack) {
         CHECK(client.waitForLog(mainProcess, "Order: end"));
         CHECK(client.waitForLog(processChecker, "Application stopped after stopping state."));
-        waitForOne(client, userInterface);
+        client.waitForProcess(userInterface);
         CHECK(client.running(processChecker) == std::vector{checker});
     } else {
         CHECK(client.waitForExit(checker) == 0u);
@@ -91,7 +79,7 @@ TEST_CASE("Nobody but the main process has a say") {
     replace(client, userInterface,
             R"(say {"message":{"finalQuit":true,"uninstallNecessary":true,"$":"QuitRequest"}})");
     const auto checker = client.start(processChecker, attended);
-    const auto main = waitForOne(client, mainProcess);
+    const auto main = client.waitForProcess(mainProcess);
     CHECK(client.waitForLog(processChecker, "A message from AttendedUi is ignored"));
     CHECK(client.running(processChecker) == std::vector{checker});
     CHECK(client.running(mainProcess) == std::vector{main});
@@ -102,10 +90,10 @@ TEST_CASE("A main process that hangs is ended by force") {
     SECTION("while it opens a media session, and another one takes its place") {
         replace(client, mainProcess, R"(say {"message":{"$":"MediaSessionCreating"}})");
         client.start(processChecker, attended);
-        const auto main = waitForOne(client, mainProcess);
+        const auto main = client.waitForProcess(mainProcess);
         REQUIRE(client.waitForLog(processChecker, "Media session creating started."));
         kill(static_cast<pid_t>(main), SIGSTOP);
-        waitForOne(client, mainProcess, main);
+        client.waitForProcess(mainProcess, main);
         CHECK(client.waitForLog(processChecker, "Stuck in media creating, kill application"));
     }
     SECTION("when it does not keep its word to quit for good") {

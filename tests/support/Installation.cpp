@@ -53,7 +53,8 @@ Installation::~Installation() {
     // The client starts its programs again: several rounds, until nothing comes back.
     for (int quiet = 0, round = 0; quiet < 3 && round < 200; ++round) {
         bool foundOne = false;
-        for (const auto& file : fs::directory_iterator(_folder)) {
+        // It may have removed itself.
+        for (const auto& file : fs::directory_iterator(CLIENT_DIRECTORY)) {
             for (const auto id : processes(text::toWide(file.path().filename().string()))) {
                 terminate(id);
                 foundOne = true;
@@ -92,6 +93,16 @@ std::optional<unsigned> Installation::waitForExit(unsigned processId, std::chron
 
 std::vector<unsigned> Installation::running(const std::string& program) const {
     return processes(text::toWide(program));
+}
+
+unsigned Installation::waitForProcess(const std::string& program, unsigned otherThan) const {
+    std::vector<unsigned> ids;
+    const bool found = waitFor([&] {
+        ids = running(program);
+        return ids.size() == 1 && ids.front() != otherThan;
+    });
+    if (!found) throw std::runtime_error(std::to_string(ids.size()) + " processes run " + program);
+    return ids.front();
 }
 
 std::string Installation::log(const std::string& program, const std::string& suffix) const {

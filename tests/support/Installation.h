@@ -30,6 +30,8 @@ public:
 
     // The ids of the processes that run this program of the installation.
     std::vector<unsigned> running(const std::string& program) const;
+    // The one that does, once it is another than the given one. Throws when that takes too long.
+    unsigned waitForProcess(const std::string& program, unsigned otherThan = 0) const;
 
     // The program's log so far, and whether a text has come into it in time.
     std::string log(const std::string& program, const std::string& suffix = {}) const;

@@ -1,0 +1,122 @@
+#include <csignal>
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/ActAs.h"
+#include "support/Installation.h"
+#include "system/Services.h"
+
+using common::serviceutils::CustomControl;
+
+namespace {
+
+constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+constexpr auto mainProcess = "VeyradeskService.exe";
+constexpr auto userInterface = "VeyradeskUi.exe";
+constexpr auto serviceName = L"VDKRemoteSupport_attended";
+
+// What a customer has: the programs, and the parameters of their session.
+struct Customer : Installation {
+    Customer() : Installation("My Client") {
+        std::ofstream(folder() / "params.json") << R"({"SessionId":"4711"})";
+    }
+
+    unsigned launch(const Arguments& arguments = {}) const {
+        return waitForExit(start(mainProcess, arguments)).value_or(-1);
+    }
+
+    void waitForFamily() const {
+        for (const auto* program : {processChecker, mainProcess, userInterface}) waitForProcess(program);
+    }
+
+    bool waitForNobody() const {
+        return waitFor([this] {
+            return running(processChecker).empty() && running(mainProcess).empty() &&
+                   running(userInterface).empty();
+        });
+    }
+
+    static bool control(int code) {
+        const ActAs administrator(platform::systemIdentity());
+        return common::serviceutils::ServiceMessageSender(serviceName, code);
+    }
+
+    static void stopService() {
+        const ActAs administrator(platform::systemIdentity());
+        const auto service = common::serviceutils::FindService(serviceName);
+        SERVICE_STATUS status{};
+        REQUIRE(ControlService(service.get(), SERVICE_CONTROL_STOP, &status));
+    }
+};
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+} // namespace
+
+TEST_CASE("One start registers the client, and its service brings and ends the rest") {
+    const Customer client;
+    REQUIRE(client.launch({"-regsvc"}) == 0);
+    client.waitForFamily();
+    const auto main = client.waitForProcess(mainProcess);
+
+    // A second start finds it running and changes nothing.
+    constexpr unsigned processIsAlreadyRunning = 4;
+    CHECK(client.launch({"-regsvc", "-RegisteredProcess", "0"}) == processIsAlreadyRunning);
+    CHECK(client.running(mainProcess) == std::vector{main});
+
+    kill(static_cast<pid_t>(main), SIGKILL);
+    client.waitForProcess(mainProcess, main);
+
+    CHECK(Customer::control(static_cast<int>(CustomControl::SendCtrlAltDel)));
+    CHECK(Installation::waitFor([&] { return contains(client.play("journal"), "Ctrl+Alt+Del"); }));
+    CHECK(Installation::waitFor(
+        [&] { return !contains(client.play("registry HKLM/SOFTWARE/Microsoft/Windows"), "SoftwareSAS"); }));
+
+    Customer::stopService();
+    CHECK(client.waitForNobody());
+    CHECK(contains(client.play("services"), "stopped"));
+}
+
+TEST_CASE("A service stops although its main process hangs") {
+    const Customer client;
+    REQUIRE(client.launch({"-regsvc"}) == 0);
+    client.waitForFamily();
+    kill(static_cast<pid_t>(client.waitForProcess(mainProcess)), SIGSTOP);
+    Customer::stopService();
+    CHECK(client.waitForNobody());
+    CHECK(
+        client.waitForLog(processChecker, "Application is still running in stopping state, kill it.", "srv"));
+}
+
+TEST_CASE("Without consent the client runs in user mode") {
+    const Customer client;
+    client.play("set consent decline");
+    REQUIRE(client.launch({"-regsvc"}) == 0);
+    client.waitForFamily();
+    CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
+}
+
+TEST_CASE("After a restart of the machine everything comes back by itself") {
+    const Customer client;
+    const bool asService = GENERATE(true, false);
+    REQUIRE(client.launch(asService ? Installation::Arguments{"-regsvc"} : Installation::Arguments{}) == 0);
+    client.waitForFamily();
+    const auto checker = client.waitForProcess(processChecker);
+    client.play("restart");
+    client.waitForProcess(processChecker, checker);
+    client.waitForFamily();
+}
+
+TEST_CASE("The client uninstalls itself when it is asked to") {
+    const Customer client;
+    REQUIRE(client.launch({"-regsvc"}) == 0);
+    client.waitForFamily();
+    CHECK(Customer::control(static_cast<int>(CustomControl::UninstallYourself)));
+    CHECK(client.waitForNobody());
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+    client.play("restart");
+    CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
+}
