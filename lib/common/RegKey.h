@@ -1,5 +1,9 @@
 #pragma once
 
+#include <optional>
+#include <string>
+#include <vector>
+
 #include "windows.h"
 #include "winreg.h"
 
@@ -27,5 +31,17 @@ public:
 private:
     HKEY _key = nullptr;
 };
+
+// A value whole, however long it is, without the zero that closes it. Nothing when the key has no such value,
+// or one of another type.
+std::optional<std::wstring> readText(HKEY key, const std::wstring& name, DWORD type = REG_SZ);
+// Returns the registry's own code. The empty name is the key's default value.
+LSTATUS writeText(HKEY key, const std::wstring& name, const std::wstring& text);
+
+struct RegValue {
+    std::wstring name;
+    DWORD type;
+};
+std::vector<RegValue> valuesOf(HKEY key);
 
 } // namespace common::util

@@ -17,22 +17,8 @@ std::optional<std::string> readText(const std::wstring& keyPath, const std::stri
     if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, keyPath.c_str(), 0, toQuery, key.receive()) != ERROR_SUCCESS)
         return {};
 
-    const auto wideName = text::toWide(name);
-    std::wstring data(256, L'\0');
-    DWORD type = REG_NONE;
-    DWORD size = 0;
-    LSTATUS status = ERROR_MORE_DATA;
-    // Once is enough, unless the value grows meanwhile.
-    while (status == ERROR_MORE_DATA) {
-        size = static_cast<DWORD>(data.size() * sizeof(wchar_t));
-        status = RegQueryValueExW(key.get(), wideName.c_str(), nullptr, &type,
-                                  reinterpret_cast<BYTE*>(data.data()), &size);
-        if (status == ERROR_MORE_DATA) data.resize(size / sizeof(wchar_t) + 1);
-    }
-    if (status != ERROR_SUCCESS || type != REG_SZ) return {};
-    data.resize(size / sizeof(wchar_t));
-    if (!data.empty() && data.back() == L'\0') data.pop_back();
-    return text::toUtf8(data);
+    const auto text = util::readText(key.get(), text::toWide(name));
+    return text ? std::optional(text::toUtf8(*text)) : std::nullopt;
 }
 
 } // namespace
@@ -55,17 +41,10 @@ std::set<std::string> RegistryParams::keys() const {
     if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, _keyPath.c_str(), 0, toQuery, key.receive()) != ERROR_SUCCESS)
         return keys;
 
-    constexpr DWORD longestName = 16383;
-    std::wstring name(longestName + 1, L'\0');
-    for (DWORD index = 0;; ++index) {
-        auto length = static_cast<DWORD>(name.size());
-        DWORD type = REG_NONE;
-        if (RegEnumValueW(key.get(), index, name.data(), &length, nullptr, &type, nullptr, nullptr) !=
-            ERROR_SUCCESS) {
-            return keys;
-        }
-        if (type == REG_SZ) keys.insert(text::toUtf8({name.data(), length}));
+    for (const auto& [name, type] : util::valuesOf(key.get())) {
+        if (type == REG_SZ) keys.insert(text::toUtf8(name));
     }
+    return keys;
 }
 
 bool RegistryParams::setValue(const std::string& key, const std::string& value, bool) {
@@ -82,10 +61,7 @@ bool RegistryParams::setValue(const std::string& key, const std::string& value, 
                        status);
         return false;
     }
-    const auto data = text::toWide(value);
-    status = RegSetValueExW(opened.get(), text::toWide(key).c_str(), 0, REG_SZ,
-                            reinterpret_cast<const BYTE*>(data.c_str()),
-                            static_cast<DWORD>((data.size() + 1) * sizeof(wchar_t)));
+    status = util::writeText(opened.get(), text::toWide(key), text::toWide(value));
     if (status != ERROR_SUCCESS) {
         _logger->error("Failed to set registry value: %s, error: %u", key.c_str(), status);
         return false;

@@ -4,6 +4,7 @@
 #include "common/Folders.h"
 #include "common/Logger.h"
 #include "common/ScopedHandle.h"
+#include "system/Computer.h"
 #include "system/SessionProcesses.h"
 
 namespace common::util {
@@ -29,10 +30,8 @@ bool execute(const char* facility, const std::wstring& commandLine, Start start)
 } // namespace
 
 std::wstring makeToolsCommand(const std::wstring& arguments, const std::filesystem::path& folder) {
-    BOOL isWow64 = FALSE;
-    IsWow64Process(GetCurrentProcess(), &isWow64);
     const auto path = (folder.empty() ? getModuleDirectory() : folder) /
-                      (isWow64 ? "VeyradeskTools64.exe" : "VeyradeskTools32.exe");
+                      (isWow64() ? "VeyradeskTools64.exe" : "VeyradeskTools32.exe");
     std::error_code unknown;
     if (!std::filesystem::exists(path, unknown)) {
         Logger("common::util::makeToolsCommand").error("Executable file does not exist: %s", path.c_str());

@@ -3,6 +3,7 @@
 #include "common/Logger.h"
 #include "objbase.h"
 #include "system/WmiHelper.h"
+#include "windows.h"
 
 namespace common::util {
 
@@ -14,6 +15,11 @@ std::wstring getSystemUUID() {
     }
     const auto rows = helper.query(L"Win32_ComputerSystemProduct", {L"UUID"});
     return rows.empty() ? std::wstring() : rows.front();
+}
+
+bool isWow64() {
+    BOOL isWow64 = FALSE;
+    return IsWow64Process(GetCurrentProcess(), &isWow64) && isWow64;
 }
 
 bool initializeSecurity() {

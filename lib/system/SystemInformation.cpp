@@ -25,17 +25,7 @@ std::wstring GetRegistryKeyString(const wchar_t* path, const wchar_t* name) {
         }
         return {};
     }
-    DWORD type = REG_NONE;
-    DWORD size = 0;
-    if (RegQueryValueExW(key.get(), name, nullptr, &type, nullptr, &size) != ERROR_SUCCESS || type != REG_SZ)
-        return {};
-    std::wstring value(size / sizeof(wchar_t), L'\0');
-    auto* const data = reinterpret_cast<BYTE*>(value.data());
-    if (RegQueryValueExW(key.get(), name, nullptr, &type, data, &size) != ERROR_SUCCESS || type != REG_SZ)
-        return {};
-    value.resize(size / sizeof(wchar_t));
-    if (!value.empty() && value.back() == L'\0') value.pop_back();
-    return value;
+    return common::util::readText(key.get(), name).value_or(L"");
 }
 
 // What the maker entered, or else what the firmware says.

@@ -1,7 +1,7 @@
 #pragma once
 
 // Files by handle.
-// Real, on files of Linux. A new file is its owner's alone, as in a user's profile.
+// Real, on files of Linux. A new file or folder is its owner's alone, as in a user's profile.
 
 #include "windef.h"
 #include "winerror.h"
@@ -21,6 +21,8 @@ constexpr DWORD MOVEFILE_DELAY_UNTIL_REBOOT = 4;
 // Linux keeps nobody from opening a file that is open, whatever the share mode.
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, DWORD disposition,
                    DWORD attributes, HANDLE templateFile);
+// ERROR_ALREADY_EXISTS also when a file has that name.
+BOOL CreateDirectoryW(LPCWSTR name, void* security);
 // Writes all of it or fails.
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
 BOOL FlushFileBuffers(HANDLE file);
@@ -37,6 +39,8 @@ BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* informa
 BOOL LockFile(HANDLE file, DWORD offsetLow, DWORD offsetHigh, DWORD sizeLow, DWORD sizeHigh);
 
 BOOL DeleteFileW(LPCWSTR name);
+// A process that has the old file loaded keeps it.
+BOOL CopyFileW(LPCWSTR from, LPCWSTR to, BOOL failIfExists);
 // What is put off until the machine restarts can only be a deletion, for which `to` is null.
 BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);
 // Takes the place of an existing file and keeps that one's owner and rights, except that nobody else may read

@@ -4,6 +4,7 @@
 // Simulated: each account has a profile in the machine's folder.
 
 #include "guiddef.h"
+#include "windef.h"
 #include "winerror.h"
 
 constexpr GUID FOLDERID_Documents{
@@ -12,3 +13,8 @@ constexpr GUID FOLDERID_Documents{
 // Without a token it asks for the caller's folder. The text is released with CoTaskMemFree, also after a
 // failure.
 HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD flags, HANDLE token, LPWSTR* path);
+
+constexpr int CSIDL_LOCAL_APPDATA = 0x1C;
+
+// The caller's, into room for MAX_PATH characters. Every profile has it, whether or not `create` is set.
+BOOL SHGetSpecialFolderPathW(HWND owner, LPWSTR path, int folder, BOOL create);

@@ -8,6 +8,10 @@
 // Returns the length of the path, or the size it needs when the buffer is too small. 0 is a failure.
 UINT GetSystemDirectoryW(LPWSTR path, UINT size);
 
+// Shows a 32-bit process the system folder of a 64-bit system. Refused: this system has 32 bits.
+BOOL Wow64DisableWow64FsRedirection(void** before);
+BOOL Wow64RevertWow64FsRedirection(void* before);
+
 constexpr DWORD MAX_COMPUTERNAME_LENGTH = 15;
 
 // `size` is the buffer's, then the name's without its closing zero.

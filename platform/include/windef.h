@@ -39,3 +39,5 @@ constexpr BOOL TRUE = 1;
 
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(static_cast<LONG_PTR>(-1));
 constexpr DWORD INFINITE = 0xFFFFFFFF;
+// Room for a path with its closing zero, where a call does not ask how much there is.
+constexpr std::size_t MAX_PATH = 260;

@@ -62,6 +62,7 @@ LSTATUS RegDeleteValueW(HKEY key, LPCWSTR name);
 
 // Deletes a key without subkeys.
 LSTATUS RegDeleteKeyExA(HKEY key, LPCSTR path, REGSAM view, DWORD reserved);
+LSTATUS RegDeleteKeyExW(HKEY key, LPCWSTR path, REGSAM view, DWORD reserved);
 LSTATUS RegDeleteKeyW(HKEY key, LPCWSTR path);
 // Deletes a key with all below it; without a path, all that is in `key`.
 LSTATUS RegDeleteTreeA(HKEY key, LPCSTR path);

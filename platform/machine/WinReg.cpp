@@ -201,6 +201,10 @@ LSTATUS RegDeleteKeyExA(HKEY key, LPCSTR path, REGSAM, DWORD) {
     return path ? deleteKey(key, wide(path)) : ERROR_INVALID_PARAMETER;
 }
 
+LSTATUS RegDeleteKeyExW(HKEY key, LPCWSTR path, REGSAM, DWORD) {
+    return RegDeleteKeyW(key, path);
+}
+
 LSTATUS RegDeleteKeyW(HKEY key, LPCWSTR path) {
     return path ? deleteKey(key, wide(path)) : ERROR_INVALID_PARAMETER;
 }

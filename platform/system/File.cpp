@@ -39,6 +39,11 @@ HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, 
     return platform::openHandle(std::make_shared<platform::File>(descriptor));
 }
 
+BOOL CreateDirectoryW(LPCWSTR name, void*) {
+    if (mkdir(text::toUtf8(name).c_str(), S_IRWXU) == 0) return TRUE;
+    return platform::succeeded(errno == EEXIST ? ERROR_ALREADY_EXISTS : platform::errorFromErrno(errno));
+}
+
 BOOL WriteFile(HANDLE handle, const void* data, DWORD size, DWORD* written, void*) {
     if (written) *written = 0;
     const auto file = platform::objectOf<platform::File>(handle);
@@ -99,6 +104,22 @@ BOOL LockFile(HANDLE handle, DWORD offsetLow, DWORD offsetHigh, DWORD sizeLow, D
 
 BOOL DeleteFileW(LPCWSTR name) {
     return unlink(text::toUtf8(name).c_str()) == 0 || failFromErrno();
+}
+
+BOOL CopyFileW(LPCWSTR from, LPCWSTR to, BOOL failIfExists) {
+    const std::filesystem::path target = text::toUtf8(to);
+    if (failIfExists && access(target.c_str(), F_OK) == 0) {
+        SetLastError(ERROR_FILE_EXISTS);
+        return FALSE;
+    }
+    auto copy = target;
+    copy += '.' + std::to_string(getpid());
+    std::error_code failure, ignored;
+    std::filesystem::copy_file(text::toUtf8(from), copy, std::filesystem::copy_options::overwrite_existing,
+                               failure);
+    if (!failure) std::filesystem::rename(copy, target, failure);
+    if (failure) std::filesystem::remove(copy, ignored);
+    return platform::succeeded(platform::errorFromErrno(failure.value()));
 }
 
 BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags) {

@@ -3,6 +3,7 @@
 
 #include "Text.h"
 #include "platform/machine/MachineFolder.h"
+#include "platform/system/Errors.h"
 #include "sysinfoapi.h"
 #include "winbase.h"
 
@@ -18,4 +19,12 @@ UINT GetSystemDirectoryW(LPWSTR path, UINT size) {
         SetLastError(ERROR_PATH_NOT_FOUND);
         return 0;
     }
+}
+
+BOOL Wow64DisableWow64FsRedirection(void**) {
+    return platform::succeeded(ERROR_INVALID_FUNCTION);
+}
+
+BOOL Wow64RevertWow64FsRedirection(void*) {
+    return platform::succeeded(ERROR_INVALID_FUNCTION);
 }

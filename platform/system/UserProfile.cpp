@@ -35,6 +35,15 @@ std::wstring hostEnvironment() {
     return block;
 }
 
+// Makes what a profile always has when it is first asked for.
+DWORD findInProfile(const Account& user, const char* name, std::wstring& path) {
+    const auto folder = machineFolder() / "users" / text::toUtf8(user.name) / name;
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (!error) path = text::toWide(std::filesystem::absolute(folder).native());
+    return errorFromErrno(error.value());
+}
+
 wchar_t* copy(const std::wstring& text) {
     const auto size = (text.size() + 1) * sizeof(wchar_t);
     void* const block = std::malloc(size);
@@ -66,11 +75,24 @@ HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD, HANDLE token, LPWSTR* pa
         const auto user = identity ? findAccount(identity->sid) : std::nullopt;
         if (!user) return ERROR_INVALID_HANDLE;
         if (std::memcmp(&folder, &FOLDERID_Documents, sizeof(folder)) != 0) return ERROR_FILE_NOT_FOUND;
-        const auto documents = machineFolder() / "users" / text::toUtf8(user->name) / "Documents";
-        std::error_code error;
-        std::filesystem::create_directories(documents, error);
-        if (error) return errorFromErrno(error.value());
-        *path = copy(text::toWide(std::filesystem::absolute(documents).native()));
+        std::wstring documents;
+        const auto error = findInProfile(*user, "Documents", documents);
+        if (error != ERROR_SUCCESS) return error;
+        *path = copy(documents);
         return *path ? ERROR_SUCCESS : ERROR_NOT_ENOUGH_MEMORY;
+    }));
+}
+
+BOOL SHGetSpecialFolderPathW(HWND, LPWSTR path, int folder, BOOL) {
+    return succeeded(database::errorCodeOf([&]() -> DWORD {
+        const auto user = findAccount(threadIdentity().sid);
+        if (!user) return ERROR_INVALID_HANDLE;
+        if (folder != CSIDL_LOCAL_APPDATA) return ERROR_FILE_NOT_FOUND;
+        std::wstring data;
+        const auto error = findInProfile(*user, "AppData/Local", data);
+        if (error != ERROR_SUCCESS) return error;
+        if (data.size() >= MAX_PATH) return ERROR_FILENAME_EXCED_RANGE;
+        std::wmemcpy(path, data.c_str(), data.size() + 1);
+        return ERROR_SUCCESS;
     }));
 }

@@ -35,11 +35,7 @@ bool registerRestartAfterReboot(const common::IParams& params, helper::Applicati
     if (!openRunOnce(key, logger)) return false;
     const auto command = text::quoted(text::toWide(common::util::getModulePath().string())) +
                          L" -Rebooted -ApplicationType " + std::to_wstring(static_cast<int>(mainType));
-    const auto size = static_cast<DWORD>((command.size() + 1) * sizeof(wchar_t));
-    if (RegSetValueExW(key.get(), entryName(params).c_str(), 0, REG_SZ,
-                       reinterpret_cast<const BYTE*>(command.c_str()), size) == ERROR_SUCCESS) {
-        return true;
-    }
+    if (common::util::writeText(key.get(), entryName(params), command) == ERROR_SUCCESS) return true;
     logger.warning("Couldn't add Applet under RunOnce registry key.");
     return false;
 }

@@ -176,9 +176,7 @@ void ServiceApplicationController::addSafeModeEntry() {
         return _logger.error("Failed to create SafeBoot service key. %u", status);
     }
     if (disposition == REG_OPENED_EXISTING_KEY) return _logger.info("SafeBoot values already set.");
-    constexpr wchar_t value[] = L"Service";
-    status =
-        RegSetValueExW(entry.get(), nullptr, 0, REG_SZ, reinterpret_cast<const BYTE*>(value), sizeof(value));
+    status = common::util::writeText(entry.get(), L"", L"Service");
     if (status != ERROR_SUCCESS) _logger.error("Failed to set SafeBoot value. %u", status);
 }
 

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "fileapi.h"
+
+// Where a downloaded session client is unpacked before it starts.
+namespace common::util {
+
+enum class AppletFolderResult : int {
+    Created = 0,
+    NoBaseFolder = 1,
+    // All numbers are taken, or the folder can't be made.
+    NoTempFolder = 2,
+    // It could not become the current directory and is gone again.
+    NotEntered = 3,
+};
+
+// Makes a new folder in the user's local application data and makes it the current directory. `tempFolder` is
+// empty after a failure.
+AppletFolderResult createAppletTempFolder(std::filesystem::path& baseFolder,
+                                          std::filesystem::path& tempFolder);
+
+// Whether the next restart will delete or run something with this text in its name.
+bool isScheduledForRemoval(const std::wstring& folderName);
+
+using MoveFileFunction = decltype(&MoveFileExW);
+
+// What can't be deleted now is left to `fallback`, the system's own MoveFileExW, to delete at the next
+// restart; null leaves it where it is. Waits a second for each file that resists. Links are deleted, not
+// followed.
+void deleteFolderTree(const std::filesystem::path& path, MoveFileFunction fallback);
+
+} // namespace common::util

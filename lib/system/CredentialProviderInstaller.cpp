@@ -1,0 +1,186 @@
+#include "system/CredentialProviderInstaller.h"
+
+#include "Text.h"
+#include "common/RegKey.h"
+#include "system/Computer.h"
+#include "system/Users.h"
+
+namespace common {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr auto installedKey = "CredentialProviderInstalled";
+constexpr auto providerName = L"SolvaneCredProv";
+constexpr LONG mostAgents = 100;
+
+constexpr auto providerKey =
+    L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Authentication\\Credential Providers\\"
+    L"{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}";
+constexpr auto classKey = L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}";
+constexpr auto serverKey = L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}\\InprocServer32";
+
+// For this thread, the system folder is the one that the logon screen sees.
+class RealSystemFolder {
+public:
+    RealSystemFolder() : _isChanged(Wow64DisableWow64FsRedirection(&_before)) {}
+    ~RealSystemFolder() {
+        if (_isChanged) Wow64RevertWow64FsRedirection(_before);
+    }
+    RealSystemFolder(const RealSystemFolder&) = delete;
+    RealSystemFolder& operator=(const RealSystemFolder&) = delete;
+
+private:
+    void* _before = nullptr;
+    const BOOL _isChanged;
+};
+
+class MutexLock {
+public:
+    MutexLock(HANDLE mutex, DWORD patience) : _mutex(mutex), _result(WaitForSingleObject(mutex, patience)) {}
+    ~MutexLock() {
+        if (_result == WAIT_OBJECT_0) ReleaseMutex(_mutex);
+    }
+    MutexLock(const MutexLock&) = delete;
+    MutexLock& operator=(const MutexLock&) = delete;
+
+    bool isTimedOut() const { return _result == WAIT_TIMEOUT; }
+
+private:
+    const HANDLE _mutex;
+    const DWORD _result;
+};
+
+const char* providerFile() {
+    return util::isWow64() ? "VeyradeskUnlock64.dll" : "VeyradeskUnlock32.dll";
+}
+
+fs::path installedProvider() {
+    return util::getSystemDirectory() / providerFile();
+}
+
+bool writeValue(HKEY root, LPCWSTR path, LPCWSTR name, const std::wstring& text) {
+    util::RegKey key;
+    return RegCreateKeyExW(root, path, 0, nullptr, REG_OPTION_NON_VOLATILE,
+                           KEY_READ | KEY_WRITE | KEY_WOW64_64KEY, nullptr, key.receive(),
+                           nullptr) == ERROR_SUCCESS &&
+           util::writeText(key.get(), name, text) == ERROR_SUCCESS;
+}
+
+bool registerProvider() {
+    return writeValue(HKEY_LOCAL_MACHINE, providerKey, L"", providerName) &&
+           writeValue(HKEY_CLASSES_ROOT, classKey, L"", providerName) &&
+           writeValue(HKEY_CLASSES_ROOT, serverKey, L"", text::toWide(providerFile())) &&
+           writeValue(HKEY_CLASSES_ROOT, serverKey, L"ThreadingModel", L"Apartment");
+}
+
+bool deleteKey(HKEY root, LPCWSTR path) {
+    const auto status = RegDeleteKeyExW(root, path, KEY_WOW64_64KEY, 0);
+    return status == ERROR_SUCCESS || status == ERROR_FILE_NOT_FOUND;
+}
+
+bool unregisterProvider() {
+    return deleteKey(HKEY_LOCAL_MACHINE, providerKey) && deleteKey(HKEY_CLASSES_ROOT, serverKey) &&
+           deleteKey(HKEY_CLASSES_ROOT, classKey);
+}
+
+} // namespace
+
+HANDLE CredentialProviderInstaller::createMutex() {
+    const auto descriptor = util::makeSecurityAttributes(SECURITY_NT_AUTHORITY);
+    if (!descriptor) return nullptr;
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), descriptor.get(), FALSE};
+    return CreateMutexW(&attributes, FALSE, L"Global\\OstrelSolvaneCredProvMutex");
+}
+
+CredentialProviderInstaller::CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger,
+                                                         HANDLE mutex, fs::path folder)
+    : _params(params), _logger(std::move(logger)), _mutex(mutex), _folder(std::move(folder)) {}
+
+void CredentialProviderInstaller::install() {
+    if (!tryInstall()) uninstall();
+}
+
+// False when there is something to take back.
+bool CredentialProviderInstaller::tryInstall() {
+    const RealSystemFolder systemFolder;
+    const MutexLock lock(_mutex.get(), 1000);
+    if (lock.isTimedOut()) {
+        _logger->warning("unable to lock credential provider mutex for install");
+        return true;
+    }
+    if (!_semaphore) {
+        _semaphore = CreateSemaphoreW(nullptr, mostAgents, mostAgents, L"Global\\OstrelSolvaneCredProvSem");
+    }
+    WaitForSingleObject(_semaphore, 0);
+    if (_params.getBool(installedKey, false)) return true;
+    if (!copyProvider()) return false;
+    if (!registerProvider()) {
+        _logger->warning("unable to register credential provider");
+        return false;
+    }
+    _params.setBool(installedKey, true);
+    return true;
+}
+
+fs::path CredentialProviderInstaller::findProvider() const {
+    const auto path = _folder / providerFile();
+    std::error_code unknown;
+    if (fs::exists(path, unknown)) return path;
+    _logger->warning("unable to find credential provider: '%s'", path.c_str());
+    return {};
+}
+
+bool CredentialProviderInstaller::copyProvider() {
+    const auto source = findProvider();
+    const auto target = installedProvider();
+    _logger->info("installing credential provider: '%s' => '%s'", source.c_str(), target.c_str());
+    if (CopyFileW(text::toWide(source.string()).c_str(), text::toWide(target.string()).c_str(), FALSE))
+        return true;
+    _logger->warning("unable to install credential provider: %u", GetLastError());
+    return false;
+}
+
+void CredentialProviderInstaller::uninstall() {
+    const RealSystemFolder systemFolder;
+    // Held to the end, so that no other agent installs what is being removed.
+    const MutexLock lock(_mutex.get(), 5000);
+    if (lock.isTimedOut()) {
+        _logger->warning("unable to lock credential provider mutex for uninstall");
+        return;
+    }
+    if (isUsedByOthers()) {
+        _logger->warning("Unable to release semaphore for uninstall");
+        return;
+    }
+    const bool isUnregistered = unregisterProvider();
+    if (!isUnregistered) _logger->warning("unable to unregister credential provider");
+    const bool isDeleted = deleteProvider();
+    // Also after a failure: the next installation has to do everything again.
+    _params.removeValue(installedKey);
+    if (isUnregistered && isDeleted) _logger->info("CredentialProvider uninstalled successfully");
+}
+
+// Gives this agent's count back.
+bool CredentialProviderInstaller::isUsedByOthers() {
+    LONG before = 0;
+    return ReleaseSemaphore(_semaphore, 1, &before) && before + 1 < mostAgents;
+}
+
+// Whether it is gone.
+bool CredentialProviderInstaller::deleteProvider() {
+    const auto path = installedProvider();
+    std::error_code failure;
+    if (fs::remove(path, failure)) return true;
+    if (failure) {
+        _logger->warning("unable to delete credential provider: '%s'", failure.message().c_str());
+        return false;
+    }
+    const auto missing = std::make_error_code(std::errc::no_such_file_or_directory);
+    _logger->warning("unable to delete credential provider (%s): %s", path.c_str(),
+                     missing.message().c_str());
+    return true;
+}
+
+} // namespace common

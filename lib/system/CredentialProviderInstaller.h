@@ -1,0 +1,46 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+
+#include "common/Folders.h"
+#include "common/ILogger.h"
+#include "common/IParams.h"
+#include "common/ScopedHandle.h"
+#include "system/ICredentialProviderInstaller.h"
+
+namespace common {
+
+// Gives the logon screen the DLL that signs the console in with stored credentials. The agents of several
+// companies share one on a machine: a semaphore counts them, and the last one removes it.
+class CredentialProviderInstaller final : public ICredentialProviderInstaller {
+public:
+    // The mutex that keeps two agents from installing and removing at once. Only LocalSystem may open it;
+    // null when it can't be made.
+    static HANDLE createMutex();
+
+    // Owns the mutex, and goes on without a lock when there is none. The DLL is taken from `folder`.
+    CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger, HANDLE mutex,
+                                std::filesystem::path folder = util::getModuleDirectory());
+
+    // Waits up to a second for another agent. What fails is taken back.
+    void install() override;
+    // Waits up to five seconds for another agent.
+    void uninstall() override;
+
+private:
+    bool tryInstall();
+    std::filesystem::path findProvider() const;
+    bool copyProvider();
+    bool isUsedByOthers();
+    bool deleteProvider();
+
+    IParams& _params;
+    const std::unique_ptr<ILogger> _logger;
+    const ScopedHandle _mutex;
+    // Stays open until the process ends: the machine forgets the count with its last handle.
+    HANDLE _semaphore = nullptr;
+    const std::filesystem::path _folder;
+};
+
+} // namespace common

@@ -1,0 +1,131 @@
+#include <linux/capability.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "Text.h"
+#include "common/RegKey.h"
+#include "support/TestMachine.h"
+#include "system/AppletFolder.h"
+#include "windows.h"
+
+using namespace common;
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr auto runOnce = L"Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce";
+
+class CurrentDirectory {
+public:
+    ~CurrentDirectory() { fs::current_path(_before); }
+
+private:
+    const fs::path _before = fs::current_path();
+};
+
+struct AppletFolders {
+    fs::path base = "old", temp = "old";
+    const util::AppletFolderResult result = util::createAppletTempFolder(base, temp);
+};
+
+void addText(HKEY root, const std::wstring& name, const std::wstring& text) {
+    util::RegKey key;
+    REQUIRE(RegCreateKeyExW(root, runOnce, 0, nullptr, 0, KEY_WRITE, nullptr, key.receive(), nullptr) ==
+            ERROR_SUCCESS);
+    REQUIRE(util::writeText(key.get(), name, text) == ERROR_SUCCESS);
+}
+
+bool deleteAtRestart(const fs::path& path) {
+    return MoveFileExW(text::toWide(path.string()).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
+}
+
+// Root, too, is then bound by the rights of files.
+void obeyFileRights() {
+    __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct data[_LINUX_CAPABILITY_U32S_3]{};
+    REQUIRE(syscall(SYS_capget, &header, data) == 0);
+    data[0].effective &= ~(1U << CAP_DAC_OVERRIDE);
+    REQUIRE(syscall(SYS_capset, &header, data) == 0);
+}
+
+} // namespace
+
+TEST_CASE("A new client gets a folder of its own, which is no other's and stays") {
+    const TestMachine machine;
+    const CurrentDirectory before;
+    const AppletFolders first;
+    REQUIRE(first.result == util::AppletFolderResult::Created);
+    CHECK(first.base.filename() == "Veyradesk Remote Support Applet");
+    CHECK(first.temp == first.base / "QDM0001.tmp");
+    CHECK(fs::equivalent(fs::current_path(), first.temp));
+    CHECK(fs::status(first.temp).permissions() == fs::perms::owner_all);
+    CHECK(AppletFolders().temp == first.base / "QDM0002.tmp");
+
+    // The restart will delete one at the end of a long list, and programs that it starts use others.
+    for (int i = 0; i < 100; ++i) REQUIRE(deleteAtRestart(machine.folder() / ("old" + std::to_string(i))));
+    REQUIRE(deleteAtRestart(first.temp));
+    addText(HKEY_LOCAL_MACHINE, L"clean", L"cmd /c rd " + std::wstring(1000, L' ') + L"QDM0002.tmp");
+    addText(HKEY_CURRENT_USER, L"QDM0003.tmp", L"");
+    fs::remove_all(first.base);
+    CHECK(AppletFolders().temp == first.base / "QDM0004.tmp");
+}
+
+TEST_CASE("Without a place for the folder there is none") {
+    const TestMachine machine;
+    const CurrentDirectory before;
+    SECTION("no folder for all of them") {
+        std::ofstream(machine.folder() / "users") << "in the way";
+        const AppletFolders folders;
+        CHECK(folders.result == util::AppletFolderResult::NoBaseFolder);
+        CHECK(folders.base.empty());
+        CHECK(folders.temp.empty());
+    }
+    SECTION("no folder in it") {
+        const auto base = AppletFolders().base;
+        fs::remove_all(base);
+        std::ofstream(base) << "in the way";
+        const AppletFolders folders;
+        CHECK(folders.result == util::AppletFolderResult::NoTempFolder);
+        CHECK(folders.temp.empty());
+    }
+}
+
+TEST_CASE("Deleting a folder goes down into folders, not through links") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "client", documents = machine.folder() / "documents";
+    fs::create_directories(folder / "appdata" / "logs");
+    fs::create_directory(documents);
+    std::ofstream(folder / "appdata" / "logs" / "log") << "log";
+    std::ofstream(documents / "letter") << "letter";
+    fs::create_directory_symlink(documents, folder / "link");
+    util::deleteFolderTree(folder, nullptr);
+    CHECK_FALSE(fs::exists(folder));
+    CHECK(fs::exists(documents / "letter"));
+}
+
+TEST_CASE("What can't be deleted now is deleted by the next restart") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "QDM0042.tmp";
+    fs::create_directory(folder);
+    std::ofstream(folder / "locked.dll") << "in use";
+    obeyFileRights();
+    fs::permissions(folder, fs::perms::owner_read | fs::perms::owner_exec);
+
+    const auto start = std::chrono::steady_clock::now();
+    util::deleteFolderTree(folder, MoveFileExW);
+    CHECK(std::chrono::steady_clock::now() - start >= std::chrono::seconds(1));
+    CHECK(fs::exists(folder / "locked.dll"));
+    CHECK(util::isScheduledForRemoval(L"locked.dll"));
+
+    fs::permissions(folder, fs::perms::owner_all);
+    REQUIRE(std::system(TOOLS_DIRECTORY "/machine restart") == 0);
+    CHECK_FALSE(fs::exists(folder));
+    CHECK_FALSE(util::isScheduledForRemoval(L"QDM0042.tmp"));
+}

@@ -1,0 +1,151 @@
+#include <dlfcn.h>
+
+#include <catch2/catch.hpp>
+
+#include "Text.h"
+#include "common/Logger.h"
+#include "common/RegKey.h"
+#include "common/RegistryParams.h"
+#include "support/ActAs.h"
+#include "support/LogCapture.h"
+#include "support/TestMachine.h"
+#include "system/CredentialProviderInstaller.h"
+
+using namespace common;
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr auto providerKey =
+    L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Authentication\\Credential Providers\\"
+    L"{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}";
+constexpr auto serverKey = L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}\\InprocServer32";
+
+// One company's agent on the machine.
+struct Agent {
+    RegistryParams params;
+    CredentialProviderInstaller installer;
+
+    explicit Agent(const std::string& company, const fs::path& folder = CLIENT_DIRECTORY)
+        : params("SOFTWARE\\Agents\\" + company, std::make_unique<Logger>("Params"),
+                 IParams::AccessLevel::ReadWrite),
+          installer(params, std::make_unique<Logger>("CredentialProvider"),
+                    CredentialProviderInstaller::createMutex(), folder) {}
+
+    bool isInstalled() const { return params.getBool("CredentialProviderInstalled", false); }
+};
+
+std::wstring read(HKEY root, const wchar_t* path, const wchar_t* name = L"") {
+    util::RegKey key;
+    if (RegOpenKeyExW(root, path, 0, KEY_READ, key.receive()) != ERROR_SUCCESS) return L"no key";
+    return util::readText(key.get(), name).value_or(L"no value");
+}
+
+fs::path installedFile() {
+    return util::getSystemDirectory() / "VeyradeskUnlock32.dll";
+}
+
+bool isOnMachine() {
+    const bool isRegistered = read(HKEY_LOCAL_MACHINE, providerKey) == L"SolvaneCredProv";
+    CHECK(fs::exists(installedFile()) == isRegistered);
+    return isRegistered;
+}
+
+} // namespace
+
+TEST_CASE("The logon screen finds and loads an installed provider") {
+    const TestMachine machine;
+    const ActAs service(platform::systemIdentity());
+    const LogCapture log;
+    Agent agent("one");
+    agent.installer.install();
+    CHECK(agent.isInstalled());
+    CHECK(read(HKEY_LOCAL_MACHINE, providerKey) == L"SolvaneCredProv");
+    CHECK(read(HKEY_CLASSES_ROOT, L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}") == L"SolvaneCredProv");
+    CHECK(read(HKEY_CLASSES_ROOT, serverKey, L"ThreadingModel") == L"Apartment");
+    const auto file = util::getSystemDirectory() / text::toUtf8(read(HKEY_CLASSES_ROOT, serverKey));
+    void* const provider = dlopen(file.c_str(), RTLD_NOW);
+    REQUIRE(provider);
+    CHECK(dlsym(provider, "DllGetClassObject"));
+    dlclose(provider);
+
+    agent.installer.uninstall();
+    CHECK_FALSE(isOnMachine());
+    CHECK_FALSE(agent.params.hasValue("CredentialProviderInstalled"));
+    CHECK(read(HKEY_CLASSES_ROOT, L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}") == L"no key");
+    CHECK(log.find("CredentialProvider uninstalled successfully").size() == 1);
+}
+
+TEST_CASE("The last of several agents removes the provider") {
+    const TestMachine machine;
+    const ActAs service(platform::systemIdentity());
+    const LogCapture log;
+    Agent first("one"), second("two"), restarted("three"), stranger("four");
+    first.installer.install();
+    second.installer.install();
+    // It has installed the provider in an earlier life, and copies nothing, but counts.
+    fs::remove(installedFile());
+    restarted.params.setBool("CredentialProviderInstalled", true);
+    restarted.installer.install();
+    CHECK_FALSE(fs::exists(installedFile()));
+    fs::copy_file(fs::path(CLIENT_DIRECTORY) / "VeyradeskUnlock32.dll", installedFile());
+
+    first.installer.uninstall();
+    second.installer.uninstall();
+    CHECK(isOnMachine());
+    CHECK(log.find("Unable to release semaphore for uninstall").size() == 2);
+    restarted.installer.uninstall();
+    CHECK_FALSE(isOnMachine());
+
+    // One that has never installed it removes what is left of others.
+    first.params.removeValue("CredentialProviderInstalled");
+    first.installer.install();
+    REQUIRE(isOnMachine());
+    stranger.installer.uninstall();
+    CHECK_FALSE(isOnMachine());
+}
+
+TEST_CASE("A failed installation is taken back") {
+    const TestMachine machine;
+    const ActAs service(platform::systemIdentity());
+    const LogCapture log;
+    SECTION("without the provider's file") {
+        Agent agent("one", machine.folder());
+        agent.installer.install();
+        CHECK_FALSE(agent.isInstalled());
+        CHECK(log.find("unable to find credential provider: '").size() == 1);
+        CHECK(log.find("unable to install credential provider: 2").size() == 1);
+    }
+    SECTION("in the middle of the registration") {
+        // No lasting class can be entered below it.
+        util::RegKey classes;
+        REQUIRE(RegCreateKeyExW(HKEY_CLASSES_ROOT, L"CLSID", 0, nullptr, REG_OPTION_VOLATILE, KEY_WRITE,
+                                nullptr, classes.receive(), nullptr) == ERROR_SUCCESS);
+        Agent agent("one");
+        agent.installer.install();
+        CHECK_FALSE(agent.isInstalled());
+        CHECK(log.find("unable to register credential provider").size() == 1);
+    }
+    CHECK_FALSE(isOnMachine());
+    CHECK(read(HKEY_LOCAL_MACHINE, providerKey) == L"no key");
+}
+
+TEST_CASE("Agents install one after the other, and nobody else can hold them up") {
+    const TestMachine machine;
+    const LogCapture log;
+    const ActAs service(platform::systemIdentity());
+    Agent agent("one");
+    const ScopedHandle busy(CredentialProviderInstaller::createMutex());
+    REQUIRE(WaitForSingleObject(busy.get(), 0) == WAIT_OBJECT_0);
+    agent.installer.install();
+    CHECK_FALSE(isOnMachine());
+    CHECK(log.find("unable to lock credential provider mutex for install").size() == 1);
+    ReleaseMutex(busy.get());
+    agent.installer.install();
+    CHECK(isOnMachine());
+
+    RevertToSelf();
+    CHECK(CredentialProviderInstaller::createMutex() == nullptr);
+    CHECK(GetLastError() == ERROR_ACCESS_DENIED);
+}
