@@ -89,13 +89,33 @@ void deletePendingFiles() {
     registry::deleteValue(*key, pendingDeletions);
 }
 
-void startServices() {
+void forgetServices() {
     database::run("DELETE FROM service WHERE deleted");
     database::run(
         "UPDATE service SET state = ?, process = NULL, supervisor = NULL, connected = 0, failures = 0,"
-        " automatic = (start = ?)",
-        SERVICE_STOPPED, SERVICE_AUTO_START);
+        " automatic = 0",
+        SERVICE_STOPPED);
+}
+
+void startServices() {
+    database::run("UPDATE service SET automatic = (start = ?)", SERVICE_AUTO_START);
     keepServicesSupervised();
+}
+
+bool shutDown(const char* entry) {
+    const Shutdown shutdown;
+    if (!shutdown.isOurs()) return false;
+    journal(entry);
+    endSessions();
+    endServices();
+    // Services may have started some again, and have left others behind.
+    for (const auto& session : sessions()) endPrograms(session.id, 0);
+
+    deletePendingFiles();
+    registry::deleteVolatileKeys();
+    resetSessions();
+    forgetServices();
+    return true;
 }
 
 } // namespace
@@ -107,20 +127,12 @@ void killServices() {
     }
 }
 
-bool restartMachine() {
-    {
-        const Shutdown shutdown;
-        if (!shutdown.isOurs()) return false;
-        journal("The machine restarts.");
-        endSessions();
-        endServices();
-        // Services may have started some again, and have left others behind.
-        for (const auto& session : sessions()) endPrograms(session.id, 0);
+bool shutDownMachine() {
+    return shutDown("The machine shuts down.");
+}
 
-        deletePendingFiles();
-        registry::deleteVolatileKeys();
-        resetSessions();
-    }
+bool restartMachine() {
+    if (!shutDown("The machine restarts.")) return false;
     startServices();
     if (const auto session = consoleSession(); session && session->user) runOnce(*session);
     return true;

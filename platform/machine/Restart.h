@@ -8,6 +8,8 @@ namespace platform {
 // Ends the sessions and the services with all of the client's programs, does what was put off until now, and
 // starts the machine again. False when it is going down already.
 bool restartMachine();
+// The same without the start: nothing runs until the next restart.
+bool shutDownMachine();
 
 // Has a file or an empty folder deleted by the next restart.
 void deleteAtRestart(const std::wstring& path);

@@ -77,6 +77,22 @@ TEST_CASE("a restart stops the services and starts the automatic ones") {
     CHECK(machine.running().size() == 2);
 }
 
+TEST_CASE("a machine that was shut down stays off until it is restarted") {
+    const ServiceMachine machine;
+    const auto service = machine.create(L"Auto", {}, SERVICE_AUTO_START);
+    REQUIRE(StartServiceW(service, 0, nullptr));
+    REQUIRE(machine.waitFor([&] { return machine.state(service) == SERVICE_RUNNING; }));
+
+    REQUIRE(play("shut-down"));
+    // A look at the services replaces supervisors that died; here there is nothing to replace.
+    REQUIRE(play("services"));
+    CHECK(machine.state(service) == SERVICE_STOPPED);
+    CHECK(machine.running().empty());
+
+    REQUIRE(play("restart"));
+    CHECK(machine.waitFor([&] { return machine.state(service) == SERVICE_RUNNING; }));
+}
+
 TEST_CASE("a restart does what was put off until then") {
     const ServiceMachine machine;
     const auto folder = machine.folder() / "old folder";

@@ -68,8 +68,13 @@ void endSession(const Arguments&) {
 }
 
 void restart(const Arguments&) {
-    if (!restartMachine()) throw Refusal("the machine is restarting already");
+    if (!restartMachine()) throw Refusal("the machine is going down already");
     std::puts("The machine has restarted.");
+}
+
+void shutDown(const Arguments&) {
+    if (!shutDownMachine()) throw Refusal("the machine is going down already");
+    std::puts("The machine is off. \"machine restart\" starts it again.");
 }
 
 std::string describe(const Session& session) {
@@ -98,5 +103,6 @@ const std::vector<Command> sessionCommands = {
     {"connect", "[USER]", "sign a user in from a remote desktop", signInRemotely},
     {"sign-out", "[SESSION]", "end a session and the client's programs in it", signOut},
     {"restart", "", "end everything in order, and start the machine again", restart},
+    {"shut-down", "", "end everything in order", shutDown},
     {"end-session", "", "tell every program what a shutdown tells it", endSession},
 };
