@@ -13,6 +13,7 @@
 
 #include "Text.h"
 #include "platform/machine/Database.h"
+#include "platform/machine/Shutdown.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
 #include "platform/system/ProcessTable.h"
@@ -201,6 +202,10 @@ BOOL CreateProcessAsUserW(HANDLE handle, LPCWSTR application, LPWSTR commandLine
                           STARTUPINFOW*, PROCESS_INFORMATION* information) {
     const auto token = platform::objectOf<platform::Token>(handle);
     if (!token) return platform::succeeded(ERROR_INVALID_HANDLE);
-    return platform::succeeded(platform::createProcess(token->identity, application, commandLine, environment,
-                                                       currentDirectory, information));
+    return platform::succeeded(platform::database::errorCodeOf([&] {
+        // The sessions are being emptied: a watchdog must not fill them again.
+        if (platform::Shutdown::isUnderWay()) return ERROR_SHUTDOWN_IN_PROGRESS;
+        return platform::createProcess(token->identity, application, commandLine, environment, currentDirectory,
+                                       information);
+    }));
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "common/SessionChangeEvent.h"
 #include "deployment/Settings.h"
 #include "interprocess/IpcMessage.h"
 
@@ -30,9 +31,15 @@ MainApplication::MainApplication(Arguments arguments, ITaskScheduler& scheduler,
           helper::toString(static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 1))))) {
     _connectionController->setDelegate(this);
     _ipcController->addObserver(this);
+    _sessionChanges = events::EventBus::instance().subscribe(
+        events::LogonSessionChangeEvent::Type, [this](const std::shared_ptr<events::BaseEvent>& event) {
+            const auto change = static_cast<const events::LogonSessionChangeEvent&>(*event).change;
+            if (change == SessionChangeEvent::EndSession) quit();
+        });
 }
 
 MainApplication::~MainApplication() {
+    _sessionChanges.disconnect();
     _taskQueue->finish([](bool&, std::uint32_t) {}, true);
     _ipcController->removeObserver(this);
     _ipcController->stop();

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "common/EventBus.h"
 #include "common/Logger.h"
 #include "entry/Application.h"
 
@@ -38,6 +39,7 @@ private:
     const std::unique_ptr<ITaskQueue> _taskQueue;
     const std::unique_ptr<IConnectionController> _connectionController;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
+    events::IEventBus::Connection _sessionChanges;
     bool _isQuitting = false;
 };
 
