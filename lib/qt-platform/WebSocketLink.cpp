@@ -35,8 +35,10 @@ WebSocketLink::WebSocketLink(QThread& thread, Owner& owner, OwnerCalls calls,
                              std::shared_ptr<ProxyAuthenticator> proxyAuthenticator)
     : _owner(owner), _calls(std::move(calls)), _proxyAuthenticator(std::move(proxyAuthenticator)) {
     _limit.setSingleShot(true);
-    connect(&_limit, &QTimer::timeout, this,
-            [this] { onWebSocketError(QAbstractSocket::SocketTimeoutError); });
+    connect(&_limit, &QTimer::timeout, this, [this] {
+        if (!_wasClosed) return onWebSocketError(QAbstractSocket::SocketTimeoutError);
+        endSoon();
+    });
     connect(&_socket, &QWebSocket::connected, this, &WebSocketLink::onWebSocketConnected);
     connect(&_socket, &QWebSocket::disconnected, this, &WebSocketLink::endSoon);
     connect(&_socket, qOverload<QAbstractSocket::SocketError>(&QWebSocket::error), this,
@@ -62,8 +64,6 @@ WebSocketLink::WebSocketLink(QThread& thread, Owner& owner, OwnerCalls calls,
 
 WebSocketLink::~WebSocketLink() {
     _socket.disconnect(this);
-    // Says goodbye if there is somebody to hear it.
-    _socket.close();
 }
 
 void WebSocketLink::open(const QNetworkRequest& request, const QList<QSslError::SslError>& ignoredSslErrors) {

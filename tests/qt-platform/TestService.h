@@ -67,6 +67,7 @@ public:
     }
     void closeLinks() { _server.closeLinks(); }
     void crash() { _nginx.reset(); }
+    void freeze() const { _nginx->freeze(); }
 
 private:
     EchoServer _server;
@@ -78,6 +79,10 @@ private:
                                      "    proxy_http_version 1.1;"
                                      "    proxy_set_header Upgrade $http_upgrade;"
                                      "    proxy_set_header Connection upgrade;"
+                                     "}"
+                                     "location /private/ {"
+                                     "    if ($http_authorization != 'Bearer geheim') { return 403; }"
+                                     "    rewrite .* / last;"
                                      "}"
                                      "location /hello { return 200 hello; }"
                                      "location /403 { return 403; }"

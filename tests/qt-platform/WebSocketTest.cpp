@@ -4,6 +4,7 @@
 
 #include "NotingSocket.h"
 #include "TestService.h"
+#include "support/LogLines.h"
 #include "support/TestPlatform.h"
 
 using Bytes = std::vector<std::uint8_t>;
@@ -74,4 +75,73 @@ TEST_CASE("Every attempt that fails and every closing has one end") {
     CHECK(socket.next() == Events{"disconnected"});
     socket->close();
     CHECK(socket.next() == Events{"disconnected"});
+}
+
+TEST_CASE("A link can be closed though the other side has gone silent") {
+    Service service;
+    NotingSocket socket(service);
+    socket->open(service.address());
+    CHECK(socket.next() == Events{"connected"});
+    service.freeze();
+    socket->sendBinaryMessage(Bytes(50'000'000));
+    socket->close();
+    CHECK(socket.next() == Events{"disconnected"});
+}
+
+TEST_CASE("A server that can't prove who it is gets no link, unless its flaw is listed") {
+    using Code = SslError::ErrorCode;
+    TestPlatform platform;
+    trustAuthority();
+    const auto server = startTlsServer("stranger");
+    const auto address = "wss://localhost:" + std::to_string(server.port());
+    NotingSocket socket(platform);
+    socket->open(address);
+    CHECK(socket.next(3) == Events{"TLS 22", "SslHandshakeFailedError", "disconnected"});
+    // Past the handshake, it turns out to be no WebSocket.
+    socket->ignoreSslErrors({Code::HostNameMismatch});
+    socket->open(address);
+    CHECK(socket.next(2) == Events{"ConnectionRefusedError", "disconnected"});
+}
+
+TEST_CASE("The monitoring hears of every link, and the log of no secret") {
+    const LogLines log(common::ILogger::Level::Trace);
+    Service service;
+    NotingSocket socket(service);
+    socket->setHeader("Authorization", "Bearer geheim");
+    socket->open(service.address("/private/?token=geheim"));
+    CHECK(socket.next() == Events{"connected"});
+    socket->close();
+    CHECK(socket.next() == Events{"disconnected"});
+    CHECK(log.count("tag=websocket-connected, ") == 1);
+    CHECK(log.count("tag=websocket-disconnected, error=\"UnknownSocketError\"") == 1);
+    CHECK(log.count("Name: Authorization") == 1);
+    CHECK(log.count("geheim") == 0);
+}
+
+TEST_CASE("Calls for old handlers don't reach new ones") {
+    TestPlatform platform;
+    NotingSocket socket(platform);
+    socket->sendTextMessage("to nobody");
+    socket->close();
+    socket->resetHandlers();
+    int answers = 0;
+    socket->setTextMessageSentHandler([&](bool) { ++answers; });
+    socket->setDisconnectedHandler([&] { socket.events.push_back("new"); });
+    socket->sendTextMessage("to nobody");
+    socket->close();
+    CHECK(socket.next() == Events{"new"});
+    CHECK(answers == 1);
+}
+
+TEST_CASE("An owner may let go of its socket while it is called") {
+    Service service;
+    NotingSocket socket(service);
+    bool isConnected = false;
+    socket->setConnectedHandler([&](auto&&...) {
+        socket.socket.reset();
+        isConnected = true;
+    });
+    socket->open(service.address());
+    CHECK(service.runUntil([&] { return isConnected; }));
+    CHECK(socket.next(0).empty());
 }

@@ -71,6 +71,7 @@ ServerProcess::ServerProcess(const std::string& command, const std::string& conf
 
 ServerProcess::~ServerProcess() {
     kill(_process, SIGTERM);
+    kill(_process, SIGCONT);
     for (int i = 0; i < 500 && waitpid(_process, nullptr, WNOHANG) == 0; ++i) {
         if (i == 400) kill(_process, SIGKILL);
         std::this_thread::sleep_for(10ms);
@@ -78,6 +79,10 @@ ServerProcess::~ServerProcess() {
     close(_reservation);
     std::error_code ignored;
     fs::remove_all(_folder, ignored);
+}
+
+void ServerProcess::freeze() const {
+    kill(_process, SIGSTOP);
 }
 
 std::string ServerProcess::fill(std::string text) const {

@@ -17,6 +17,9 @@ public:
     ServerProcess(const ServerProcess&) = delete;
     ServerProcess& operator=(const ServerProcess&) = delete;
 
+    // It says nothing from now on, and takes what fits into the buffers on the way.
+    void freeze() const;
+
     std::uint16_t port() const { return _port; }
     const std::filesystem::path& folder() const { return _folder; }
 
