@@ -17,6 +17,7 @@ constexpr std::size_t MostPendingMessages = 10'000;
 LocalSocket::LocalSocket(QThread* thread) {
     _reconnectTimer.setInterval(ReconnectIntervalMs);
     connect(&_socket, &QLocalSocket::connected, this, &LocalSocket::onLocalSocketConnected);
+    connect(&_socket, &QLocalSocket::bytesWritten, this, &LocalSocket::onBytesWritten);
     connect(&_socket, &QLocalSocket::disconnected, this, &LocalSocket::onLocalSocketDisconnected);
     connect(&_socket, &QLocalSocket::errorOccurred, this, &LocalSocket::onLocalSocketErrorOccured);
     connect(&_socket, &QLocalSocket::readyRead, this, &LocalSocket::onReadyRead);
@@ -64,19 +65,22 @@ void LocalSocket::internalConnect() {
 }
 
 void LocalSocket::internalWrite(const QByteArray& message) {
+    if (message.isNull()) {
+        qCCritical(category, "Local socket write error occured");
+        return;
+    }
+    _pendingMessages.push_back(message);
     if (_socket.state() == QLocalSocket::ConnectedState) return send(message);
 
-    if (_pendingMessages.size() == MostPendingMessages) {
+    if (_pendingMessages.size() > MostPendingMessages) {
         qCWarning(category, "Too many messages wait for the server, the oldest is dropped");
         _pendingMessages.pop_front();
     }
-    _pendingMessages.push_back(message);
     internalConnect();
 }
 
 void LocalSocket::send(const QByteArray& message) {
-    if (message.isNull() || _socket.write(message) == -1)
-        qCCritical(category, "Local socket write error occured");
+    if (_socket.write(message) == -1) qCCritical(category, "Local socket write error occured");
 }
 
 void LocalSocket::onLocalSocketConnected() {
@@ -84,8 +88,17 @@ void LocalSocket::onLocalSocketConnected() {
                      << ", sending them now";
     _reconnectTimer.stop();
     _reader = {};
+    _bytesWritten = 0;
     for (const auto& message : _pendingMessages) send(message);
-    _pendingMessages.clear();
+}
+
+// What a server that dies has not taken yet, the next one gets.
+void LocalSocket::onBytesWritten(qint64 count) {
+    _bytesWritten += count;
+    while (!_pendingMessages.empty() && _bytesWritten >= _pendingMessages.front().size()) {
+        _bytesWritten -= _pendingMessages.front().size();
+        _pendingMessages.pop_front();
+    }
 }
 
 void LocalSocket::onLocalSocketDisconnected() {

@@ -30,14 +30,16 @@ private:
     void internalWrite(const QByteArray& message);
     void send(const QByteArray& message);
     void onLocalSocketConnected();
+    void onBytesWritten(qint64 count);
     void onLocalSocketDisconnected();
     void onLocalSocketErrorOccured(QLocalSocket::LocalSocketError error);
     void onReadyRead();
 
     QLocalSocket _socket{this};
     std::string _serverName;
-    // Frames that were written while there was no connection, oldest first.
+    // Frames that have not left this process yet, oldest first, and how much of the first has.
     std::deque<QByteArray> _pendingMessages;
+    qint64 _bytesWritten = 0;
     frame::Reader _reader;
     QElapsedTimer _errorLogTimer;
     QTimer _reconnectTimer{this};

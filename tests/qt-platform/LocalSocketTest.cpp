@@ -94,6 +94,27 @@ TEST_CASE("What is written before the server exists or while it is gone arrives 
     }
 }
 
+TEST_CASE("What a server has not taken before it dies goes to the next one") {
+    TestPlatform platform;
+    const auto path = platform::pipePath("dying");
+    const auto socket = platform->createLocalSocket();
+    RawPeer dying(path, "connection, _ = listen().accept()\nreceive(connection)\nos.remove(path)");
+    REQUIRE(dying.readLine() == "listening");
+    socket->connectSocket("dying");
+    const auto messages = numbered(1000, std::string(10'000, ' '));
+    for (const auto& message : messages) socket->writeData(message);
+    REQUIRE(dying.readLine().empty());
+
+    Inbox<std::string> inbox;
+    const auto next = platform->createLocalSocketServer("dying");
+    collect(next, inbox);
+    REQUIRE(inbox.waitForMatch([&](const auto& message) { return message == messages.back(); }));
+    // Only what was already on its way has gone with the first.
+    const auto arrived = inbox.values();
+    CHECK(arrived.size() > 900);
+    CHECK(arrived == Messages(messages.end() - static_cast<std::ptrdiff_t>(arrived.size()), messages.end()));
+}
+
 TEST_CASE("A server answers all its clients") {
     TestPlatform platform;
     Inbox<std::string> heard;
