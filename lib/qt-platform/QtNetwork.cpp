@@ -2,34 +2,12 @@
 
 #include <QAuthenticator>
 #include <QNetworkProxy>
-#include <QSslConfiguration>
 
 #include "Text.h"
 #include "common/ITaskScheduler.h"
 #include "qt-platform/HttpQuery.h"
+#include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/WebSocket.h"
-#include "wincrypt.h"
-
-namespace {
-
-// Qt knows the authorities of the computer, and has to be told of those that were added to the machine.
-void trustMachineAuthorities() {
-    const auto store = CertOpenSystemStoreA(0, "ROOT");
-    if (!store) return;
-    QList<QSslCertificate> authorities;
-    for (PCCERT_CONTEXT each = nullptr; (each = CertEnumCertificatesInStore(store, each));) {
-        const auto bytes = reinterpret_cast<const char*>(each->pbCertEncoded);
-        authorities << QSslCertificate({bytes, static_cast<int>(each->cbCertEncoded)}, QSsl::Der);
-    }
-    CertCloseStore(store, 0);
-    if (authorities.isEmpty()) return;
-
-    auto configuration = QSslConfiguration::defaultConfiguration();
-    configuration.setCaCertificates(QSslConfiguration::systemCaCertificates() + authorities);
-    QSslConfiguration::setDefaultConfiguration(configuration);
-}
-
-} // namespace
 
 QtNetwork::QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
                      common::credentialstorage::ICredentialStorage* credentialStorage)
