@@ -21,6 +21,7 @@ namespace {
 Q_LOGGING_CATEGORY(category, "LocalSocketServer")
 
 constexpr auto idleLimit = 300'000ms;
+// The owner waits for ten seconds, then it ends this process by force.
 constexpr auto closeLimit = 8s;
 // How long a client is silent before it counts as read empty, and how long all of them may take.
 constexpr int silenceMs = 50;
@@ -35,7 +36,8 @@ constexpr auto crashMarker = "LOGGERPROCESS: SIMULATE LOGGER PROCESS CRASH";
 
 LocalSocketServer::LocalSocketServer(common::Params& params)
     : _simulatesCrash(params.hasValue("TestLoggerProcessSimulateCrash")),
-      _collector(params, [this](const std::string& error) { broadcastFailedRequest(error); }) {
+      _collector(params, [this](const std::string& error) { broadcastFailedRequest(error); }),
+      _closeListener(*this, [this] { onCloseRequested(); }) {
     QTimer::singleShot(idleLimit, Qt::CoarseTimer, this, &LocalSocketServer::onIdleTimeout);
     connect(&_server, &QLocalServer::newConnection, this, &LocalSocketServer::onNewConnection);
     listen();
@@ -91,7 +93,7 @@ void LocalSocketServer::onReadyRead(QLocalSocket* client) {
 void LocalSocketServer::onEvent(const std::string& event, QLocalSocket* client) {
     if (_simulatesCrash && event.find(crashMarker) != std::string::npos) std::abort();
     _collector.addEvent(event);
-    if (!_owner) identifyOwner(event, client);
+    if (!_owner && !_isEnding) identifyOwner(event, client);
 }
 
 void LocalSocketServer::identifyOwner(const std::string& event, QLocalSocket* client) {

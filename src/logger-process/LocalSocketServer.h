@@ -8,6 +8,7 @@
 #include <QObject>
 
 #include "common/Params.h"
+#include "logger-process/CloseListener.h"
 #include "logger-process/LogCollector.h"
 #include "qt-platform/LocalSocketFrame.h"
 #include "qt-platform/UniqueLocalServer.h"
@@ -21,9 +22,6 @@ public:
     explicit LocalSocketServer(common::Params& params);
     ~LocalSocketServer() override;
 
-    // The owner waits for ten seconds, then it ends this process by force.
-    void onCloseRequested();
-
 private:
     void listen();
     void onNewConnection();
@@ -32,6 +30,7 @@ private:
     void identifyOwner(const std::string& event, QLocalSocket* client);
     void onDisconnected(QLocalSocket* client);
     void onIdleTimeout();
+    void onCloseRequested();
     void broadcastFailedRequest(const std::string& error);
     void end(std::chrono::seconds updaterLimit);
 
@@ -41,6 +40,7 @@ private:
     QLocalSocket* _owner = nullptr;
     bool _isEnding = false;
     LogCollector _collector;
+    const CloseListener _closeListener;
 };
 
 } // namespace loggerprocess

@@ -48,6 +48,8 @@ std::vector<std::string> readRecords(QIODevice& file) {
 
 LogCache::LogCache() : _openEvents(openEventsFile) {
     QDir().mkpath(folder);
+    for (const auto& unfinished : QDir(folder).entryList({QString("%1*.new").arg(batchFiles)}))
+        QFile::remove(QDir(folder).filePath(unfinished));
     if (!_openEvents.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
         qCWarning(category) << "Couldn't open file with name:" << _openEvents.fileName();
 }

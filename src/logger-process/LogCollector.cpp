@@ -22,7 +22,7 @@ namespace {
 Q_LOGGING_CATEGORY(category, "LogCollector")
 
 constexpr std::size_t eventsInBatch = 5;
-constexpr std::size_t mostPendingRequests = 51;
+constexpr std::size_t mostNewRequests = 51;
 constexpr int mostTries = 20;
 
 // From so many waiting batches on, each takes in more, so that a burst goes out fast and a long time offline
@@ -64,6 +64,7 @@ LogCollector::LogCollector(common::Params& params, FailureHandler requestFailed)
     _resendTimer.start(_resendIntervalMs);
 
     for (auto& batch : _cache.readCachedLogs()) _pendingRequests[++_lastNumber].batch = std::move(batch);
+    _mostPendingRequests = _pendingRequests.size() + mostNewRequests;
     for (auto& event : _cache.readOpenEvents()) addToBatch(std::move(event));
     if (!_pendingRequests.empty()) resendPendingRequests();
     if (updaterLogExists()) checkUpdaterLog(QDeadlineTimer(updaterPollMs), [] {});
@@ -131,7 +132,7 @@ LogCache::Batch LogCollector::closeBatch() {
 void LogCollector::sendBatch() {
     const bool mustWait = _networkDown || !_pendingRequests.empty();
     auto& requests =
-        mustWait && _pendingRequests.size() < mostPendingRequests ? _pendingRequests : _runningRequests;
+        mustWait && _pendingRequests.size() < _mostPendingRequests ? _pendingRequests : _runningRequests;
     requests[++_lastNumber].batch = closeBatch();
     sendRequest();
 }
@@ -219,7 +220,7 @@ void LogCollector::keep(std::uint64_t number, PendingRequest request) {
         return _cache.remove(request.batch);
     }
     _pendingRequests.emplace(number, std::move(request));
-    if (_pendingRequests.size() <= mostPendingRequests) return;
+    if (_pendingRequests.size() <= _mostPendingRequests) return;
     qCCritical(category, "Max Stored Pending Requests reached, possible log loss");
     const auto newest = std::prev(_pendingRequests.end());
     _cache.remove(newest->second.batch);

@@ -93,8 +93,9 @@ private:
     // On their way to the server, the first of them right now.
     Requests _runningRequests;
     bool _isSending = false;
-    // Wait for the resend timer.
+    // Wait for the resend timer. What earlier processes have left does not count against the limit.
     Requests _pendingRequests;
+    std::size_t _mostPendingRequests;
 
     // The network error of the last upload that failed; 0 after a success.
     int _lastError = 0;

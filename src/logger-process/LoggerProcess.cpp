@@ -7,16 +7,16 @@
 #include <string>
 #include <vector>
 
-#include "Text.h"
 #include "common/CommandLine.h"
 #include "common/CommandLineParams.h"
 #include "common/Folders.h"
+#include "common/Logger.h"
 #include "common/Params.h"
-#include "logger-process/CloseListener.h"
 #include "logger-process/LocalSocketServer.h"
 #include "logger-process/NetworkProxyFactory.h"
 #include "logger-process/OwnLog.h"
 #include "logger-process/SessionParams.h"
+#include "qt-platform/MachineAuthorities.h"
 #include "system/CrashHandler.h"
 #include "system/ProcessMutex.h"
 
@@ -48,6 +48,7 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
     }
     qDebug("Application started successfully.");
     useSystemProxy();
+    trustMachineAuthorities();
 
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
@@ -60,8 +61,7 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
                       {{sessionFile.filename().string(), sessionFile.string()},
                        {ownLog.filename().string(), ownLog.string()}});
 
-    LocalSocketServer server(params);
-    const CloseListener closeListener(server, [&server] { server.onCloseRequested(); });
+    const LocalSocketServer server(params);
     return QCoreApplication::exec();
 }
 
@@ -69,7 +69,10 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
 
 int loggerProcessMain() {
     auto arguments = common::util::getCommandLineArguments();
-    return arguments.empty() ? -1 : runLoggerProcess(arguments);
+    if (arguments.empty()) return -1;
+    const int result = runLoggerProcess(arguments);
+    common::Logger::shutdown();
+    return result;
 }
 
 } // namespace loggerprocess

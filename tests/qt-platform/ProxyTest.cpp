@@ -10,11 +10,11 @@
 
 #include "NotingSocket.h"
 #include "TestService.h"
-#include "common/RegKey.h"
 #include "support/ActAs.h"
 #include "support/Inbox.h"
 #include "support/LogLines.h"
 #include "support/TestPlatform.h"
+#include "support/UserProxy.h"
 #include "system/CredentialStorage.h"
 
 namespace {
@@ -23,20 +23,6 @@ namespace {
 struct Machine : TestMachine {
     Machine() { QNetworkProxyFactory::setUseSystemConfiguration(true); }
 };
-
-// The user's own settings.
-void setUserProxy(const std::string& server, DWORD isEnabled = 1) {
-    common::util::RegKey user, key;
-    REQUIRE(RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) == ERROR_SUCCESS);
-    REQUIRE(RegCreateKeyExW(user.get(), L"Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings", 0,
-                            nullptr, REG_OPTION_NON_VOLATILE, KEY_ALL_ACCESS, nullptr, key.receive(),
-                            nullptr) == ERROR_SUCCESS);
-    const std::wstring text(server.begin(), server.end());
-    RegSetValueExW(key.get(), L"ProxyEnable", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&isEnabled),
-                   sizeof(isEnabled));
-    RegSetValueExW(key.get(), L"ProxyServer", 0, REG_SZ, reinterpret_cast<const BYTE*>(text.c_str()),
-                   static_cast<DWORD>((text.size() + 1) * sizeof(wchar_t)));
-}
 
 // One start of the client behind the user's proxy.
 struct Client : RunningPlatform, TestService {

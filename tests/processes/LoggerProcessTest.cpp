@@ -1,0 +1,276 @@
+#include <algorithm>
+#include <catch2/catch.hpp>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <numeric>
+
+#include "deployment/Settings.h"
+#include "support/Installation.h"
+#include "support/StandIn.h"
+#include "support/UserProxy.h"
+#include "system/CredentialStorage.h"
+
+namespace fs = std::filesystem;
+using namespace std::string_literals;
+
+namespace {
+
+constexpr auto program = "VeyradeskLoggerProcess.exe";
+constexpr auto listening = "ocket server is listening";
+
+// An installation whose logger process reports to the monitoring server.
+class LoggerTest {
+public:
+    explicit LoggerTest(const std::string& host = "127.0.0.1") {
+        fs::copy_file(TEST_PROGRAMS "/TelemetrySender", client.folder() / "TelemetrySender");
+        fs::create_directory(appData);
+        trustAuthority();
+        const auto port = server.url().substr(server.url().rfind(':'));
+        std::ofstream(client.folder() / "params.json")
+            << R"({"MonitoringUrl":"https://)" << host << port << R"(","MonitoringApiKey":")"
+            << deployment::monitoringApiKey << R"(","SessionType":"Attended","SessionId":"session-1"})";
+        start();
+    }
+
+    void start() {
+        const auto before = timesListening();
+        logger = client.start(program, {"-SessionType", "Attended", "-HostId", "host-1", "-LogLevel", "1"});
+        REQUIRE(Installation::waitFor([&] { return timesListening() > before; }));
+    }
+    // The process reports that many events more and ends.
+    void report(const std::string& application, int count) {
+        auto& first = reported[application];
+        const auto program = "'" + (client.folder() / "TelemetrySender").string() + "' ";
+        const auto numbers = ' ' + std::to_string(first) + ' ' + std::to_string(count);
+        REQUIRE(std::system((program + application + numbers + " > /dev/null").c_str()) == 0);
+        first += count;
+    }
+    std::optional<unsigned> end() {
+        kill(static_cast<pid_t>(logger), SIGTERM);
+        return client.waitForExit(logger, std::chrono::seconds(10));
+    }
+    void crash() {
+        kill(static_cast<pid_t>(logger), SIGKILL);
+        client.waitForExit(logger);
+    }
+
+    // The numbers of the events that have arrived from an application, in their order.
+    std::vector<int> arrived(const std::string& application) const {
+        std::vector<int> numbers;
+        for (const auto& event : server.events()) {
+            const auto number = event.find(R"("number":)");
+            if (event.find(R"("app":")" + application + '"') == std::string::npos) continue;
+            numbers.push_back(std::atoi(event.c_str() + number + 9));
+        }
+        return numbers;
+    }
+    // Each of them once, in order, and nothing else.
+    bool haveAllArrived() const {
+        return std::all_of(reported.begin(), reported.end(), [&](const auto& sender) {
+            std::vector<int> numbers(sender.second);
+            std::iota(numbers.begin(), numbers.end(), 0);
+            return arrived(sender.first) == numbers;
+        });
+    }
+    std::vector<fs::path> cacheFiles() const {
+        std::vector<fs::path> files;
+        for (const auto& file : fs::directory_iterator(appData)) {
+            if (file.path().filename().string().rfind("CachedLogs", 0) == 0) files.push_back(file.path());
+        }
+        std::sort(files.begin(), files.end());
+        return files;
+    }
+    std::string ownLog() const {
+        std::string text;
+        for (const auto& file : fs::directory_iterator(appData)) {
+            if (file.path().filename().string().find("LoggerProcess_") == std::string::npos) continue;
+            std::ifstream content(file.path(), std::ios::binary);
+            text.append(std::istreambuf_iterator<char>(content), {});
+        }
+        return text;
+    }
+    bool waitForOwnLog(const std::string& text) const {
+        return Installation::waitFor([&] { return ownLog().find(text) != std::string::npos; });
+    }
+
+    int timesListening() const {
+        const auto log = ownLog();
+        int count = 0;
+        for (auto at = log.find(listening); at != log.npos; at = log.find(listening, at + 1)) ++count;
+        return count;
+    }
+
+    const Installation client;
+    const fs::path appData = client.folder() / "appdata";
+    const StandIn server;
+    unsigned logger = 0;
+    std::map<std::string, int> reported;
+};
+
+} // namespace
+
+TEST_CASE("Events of several processes arrive in their order and in their own words") {
+    LoggerTest test;
+    for (int round = 0; round < 3; ++round) {
+        for (const auto* application : {"ProcessChecker", "Updater"}) test.report(application, 7);
+    }
+    CHECK(Installation::waitFor([&] { return test.server.batches().size() == 8; }));
+    CHECK(test.server.events().size() == 40);
+    // The last two have waited for more.
+    CHECK(test.end() == 0u);
+    CHECK(test.haveAllArrived());
+
+    const auto event = test.server.events().front();
+    CHECK(event.find(R"("large":18446744073709551615,"message":"again","number":0})") != std::string::npos);
+    CHECK(event.find(R"("message":"tag=test-event)") != std::string::npos);
+    const auto batch = test.server.batches().front();
+    CHECK(batch.find(R"("component":"Attended","computerId":"host-1","sessionId":"session-1","events":[{)") !=
+          std::string::npos);
+    CHECK(test.ownLog().find(deployment::monitoringApiKey) == std::string::npos);
+}
+
+TEST_CASE("Nothing is lost while the server can't take it") {
+    const auto* const failure = GENERATE("refuse", "answer 403", "answer 503", "answer 302", "silent");
+    CAPTURE(failure);
+    LoggerTest test;
+    test.server.tell(failure);
+    test.report("ProcessChecker", 12);
+    REQUIRE(test.waitForOwnLog("Failed to send request"));
+    test.report("ProcessChecker", 13);
+    test.server.tell("back");
+    CHECK(Installation::waitFor([&] { return test.haveAllArrived(); }));
+    CHECK(Installation::waitFor([&] { return test.cacheFiles().empty(); }));
+}
+
+TEST_CASE("Events pass a proxy that asks for a password") {
+    const auto proxy = startSquid("basic");
+    // A name that only the proxy knows.
+    LoggerTest test("service.test");
+    setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
+    test.report("ProcessChecker", 5);
+    REQUIRE(test.waitForOwnLog("ProxyAuthenticationRequiredError"));
+    common::credentialstorage::CredentialStorage().save(L"com.Ostrel.Solvane.ProxyCredentials", L"anna",
+                                                        L"geheim");
+    CHECK(Installation::waitFor([&] { return test.haveAllArrived(); }));
+    CHECK(test.ownLog().find("geheim") == std::string::npos);
+}
+
+TEST_CASE("A batch that the server calls bad is given up, and the next ones arrive") {
+    LoggerTest test;
+    test.server.tell("answer 400");
+    test.report("ProcessChecker", 5);
+    REQUIRE(test.waitForOwnLog("Bad request was sent"));
+    test.server.tell("back");
+    test.report("Updater", 5);
+    CHECK(Installation::waitFor([&] { return test.arrived("Updater").size() == 5; }));
+    CHECK(test.arrived("ProcessChecker").empty());
+    CHECK(test.cacheFiles().empty());
+}
+
+TEST_CASE("What has not been sent goes out at the next start") {
+    LoggerTest test;
+    test.server.tell("refuse");
+    test.report("ProcessChecker", 13);
+    REQUIRE(test.waitForOwnLog("Failed to send request"));
+
+    SECTION("after an orderly end") {
+        REQUIRE(test.end() == 0u);
+        CHECK(test.cacheFiles().size() == 3);
+    }
+    SECTION("after a crash") {
+        test.crash();
+    }
+    test.server.tell("back");
+    test.start();
+    test.report("ProcessChecker", 4);
+    REQUIRE(test.end() == 0u);
+    CHECK(test.haveAllArrived());
+    CHECK(test.cacheFiles().empty());
+}
+
+TEST_CASE("Cache files of several batches are read in the order of their names") {
+    LoggerTest test;
+    test.crash();
+    const auto record = [](int number) {
+        const auto text =
+            R"({"installationId":"i","events":[{"app":"Earlier","number":)" + std::to_string(number) + "}]}";
+        return std::string{0, 0, 0, static_cast<char>(text.size())} + text;
+    };
+    std::ofstream(test.appData / "CachedLogs_20240102__00_00_00_000.log") << record(2) << "\0\0\1\0{\"cut"s;
+    std::ofstream(test.appData / "CachedLogs_20240101__00_00_00_000.log") << record(0) << record(1);
+    test.reported["Earlier"] = 3;
+    test.start();
+    CHECK(Installation::waitFor([&] { return test.haveAllArrived(); }));
+    CHECK(Installation::waitFor([&] { return test.cacheFiles().empty(); }));
+}
+
+TEST_CASE("There is one logger process for an installation, and it ends with its owner") {
+    LoggerTest test;
+    const auto second = test.client.start(program);
+    CHECK(test.client.waitForExit(second) == 0u);
+    CHECK(test.waitForOwnLog("Can't start more than one instance"));
+    test.crash();
+    test.start();
+    CHECK(test.waitForOwnLog("Successfully removed used socket server"));
+
+    const auto owner = test.client.start("TelemetrySender", {"Service", "0", "3", "stay"});
+    REQUIRE(test.waitForOwnLog("Identified owner process local socket. Owner Process: Service"));
+    CHECK(test.server.events().empty());
+    kill(static_cast<pid_t>(owner), SIGKILL);
+    CHECK(test.client.waitForExit(test.logger) == 0u);
+    CHECK(test.arrived("Service") == std::vector<int>{0, 1, 2});
+}
+
+TEST_CASE("A main process has its events collected to the last one, also when the logger process crashes") {
+    LoggerTest test;
+    REQUIRE(test.end() == 0u);
+    const auto service = test.client.start("VeyradeskService.exe", {"-RegisteredProcess"});
+    REQUIRE(test.waitForOwnLog("Identified owner process local socket. Owner Process: Service"));
+    const auto running = test.client.running(program);
+    REQUIRE(running.size() == 1);
+    const auto before = test.timesListening();
+    kill(static_cast<pid_t>(running.front()), SIGKILL);
+    REQUIRE(Installation::waitFor([&] { return test.timesListening() > before; }));
+    test.report("ProcessChecker", 3);
+    kill(static_cast<pid_t>(service), SIGTERM);
+    CHECK(test.client.waitForExit(service) == 0u);
+    CHECK(test.client.running(program).empty());
+    CHECK(test.haveAllArrived());
+    CHECK_FALSE(test.arrived("Service").empty());
+}
+
+TEST_CASE("The updater's log is sent as events") {
+    LoggerTest test;
+    std::ofstream(test.appData / "UnattendedUpdater.csv")
+        << "t;Info;Updater;f;tag-1;s;message \"one\";1;2;more;fields\r\n"
+           "t;Info;Updater;f;tag-2;s;too short;1\r\n"
+           "t;Info;Updater;f;;s;finished;1;2\r\n";
+    CHECK(test.end() == 0u);
+    CHECK(test.server.events() ==
+          std::vector<std::string>{
+              R"({"time":"t","processId":"1","threadId":"2","level":"Info","app":"Updater","facility":"f",)"
+              R"("message":"message \"one\"","sessionId":"s","tag":"tag-1"})",
+              R"({"time":"t","processId":"1","threadId":"2","level":"Info","app":"Updater","facility":"f",)"
+              R"("message":"finished","sessionId":"s"})"});
+}
+
+TEST_CASE("The logger process keeps five old files of its own log and one of at most a megabyte in use") {
+    LoggerTest test;
+    test.crash();
+    const int size = GENERATE(1'048'575, 1'048'576);
+    CAPTURE(size);
+    for (const auto& file : fs::directory_iterator(test.appData)) fs::remove(file.path());
+    for (int age = 0; age < 7; ++age) {
+        const auto file = test.appData / ("VeyradeskLoggerProcess_" + std::to_string(age) + ".log");
+        std::ofstream(file) << std::string(age == 0 ? size : 1, '.');
+        fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(age + 1));
+    }
+    test.start();
+    const auto newest = test.appData / "VeyradeskLoggerProcess_0.log";
+    CHECK((fs::file_size(newest) > 1'048'576) == (size == 1'048'575));
+    CHECK(fs::exists(test.appData / "VeyradeskLoggerProcess_4.log"));
+    CHECK_FALSE(fs::exists(test.appData / "VeyradeskLoggerProcess_5.log"));
+}

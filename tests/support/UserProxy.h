@@ -1,0 +1,21 @@
+#pragma once
+
+#include <catch2/catch.hpp>
+#include <string>
+
+#include "common/RegKey.h"
+#include "winreg.h"
+
+// The proxy in the settings of the machine's user.
+inline void setUserProxy(const std::string& server, DWORD isEnabled = 1) {
+    common::util::RegKey user, key;
+    REQUIRE(RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) == ERROR_SUCCESS);
+    REQUIRE(RegCreateKeyExW(user.get(), L"Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings", 0,
+                            nullptr, REG_OPTION_NON_VOLATILE, KEY_ALL_ACCESS, nullptr, key.receive(),
+                            nullptr) == ERROR_SUCCESS);
+    const std::wstring text(server.begin(), server.end());
+    RegSetValueExW(key.get(), L"ProxyEnable", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&isEnabled),
+                   sizeof(isEnabled));
+    RegSetValueExW(key.get(), L"ProxyServer", 0, REG_SZ, reinterpret_cast<const BYTE*>(text.c_str()),
+                   static_cast<DWORD>((text.size() + 1) * sizeof(wchar_t)));
+}
