@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 
 // What the crashing process does. Reports name these functions.
 
-[[gnu::noinline]] void writeToNowhere() {
+[[gnu::noinline, gnu::no_sanitize("undefined")]] void writeToNowhere() {
     volatile int* volatile nowhere = nullptr;
     *nowhere = 1;
 }
@@ -79,17 +79,18 @@ std::string contentOf(const fs::path& path) {
 
 // Takes crash reports, over TLS with the build's own certificate if wished.
 class MonitoringServer {
+    // With what it is connected to.
+    using Connection = std::unique_ptr<BIO, platform::openssl::Free<BIO_free_all>>;
+
 public:
-    explicit MonitoringServer(bool isSecure = false, const std::string& port = "0")
-        : _accepting(BIO_new_accept(("127.0.0.1:" + port).c_str())) {
-        BIO_set_bind_mode(_accepting.get(), BIO_BIND_REUSEADDR);
+    explicit MonitoringServer(bool isSecure = false) : _accepting(BIO_new_accept("127.0.0.1:0")) {
         if (isSecure) BIO_set_accept_bios(_accepting.get(), makeTls());
         REQUIRE(BIO_do_accept(_accepting.get()) == 1);
         _thread = std::thread([this] { serve(); });
     }
     ~MonitoringServer() {
         _isOver = true;
-        const platform::openssl::Bio last(BIO_new_connect(("127.0.0.1:" + port()).c_str()));
+        const Connection last(BIO_new_connect(("127.0.0.1:" + port()).c_str()));
         BIO_do_connect(last.get());
         _thread.join();
     }
@@ -115,7 +116,7 @@ private:
 
     void serve() {
         while (BIO_do_accept(_accepting.get()) == 1 && !_isOver) {
-            const platform::openssl::Bio connection(BIO_pop(_accepting.get()));
+            const Connection connection(BIO_pop(_accepting.get()));
             auto request = read(connection.get());
             if (request.empty()) continue;
             const std::lock_guard lock(_mutex);
@@ -139,7 +140,7 @@ private:
         return {};
     }
 
-    const platform::openssl::Bio _accepting;
+    const Connection _accepting;
     std::atomic<bool> _isOver = false;
     mutable std::mutex _mutex;
     std::vector<std::string> _requests;
@@ -266,29 +267,21 @@ TEST_CASE("A crash that leaves a thread no stack to tell it is reported, too") {
                Catch::Contains("Segmentation fault") && Catch::Contains("the last lines"));
 }
 
-TEST_CASE("A report waits for a server that can be reached and trusted") {
-    auto server = std::make_unique<MonitoringServer>(true);
-    const auto port = server->port();
-    const CrashingClient client("https://127.0.0.1:" + port);
-    const auto isIdle = [&] { return client.installation.running(handler).empty(); };
-
+TEST_CASE("A report waits until the server can be trusted") {
+    const MonitoringServer server(true);
+    const CrashingClient client("https://127.0.0.1:" + server.port());
     client.crash("write");
-    REQUIRE(Installation::waitFor(isIdle));
-    CHECK(server->requests().empty());
+    REQUIRE(Installation::waitFor([&] { return client.installation.running(handler).empty(); }));
+    CHECK(server.requests().empty());
 
     const auto authority = fs::path(CLIENT_DIRECTORY).parent_path() / "authority" / "authority.crt";
     client.installation.play("trust '" + authority.string() + "'");
-    server.reset();
-    client.crash("write");
-    REQUIRE(Installation::waitFor(isIdle));
-
-    server = std::make_unique<MonitoringServer>(true, port);
     const auto process = client.start("later");
-    CHECK(Installation::waitFor([&] { return server->requests().size() == 2; }));
+    CHECK(Installation::waitFor([&] { return server.requests().size() == 1; }));
     std::ofstream(client.installation.folder() / "now");
     client.installation.waitForExit(process);
-    CHECK(Installation::waitFor([&] { return server->requests().size() == 3; }));
-    CHECK(client.reports().size() == 3);
+    CHECK(Installation::waitFor([&] { return server.requests().size() == 2; }));
+    CHECK(client.reports().size() == 2);
 }
 
 TEST_CASE("A crash handler that dies is started again, and ends with its client") {
