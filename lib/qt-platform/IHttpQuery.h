@@ -11,7 +11,7 @@
 
 // One HTTP request and its answer. Configure it, start it once with execute, transferFile or downloadFile,
 // and read the answer when the finished handler runs. After a failure the error handler runs first, then the
-// finished handler with false.
+// finished handler with false. Letting go of the query ends the request.
 class IHttpQuery {
 public:
     enum class Operation : std::int32_t { Get, Post, Put, Patch, Delete };
@@ -82,6 +82,7 @@ public:
     virtual std::string responseHeader(const std::string& name) const = 0;
 
     virtual void execute() = 0;
+    // The file takes its place when it is whole. OperationCanceledError when it can't be written.
     virtual void downloadFile(const std::string& path) = 0;
     virtual void transferFile(const std::string& path) = 0;
     virtual void abort() = 0;

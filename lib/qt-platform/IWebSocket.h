@@ -9,6 +9,10 @@
 
 // A client's WebSocket. Set handlers, headers and ignored errors before you open it; it may be opened again
 // after an end. Every handler is called as a task of the main thread, never from inside a call.
+//
+// Each opening ends in one disconnected call, whether it failed, was lost or was closed; a closing without an
+// open link is answered by one too. Each send gets one answer, in order, also when there is no link. When a
+// proxy asks for credentials, the owner need not wait for the end before it opens again.
 class IWebSocket {
 public:
     enum class Error : std::int32_t {

@@ -1,0 +1,124 @@
+// The connection controller over a real WebSocket, with the service's stand-in at the other end.
+
+#include <catch2/catch.hpp>
+#include <cstdlib>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/Logger.h"
+#include "connection/ConnectionController.h"
+#include "connection/WebSocketConnection.h"
+#include "support/ManualTaskQueue.h"
+#include "support/ServerProcess.h"
+#include "support/StandIn.h"
+#include "support/TestPlatform.h"
+
+using common::Bytes;
+using Events = std::vector<std::string>;
+
+namespace {
+
+// Back-off times pass when the test says so.
+struct Backend final : common::IConnectionControllerDelegate {
+    Backend() {
+        trustAuthority();
+        auto ownQueue = std::make_unique<ManualTaskQueue>();
+        queue = ownQueue.get();
+        controller = std::make_unique<common::ConnectionController>(
+            std::move(ownQueue),
+            std::make_unique<common::WebSocketConnection>(
+                *platform, std::make_unique<common::Logger>("WebSocketConnection")),
+            std::make_unique<common::Logger>("ConnectionController"));
+        controller->setDelegate(this);
+    }
+
+    // What the owner hears next.
+    std::string next() {
+        platform.runUntil([&] {
+            queue->settle();
+            return !events.empty();
+        });
+        if (events.empty()) return "nothing";
+        const auto event = events.front();
+        events.erase(events.begin());
+        return event;
+    }
+    void passBackoff() {
+        CHECK(queue->nextDelay() >= 5000);
+        queue->advance(queue->nextDelay());
+    }
+
+    void onConnected(const std::string& proxyHost, std::uint16_t, const std::wstring&,
+                     const std::wstring&) override {
+        events.push_back(proxyHost.empty() ? "connected" : "connected through a proxy");
+    }
+    void onDisconnected(bool willReconnect, bool) override {
+        events.push_back(willReconnect ? "lost" : "ended");
+    }
+    void onMessage(const Bytes& message) override { events.push_back({message.begin(), message.end()}); }
+    void onProxyAuthenticationRequired(const std::string&) override { events.push_back("password?"); }
+
+    const StandIn service;
+    TestPlatform platform;
+    ManualTaskQueue* queue = nullptr;
+    Events events;
+    std::unique_ptr<common::ConnectionController> controller;
+};
+
+} // namespace
+
+TEST_CASE("The link to the backend comes back from everything but its end") {
+    Backend backend;
+    const auto& service = backend.service;
+    service.tell("echo");
+    backend.controller->start(service.url());
+    CHECK(backend.next() == "connected");
+    std::vector<bool> sent;
+    const auto note = [&](bool complete) { sent.push_back(complete); };
+    backend.controller->sendMessage({'a'}, note);
+    backend.controller->sendDeviceUpdate("b", note);
+    CHECK(backend.next() == "a");
+    CHECK(backend.next() == "b");
+    CHECK(sent == std::vector{true, true});
+
+    service.tell("answer 503");
+    service.tell("cut");
+    CHECK(backend.next() == "lost");
+    for (const auto manner : {"answer 503", "answer 403", "refuse"}) {
+        service.tell(manner);
+        backend.passBackoff();
+        CHECK(backend.next() == "lost");
+    }
+    service.tell("back");
+    backend.passBackoff();
+    CHECK(backend.next() == "connected");
+
+    backend.controller->restart();
+    CHECK(backend.next() == "lost");
+    backend.passBackoff();
+    CHECK(backend.next() == "connected");
+    CHECK(service.links().size() == 1);
+
+    backend.controller->stop();
+    CHECK(backend.next() == "ended");
+}
+
+TEST_CASE("The link waits for the proxy's password") {
+    const auto proxy = startSquid("basic");
+    setenv("https_proxy", ("http://127.0.0.1:" + std::to_string(proxy.port())).c_str(), 1);
+    Backend backend;
+    auto address = backend.service.url();
+    address.replace(address.find("127.0.0.1"), 9, "service.test");
+
+    backend.controller->start(address);
+    CHECK(backend.next() == "password?");
+    backend.controller->setProxyCredentials(L"anna", L"geheim");
+    backend.controller->start(address);
+    CHECK(backend.next() == "connected through a proxy");
+    backend.controller->restart();
+    CHECK(backend.next() == "lost");
+    backend.passBackoff();
+    CHECK(backend.next() == "connected through a proxy");
+    unsetenv("https_proxy");
+}
