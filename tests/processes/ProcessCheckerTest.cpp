@@ -58,11 +58,13 @@ TEST_CASE("The main process decides whether it comes back") {
         Case{R"({"message":{"finalQuit":true,"uninstallNecessary":true,"$":"QuitRequest"}})", false, false},
         // A session that could not begin: what is uninstalled must not run again.
         Case{R"({"message":{"finalQuit":false,"uninstallNecessary":true,"$":"QuitRequest"}})", false, false});
-    replace(client, mainProcess, std::string("say ") + request + "\nend");
+    replace(client, mainProcess, std::string("say ") + request);
     const auto checker = client.start(processChecker, attended);
+    REQUIRE(client.waitForLog(processChecker, "Stop ProcessChecker request received"));
+    const auto main = client.waitForProcess(mainProcess);
+    kill(static_cast<pid_t>(main), SIGTERM);
     if (comesBack) {
-        CHECK(client.waitForLog(mainProcess, "Order: end"));
-        CHECK(client.waitForLog(processChecker, "Application stopped after stopping state."));
+        client.waitForProcess(mainProcess, main);
         client.waitForProcess(userInterface);
         CHECK(client.running(processChecker) == std::vector{checker});
     } else {
@@ -111,4 +113,22 @@ TEST_CASE("A session that has ended is not watched, nor brought back by a restar
     CHECK(client.waitForExit(client.start(processChecker, attended)) == 0u);
     CHECK(client.log(mainProcess).empty());
     CHECK(runOnceEntries(client).find("Veyradesk_Reboot_") == std::string::npos);
+}
+
+TEST_CASE("An agent whose update has failed is started again") {
+    const Installation client;
+    constexpr auto agent = "VeyradeskUnattended.exe";
+    replace(client, agent, R"(say {"message":{"status":1,"$":"UpdateStatusChanged"}})");
+    client.start(processChecker, {"-ApplicationType", "4"});
+    const auto first = client.waitForProcess(agent);
+    client.waitForProcess(agent, first);
+    CHECK(client.waitForLog(agent, "Asked to quit"));
+    client.waitForProcess("VeyradeskUnattendedUi.exe");
+}
+
+TEST_CASE("Where the process checker has been a service, it watches nothing without one") {
+    const Installation client;
+    CHECK(client.waitForExit(client.start(processChecker, {"-Service", "-ApplicationType", "1"})) == 0u);
+    CHECK(client.waitForExit(client.start(processChecker, attended)) == 0u);
+    CHECK(client.log(mainProcess).empty());
 }

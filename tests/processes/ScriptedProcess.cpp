@@ -2,7 +2,6 @@
 // it is linked to the process checker, it does what its script says, a file of its name beside it:
 //   say JSON    sends a message to the process checker
 //   deaf        from now on requests to quit are ignored
-//   end         ends the process
 // It deletes the script first, so that its successor is an ordinary one.
 
 #include <chrono>
@@ -11,6 +10,7 @@
 #include <memory>
 #include <string>
 
+#include "Text.h"
 #include "common/CommandLine.h"
 #include "common/FileSink.h"
 #include "common/Folders.h"
@@ -40,8 +40,6 @@ public:
                 _links.sendSync(ApplicationType::ProcessChecker, message);
             } else if (order == "deaf") {
                 _isDeaf = true;
-            } else if (order == "end") {
-                _scheduler.stop();
             }
         }
     }
@@ -60,9 +58,13 @@ private:
     bool _isDeaf = false;
 };
 
+// The one whose file it runs from.
 ApplicationType ownKind() {
-    const bool isUi = common::util::getModulePath().filename() == "VeyradeskUi.exe";
-    return isUi ? ApplicationType::AttendedUi : ApplicationType::Attended;
+    const auto file = text::toWide(common::util::getModulePath().filename().string());
+    for (const auto kind : {ApplicationType::AttendedUi, ApplicationType::Unattended}) {
+        if (file == helper::GetExecutableName(kind)) return kind;
+    }
+    return ApplicationType::Attended;
 }
 
 } // namespace
