@@ -4,8 +4,6 @@
 #include <QLocalSocket>
 #include <algorithm>
 #include <chrono>
-#include <cstdlib>
-#include <filesystem>
 #include <future>
 #include <string>
 #include <thread>
@@ -18,6 +16,7 @@
 #include "interprocess/IpcLocalSocketController.h"
 #include "interprocess/IpcMessage.h"
 #include "qt-platform/QtCorePlatform.h"
+#include "support/TestMachine.h"
 
 // What a message of 1 KB costs: its JSON form, and its way to another process and the short answer back,
 // through the controllers and beside it through a bare pair of sockets. The argument is the number of
@@ -194,9 +193,8 @@ BENCHMARK(barePair)->Arg(1)->Arg(MessageCount)->Unit(benchmark::kMillisecond)->U
 
 int main(int argc, char** argv) {
     if (argc == 2 && argv[1] == std::string("answer")) return answer();
-    auto machine = (std::filesystem::temp_directory_path() / "bench-XXXXXX").string();
-    setenv("MACHINE_DIR", mkdtemp(machine.data()), 1);
+    // The first static object is the last to go.
+    static const TestMachine machine;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
-    std::filesystem::remove_all(machine);
 }

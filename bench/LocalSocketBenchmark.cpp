@@ -21,35 +21,17 @@
 #include <QLocalServer>
 #include <QLocalSocket>
 
-#include "common/Logger.h"
-#include "common/TaskSchedulerWin.h"
 #include "qt-platform/MainThread.h"
-#include "qt-platform/QtCorePlatform.h"
+#include "support/TestPlatform.h"
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// A machine in a folder that goes with the process, and the platform on it.
-class Platform {
-public:
-    static QtCorePlatform& get() {
-        static Platform platform;
-        return platform._platform;
-    }
-
-private:
-    struct Machine {
-        Machine() { setenv("MACHINE_DIR", mkdtemp(folder), 1); }
-        ~Machine() { std::filesystem::remove_all(folder); }
-        char folder[32] = "/tmp/machine-XXXXXX";
-    };
-
-    const Machine _machine;
-    const std::shared_ptr<common::ITaskScheduler> _scheduler = common::TaskSchedulerWin::create(
-        std::make_unique<common::Logger>("TaskScheduler"), std::chrono::milliseconds(1));
-    QtCorePlatform _platform{_scheduler.get(), nullptr, "benchmark"};
-};
+QtCorePlatform& platform() {
+    static TestPlatform platform;
+    return *platform;
+}
 
 class Counter {
 public:
@@ -73,7 +55,7 @@ private:
 class BarePair {
 public:
     explicit BarePair(std::string text) : _text(std::move(text)) {
-        Platform::get();
+        platform();
         _context.moveToThread(&_thread);
         _thread.start();
         run([this] {
@@ -150,7 +132,7 @@ class IpcPair {
 public:
     explicit IpcPair(const std::string& text)
         : _text(text),
-          _server(Platform::get().createIpcLocalServer("benchmark", [this](QtOwned<IIpcLocalSocket> socket) {
+          _server(platform().createIpcLocalServer("benchmark", [this](QtOwned<IIpcLocalSocket> socket) {
               socket->setTargetHandler([this](auto&&...) { _connected.add(); });
               socket->setMessageHandler([this](auto&&...) { _arrived.add(); });
               socket->setDisconnectedHandler([this](auto&&...) { _disconnected.add(); });
@@ -173,7 +155,7 @@ public:
 
 private:
     void connect() {
-        _client = Platform::get().createIpcLocalSocket(
+        _client = platform().createIpcLocalSocket(
             "benchmark", "Server", [](IIpcLocalSocket* socket, auto&&...) { socket->writeData("Client"); });
         _connected.waitFor(1);
     }

@@ -2,21 +2,18 @@
 
 #include <benchmark/benchmark.h>
 
-#include <filesystem>
-
 #include "Text.h"
 #include "common/CommandLineParams.h"
 #include "common/ComputerParams.h"
 #include "common/JsonFileParams.h"
 #include "common/Params.h"
-#include "windows.h"
+#include "support/TestMachine.h"
 
 namespace {
 
 class ServiceParams {
 public:
     ServiceParams() {
-        std::filesystem::create_directories(_folder);
         auto file = openFile("params.json", common::IParams::AccessLevel::ReadWrite);
         file->setValues(keys("File"));
         openFile("mandatory.json", common::IParams::AccessLevel::ReadWrite)->setValues(keys("Mandatory"));
@@ -29,7 +26,6 @@ public:
         params.addLayer(std::move(computer), 1);
         params.addLayer(openFile("mandatory.json", common::IParams::AccessLevel::ReadOnly), 0);
     }
-    ~ServiceParams() { std::filesystem::remove_all(_folder); }
 
     common::Params params;
 
@@ -41,11 +37,11 @@ private:
     }
     std::unique_ptr<common::JsonFileParams> openFile(const char* name,
                                                      common::IParams::AccessLevel level) const {
-        return std::make_unique<common::JsonFileParams>(text::toWide((_folder / name).string()), level);
+        return std::make_unique<common::JsonFileParams>(text::toWide((_machine.folder() / name).string()),
+                                                        level);
     }
 
-    const std::filesystem::path _folder = std::filesystem::temp_directory_path() /
-                                          ("params-benchmark-" + std::to_string(GetCurrentProcessId()));
+    const TestMachine _machine;
 };
 
 void readValue(benchmark::State& state, const std::string& key) {

@@ -2,12 +2,11 @@
 #include <unistd.h>
 
 #include <csignal>
-#include <cstdlib>
-#include <filesystem>
 #include <vector>
 
 #include <benchmark/benchmark.h>
 
+#include "support/TestMachine.h"
 #include "system/SessionProcesses.h"
 
 namespace {
@@ -36,10 +35,8 @@ private:
 
 // How long it takes to find one of the client's processes by name, and how long to see that there is none.
 void findProcess(benchmark::State& state, const wchar_t* name, bool exists) {
-    auto folder = (std::filesystem::temp_directory_path() / "machine-XXXXXX").string();
-    if (!mkdtemp(folder.data())) std::abort();
     const Crowd crowd(static_cast<std::size_t>(state.range(0)));
-    setenv("MACHINE_DIR", folder.c_str(), 1);
+    const TestMachine machine;
     common::wts::StartedProcess started;
     if (!common::wts::RunProcess(L"/bin/sleep 1000", started)) state.SkipWithError("no process started");
 
@@ -49,8 +46,6 @@ void findProcess(benchmark::State& state, const wchar_t* name, bool exists) {
             state.SkipWithError("wrong process");
     }
     common::wts::KillProcessAsync(started.processId);
-    std::error_code ignored;
-    std::filesystem::remove_all(folder, ignored);
 }
 
 BENCHMARK_CAPTURE(findProcess, found, L"sleep", true)->Arg(0)->Arg(1000)->Unit(benchmark::kMillisecond);

@@ -5,10 +5,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <cstdlib>
-#include <filesystem>
 #include <string>
+#include <vector>
 
+#include "support/TestMachine.h"
 #include "windows.h"
 
 namespace {
@@ -30,9 +30,6 @@ void set(HKEY key, const std::wstring& name, DWORD number) {
 class Machine {
 public:
     explicit Machine(int writers) {
-        auto pattern = (std::filesystem::temp_directory_path() / "machine-XXXXXX").string();
-        _folder = mkdtemp(pattern.data());
-        setenv("MACHINE_DIR", _folder.c_str(), 1);
         const HKEY key = open(KEY_SET_VALUE);
         set(key, L"Value", 1);
         RegCloseKey(key);
@@ -47,8 +44,6 @@ public:
             kill(process, SIGKILL);
             waitpid(process, nullptr, 0);
         }
-        std::error_code ignored;
-        std::filesystem::remove_all(_folder, ignored);
     }
 
 private:
@@ -57,7 +52,7 @@ private:
         for (DWORD number = 0;; ++number) set(key, name, number);
     }
 
-    std::filesystem::path _folder;
+    const TestMachine _machine;
     std::vector<pid_t> _writers;
 };
 
