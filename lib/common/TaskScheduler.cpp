@@ -90,11 +90,13 @@ std::size_t TaskScheduler::taskCount() const {
 std::uint32_t TaskScheduler::schedule(const std::string& queueName, ITaskQueue::Task task,
                                       const std::chrono::milliseconds& delay,
                                       ITaskQueue::TaskPriority priority) {
-    const std::lock_guard lock(_mutex);
+    std::unique_lock lock(_mutex);
     if (_queues.count(queueName) == 0 || _finishingQueues.count(queueName) > 0) return ITaskQueue::Refused;
     const auto id = _nextId++;
     _tasks.insert(placeFor(priority),
                   {std::move(task), Clock::now() + delay, delay, queueName, id, priority});
+    // Whoever wakes up needs the lock at once.
+    lock.unlock();
     _taskPushed.notify_all();
     return id;
 }
