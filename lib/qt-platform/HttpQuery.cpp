@@ -77,16 +77,6 @@ void forgetCredentials(QNetworkAccessManager& manager) {
     if (std::all_of(replies.begin(), replies.end(), isFinished)) manager.clearAccessCache();
 }
 
-// On a copy: what is called may let go of its query, and that of its handlers.
-template <typename Function, typename... Arguments>
-void call(Function handler, const char* missing, const Arguments&... arguments) {
-    if (handler) {
-        handler(arguments...);
-    } else {
-        qCWarning(category, "%s handler is missing.", missing);
-    }
-}
-
 } // namespace
 
 HttpQuery::HttpQuery(QNetworkAccessManager& manager, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
@@ -199,11 +189,25 @@ void HttpQuery::ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) 
     qCWarning(category) << "ignoring SSL errors:" << _ignoredSslErrors;
 }
 
+void HttpQuery::detach() {
+    resetHandlers();
+    _owner.end();
+}
+
 void HttpQuery::resetHandlers() {
-    _owner.forget();
+    ++_resets;
+    _owner.push([this] { --_resets; });
     _handlers = {};
     _uploadProgressHandler.set(nullptr);
     _downloadProgressHandler.set(nullptr);
+}
+
+// On a copy of the handler: what is called may let go of the query.
+template <typename Function, typename... Arguments>
+void HttpQuery::call(Function handler, const char* missing, const Arguments&... arguments) const {
+    if (_resets > 0) return;
+    if (handler) return handler(arguments...);
+    qCWarning(category, "%s handler is missing.", missing);
 }
 
 void HttpQuery::internalExecute() {

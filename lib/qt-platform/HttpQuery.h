@@ -24,6 +24,10 @@ public:
     // Ends the request if it is under way.
     ~HttpQuery() override;
 
+    // For the owner that lets go: the query must not call anybody while it waits for its end on the Qt
+    // thread.
+    void detach();
+
     void setUrl(const std::string& url) override;
     void setOperation(Operation operation) override { _operation = operation; }
     void setHeader(const std::string& name, const std::string& value) override;
@@ -57,6 +61,9 @@ private:
         SslErrorsHandler sslErrors;
     };
 
+    template <typename Function, typename... Arguments>
+    void call(Function handler, const char* missing, const Arguments&... arguments) const;
+
     // On the Qt thread.
     void internalExecute();
     void internalDownloadFile(const QString& path);
@@ -80,6 +87,8 @@ private:
 
     // Only ever touched on the main thread.
     Handlers _handlers;
+    // While not 0, calls come in that were on their way when the handlers were reset.
+    int _resets = 0;
     mutable std::string _responseText;
 
     // Filled on the Qt thread, and the owner's from the end on.

@@ -28,7 +28,7 @@ void QtNetwork::shutdown() {
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
     auto* const query = new HttpQuery(networkAccessManager(), proxyAuthenticator(), _httpQueryQueue);
     return {query, [query](IHttpQuery*) {
-                query->resetHandlers();
+                query->detach();
                 query->deleteLater();
             }};
 }

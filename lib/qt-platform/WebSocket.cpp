@@ -28,7 +28,7 @@ WebSocket::WebSocket(QThread& thread, std::shared_ptr<ProxyAuthenticator> proxyA
 }
 
 WebSocket::~WebSocket() {
-    _calls.forget();
+    _calls.end();
     _link.reset();
     _queue->finish([](bool&, std::uint32_t) {}, true);
     qCDebug(category, "destroyed");
@@ -43,7 +43,7 @@ void WebSocket::open(const std::string& url) {
     _isTurnedAway = false;
     const OwnerCalls calls(_queue);
     _link = {new WebSocketLink(_thread, *this, calls, _proxyAuthenticator), [calls](WebSocketLink* link) {
-                 calls.forget();
+                 calls.end();
                  link->deleteLater();
              }};
     _link->open(_request, _ignoredSslErrors);

@@ -22,7 +22,7 @@
 // the Qt thread.
 class WebSocketLink final : public QObject {
 public:
-    // Hears from the link on the main thread, for as long as it does not forget the link's calls.
+    // Hears from the link on the main thread, until it ends the link's calls.
     class Owner {
     public:
         virtual void onConnected(bool throughProxy) = 0;
