@@ -1,7 +1,6 @@
 #include "interprocess/IpcLocalSocketController.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include <boost/assert.hpp>
@@ -14,29 +13,6 @@ namespace interprocess {
 namespace {
 
 using Kind = helper::ApplicationType;
-
-// A lower number hosts the link. Kinds that are not listed take no part.
-constexpr std::pair<Kind, int> hostPriorities[] = {
-    {Kind::None, 1000},
-    {Kind::Attended, 300},
-    {Kind::AttendedUi, 400},
-    {Kind::ProcessChecker, 200},
-    {Kind::Unattended, 300},
-    {Kind::UnattendedUi, 400},
-    {Kind::CustomerAttendedApp, 300},
-    {Kind::CustomerAttendedAppUi, 400},
-#ifdef COMPONENT_TEST
-    {Kind::ComponentTest, 500},
-#endif
-    {Kind::RemoteControl, 450},
-};
-
-std::optional<int> hostPriority(Kind kind) {
-    for (const auto& [listed, priority] : hostPriorities) {
-        if (listed == kind) return priority;
-    }
-    return std::nullopt;
-}
 
 constexpr auto LoopPeriod = 200ms;
 // A link that its host has closed does not come back at once: another process of our kind may have taken our
@@ -51,6 +27,21 @@ constexpr std::size_t ManyMessages = 50;
 constexpr std::size_t LongestShown = 16'000;
 
 } // namespace
+
+const std::map<Kind, int> IpcLocalSocketController::_appHostPriorities = {
+    {Kind::None, 1000},
+    {Kind::Attended, 300},
+    {Kind::AttendedUi, 400},
+    {Kind::ProcessChecker, 200},
+    {Kind::Unattended, 300},
+    {Kind::UnattendedUi, 400},
+    {Kind::CustomerAttendedApp, 300},
+    {Kind::CustomerAttendedAppUi, 400},
+#ifdef COMPONENT_TEST
+    {Kind::ComponentTest, 500},
+#endif
+    {Kind::RemoteControl, 450},
+};
 
 IpcLocalSocketController::IpcLocalSocketController(const std::string& applicationName,
                                                    const std::string& installationId,
@@ -70,7 +61,7 @@ IpcLocalSocketController::~IpcLocalSocketController() {
 
 bool IpcLocalSocketController::start() {
     hostServer();
-    for (const auto& [kind, priority] : hostPriorities) {
+    for (const auto& [kind, priority] : _appHostPriorities) {
         if (howToConnect(kind) == ConnectMode::Connect) createSocketTo(kind);
     }
     push([this] { notify(&IIpcControllerClient::onIpcListening, _name); });
@@ -152,13 +143,14 @@ bool IpcLocalSocketController::stop() {
 }
 
 IpcLocalSocketController::ConnectMode IpcLocalSocketController::howToConnect(Kind peer) const {
-    const auto ownKind = helper::toApplicationType(_name);
-    const auto own = hostPriority(ownKind);
-    BOOST_ASSERT_MSG(ownKind != Kind::None, "should be a valid application name string");
-    BOOST_ASSERT_MSG(own, "app's relation to other app's should be defined");
-    const auto other = hostPriority(peer);
-    if (!own || !other || *own == *other) return ConnectMode::NoLink;
-    return *other < *own ? ConnectMode::Connect : ConnectMode::Accept;
+    const auto myType = helper::toApplicationType(_name);
+    BOOST_ASSERT_MSG(myType != helper::ApplicationType::None, "should be a valid application name string");
+    BOOST_ASSERT_MSG(_appHostPriorities.count(myType) > 0, "app's relation to other app's should be defined");
+    const auto own = _appHostPriorities.find(myType);
+    const auto other = _appHostPriorities.find(peer);
+    if (own == _appHostPriorities.end() || other == _appHostPriorities.end()) return ConnectMode::NoLink;
+    if (own->second == other->second) return ConnectMode::NoLink;
+    return other->second < own->second ? ConnectMode::Connect : ConnectMode::Accept;
 }
 
 std::string IpcLocalSocketController::endpointName(Kind kind) const {
@@ -177,7 +169,7 @@ void IpcLocalSocketController::hostServer() {
         setHandlers(*socket, number);
         socket->setTargetHandler([this, number](IIpcLocalSocket* stranger, const std::string& name) {
             const auto kind = helper::toApplicationType(name);
-            if (!hostPriority(kind)) stranger->disable();
+            if (_appHostPriorities.count(kind) == 0) stranger->disable();
             push([this, kind, number] { onHello(kind, number); });
         });
         push([this, number, socket] {
@@ -229,7 +221,7 @@ void IpcLocalSocketController::setHandlers(IIpcLocalSocket& socket, int number) 
 void IpcLocalSocketController::onHello(Kind kind, int number) {
     const auto stranger = _strangers.extract(number);
     if (!stranger) return;
-    if (!hostPriority(kind)) {
+    if (_appHostPriorities.count(kind) == 0) {
         return _logger->warning("%s takes no part in the links, closing its connection",
                                 helper::toString(kind));
     }

@@ -94,6 +94,9 @@ private:
     void logMessage(Level level, std::initializer_list<std::string_view> event,
                     const std::string& json) const;
 
+    // A lower number hosts the link. Kinds that are not listed take no part.
+    static const std::map<Kind, int> _appHostPriorities;
+
     const std::string _name;
     const std::string _installationId;
     IIpcQtSocketPlugin* const _qt;
