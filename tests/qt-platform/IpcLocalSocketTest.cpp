@@ -179,9 +179,10 @@ TEST_CASE("peer", "[.]") {
 }
 
 TEST_CASE("Two processes exchange texts in order, and the death of one is noticed") {
+    // While there is no other thread yet that may read the environment.
+    setenv(serverVariable, "Service_1", 1);
     TestPlatform platform;
     Server server(*platform, "Service_1");
-    setenv(serverVariable, "Service_1", 1);
     const auto process = platform->createProcess(IProcess::ProcessType::Attached,
                                                  common::util::getModulePath().wstring(), L"", {L"peer"});
     process->setKeepAlive(false);
