@@ -11,8 +11,8 @@
 
 #include <benchmark/benchmark.h>
 
-#include "common/Logger.h"
-#include "common/TaskSchedulerWin.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/TaskSchedulerWin.h"
 #include "interprocess/IpcLocalSocketController.h"
 #include "interprocess/IpcMessage.h"
 #include "qt-platform/QtCorePlatform.h"

@@ -12,9 +12,9 @@
 #include <thread>
 #include <vector>
 
-#include "common/FileSink.h"
-#include "common/ILoggerSink.h"
-#include "common/Logger.h"
+#include "common/logging/FileSink.h"
+#include "common/logging/ILoggerSink.h"
+#include "common/logging/Logger.h"
 
 // What a log call costs its caller while a slow sink is attached, beside an asynchronous spdlog call in the
 // same situation; how fast the log file is; and what a million records leave in memory.

@@ -3,10 +3,10 @@
 #include <benchmark/benchmark.h>
 
 #include "Text.h"
-#include "common/CommandLineParams.h"
-#include "common/ComputerParams.h"
-#include "common/JsonFileParams.h"
-#include "common/Params.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/ComputerParams.h"
+#include "common/params/JsonFileParams.h"
+#include "common/params/Params.h"
 #include "support/TestMachine.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include <future>
 #include <thread>
 
-#include "common/Logger.h"
-#include "common/TaskSchedulerWin.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/TaskSchedulerWin.h"
 #include "support/TestMachine.h"
 
 using namespace std::chrono_literals;

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "Text.h"
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "windows.h"
 
 namespace common::util {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 
 namespace common::util {
 namespace {

@@ -5,10 +5,10 @@
 
 #include <boost/assert.hpp>
 
-#include "common/ITaskScheduler.h"
-#include "common/Logger.h"
-#include "common/Masking.h"
 #include "common/Random.h"
+#include "common/logging/Logger.h"
+#include "common/logging/Masking.h"
+#include "common/tasks/ITaskScheduler.h"
 #include "connection/WebSocketConnection.h"
 #include "qt-platform/QtCorePlatform.h"
 

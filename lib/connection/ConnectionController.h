@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "common/FiniteStateMachine.h"
-#include "common/ILogger.h"
-#include "common/ITaskQueue.h"
+#include "common/events/FiniteStateMachine.h"
+#include "common/logging/ILogger.h"
+#include "common/tasks/ITaskQueue.h"
 #include "connection/IConnection.h"
 #include "connection/IConnectionController.h"
 

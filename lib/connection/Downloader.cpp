@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "Text.h"
-#include "common/Masking.h"
 #include "common/Random.h"
+#include "common/logging/Masking.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 #include "system/SystemInformation.h"
 

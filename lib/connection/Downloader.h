@@ -3,8 +3,8 @@
 #include <map>
 #include <memory>
 
-#include "common/ILogger.h"
-#include "common/ITaskQueue.h"
+#include "common/logging/ILogger.h"
+#include "common/tasks/ITaskQueue.h"
 #include "connection/IDownloader.h"
 #include "qt-platform/IHttpQuery.h"
 #include "qt-platform/QtOwned.h"

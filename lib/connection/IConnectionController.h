@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "common/Delegate.h"
+#include "common/events/Delegate.h"
 #include "system/ApplicationType.h"
 
 class QtCorePlatform;

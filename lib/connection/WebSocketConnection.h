@@ -3,8 +3,8 @@
 #include <deque>
 #include <memory>
 
-#include "common/ILogger.h"
-#include "common/ITaskScheduler.h"
+#include "common/logging/ILogger.h"
+#include "common/tasks/ITaskScheduler.h"
 #include "connection/IConnection.h"
 #include "qt-platform/IWebSocket.h"
 #include "qt-platform/QtOwned.h"

@@ -3,8 +3,8 @@
 #include <functional>
 #include <string>
 
-#include "common/Observable.h"
-#include "common/Stoppable.h"
+#include "common/events/Observable.h"
+#include "common/events/Stoppable.h"
 #include "interprocess/IIpcControllerClient.h"
 #include "system/ApplicationType.h"
 

@@ -5,7 +5,7 @@
 
 #include <boost/assert.hpp>
 
-#include "common/Masking.h"
+#include "common/logging/Masking.h"
 
 using namespace std::chrono_literals;
 

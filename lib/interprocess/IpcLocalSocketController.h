@@ -10,8 +10,8 @@
 #include <string>
 #include <string_view>
 
-#include "common/ILogger.h"
-#include "common/ITaskScheduler.h"
+#include "common/logging/ILogger.h"
+#include "common/tasks/ITaskScheduler.h"
 #include "interprocess/IIpcController.h"
 #include "qt-platform/IIpcQtSocketPlugin.h"
 

@@ -6,8 +6,8 @@
 
 #include <QThread>
 
-#include "common/Logger.h"
-#include "common/Masking.h"
+#include "common/logging/Logger.h"
+#include "common/logging/Masking.h"
 #include "qt-platform/LocalConnection.h"
 #include "qt-platform/Posting.h"
 

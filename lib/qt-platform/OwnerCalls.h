@@ -4,7 +4,7 @@
 #include <memory>
 #include <utility>
 
-#include "common/ITaskQueue.h"
+#include "common/tasks/ITaskQueue.h"
 
 // The way back from the Qt thread to an owner on the main thread: calls run there as tasks, in their order,
 // until the owner ends them, as it must before it goes. A copy is the same way.

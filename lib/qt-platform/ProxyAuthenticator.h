@@ -4,7 +4,7 @@
 #include <memory>
 #include <mutex>
 
-#include "common/ITaskQueue.h"
+#include "common/tasks/ITaskQueue.h"
 #include "qt-platform/IProxyAuthenticator.h"
 #include "qt-platform/ProxySearch.h"
 

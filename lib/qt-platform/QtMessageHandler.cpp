@@ -5,7 +5,7 @@
 
 #include <QString>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <QNetworkProxy>
 
 #include "Text.h"
-#include "common/ITaskScheduler.h"
+#include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/HttpQuery.h"
 #include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/WebSocket.h"

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "qt-platform/QtMessageHandler.h"
 
 namespace {

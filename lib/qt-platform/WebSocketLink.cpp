@@ -8,7 +8,7 @@
 #include <QAuthenticator>
 #include <QNetworkProxy>
 
-#include "common/Masking.h"
+#include "common/logging/Masking.h"
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtSslErrors.h"
 

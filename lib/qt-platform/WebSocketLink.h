@@ -12,8 +12,8 @@
 #include <QTimer>
 #include <QWebSocket>
 
-#include "common/Logger.h"
-#include "common/MetricsCollector.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
 #include "qt-platform/IWebSocket.h"
 #include "qt-platform/OwnerCalls.h"
 #include "qt-platform/ProxyAuthenticator.h"

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "common/ITaskQueue.h"
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/ITaskQueue.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ComponentInfo.h"
 #include "system/HelperParams.h"

@@ -5,7 +5,7 @@
 #include "Quoting.h"
 #include "Text.h"
 #include "common/Folders.h"
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "system/SignCertificate.h"
 
 namespace helper {

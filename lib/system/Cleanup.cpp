@@ -4,10 +4,10 @@
 
 #include "Text.h"
 #include "common/Folders.h"
-#include "common/Logger.h"
 #include "common/Random.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
 #include "fileapi.h"
 
 namespace common::util {

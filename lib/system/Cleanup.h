@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "common/IParams.h"
+#include "common/params/IParams.h"
 
 // The end of an installation: its folder is removed after its last process has ended.
 namespace common::util {

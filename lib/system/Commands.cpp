@@ -2,8 +2,8 @@
 
 #include "Text.h"
 #include "common/Folders.h"
-#include "common/Logger.h"
 #include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
 #include "system/Computer.h"
 #include "system/SessionProcesses.h"
 

@@ -1,6 +1,6 @@
 #include "system/Computer.h"
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "objbase.h"
 #include "system/WmiHelper.h"
 #include "windows.h"

@@ -5,9 +5,9 @@
 #include "Text.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
-#include "common/IParams.h"
-#include "common/Logger.h"
-#include "common/Masking.h"
+#include "common/logging/Logger.h"
+#include "common/logging/Masking.h"
+#include "common/params/IParams.h"
 #include "crashpad.h"
 #include "system/SystemInformation.h"
 

@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "common/Folders.h"
-#include "common/ILogger.h"
-#include "common/IParams.h"
 #include "common/ScopedHandle.h"
+#include "common/logging/ILogger.h"
+#include "common/params/IParams.h"
 #include "system/ICredentialProviderInstaller.h"
 
 namespace common {

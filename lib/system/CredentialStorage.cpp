@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "Text.h"
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "wincred.h"
 #include "windows.h"
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "common/IParams.h"
+#include "common/params/IParams.h"
 #include "windows.h"
 
 namespace helper {

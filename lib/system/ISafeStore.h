@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "common/IParams.h"
+#include "common/params/IParams.h"
 
 namespace common {
 

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "common/Logger.h"
 #include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
 
 namespace common {
 

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "windows.h"
 #include "wininet.h"
 

@@ -4,8 +4,8 @@
 
 #include "Quoting.h"
 #include "Text.h"
-#include "common/Logger.h"
 #include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "common/IParams.h"
+#include "common/params/IParams.h"
 #include "windows.h"
 
 // How the client becomes a Windows service, and how its installation is taken back.

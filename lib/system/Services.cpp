@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "Text.h"
-#include "common/Logger.h"
 #include "common/RegKey.h"
+#include "common/logging/Logger.h"
 #include "system/SessionProcesses.h"
 
 namespace common::serviceutils {

@@ -4,7 +4,7 @@
 
 #include "Text.h"
 #include "common/Base64.h"
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "wincrypt.h"
 #include "windows.h"
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 
 namespace platform {
 

@@ -1,8 +1,8 @@
 #include "system/Users.h"
 
 #include "Text.h"
-#include "common/Logger.h"
 #include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
 

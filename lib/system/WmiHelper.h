@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "common/ILogger.h"
+#include "common/logging/ILogger.h"
 #include "wbemcli.h"
 
 // Asks the system about the computer. Made, used and destroyed on one thread; once it has failed it stays

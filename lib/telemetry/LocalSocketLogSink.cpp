@@ -1,6 +1,6 @@
 #include "telemetry/LocalSocketLogSink.h"
 
-#include "common/LogEvent.h"
+#include "common/logging/LogEvent.h"
 
 namespace common {
 

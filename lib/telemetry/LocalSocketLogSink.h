@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "common/ILoggerSink.h"
+#include "common/logging/ILoggerSink.h"
 #include "telemetry/LocalSocketMessageEngine.h"
 
 namespace common {

@@ -1,6 +1,6 @@
 #include "telemetry/LoggingSetup.h"
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "telemetry/LocalSocketLogSink.h"
 
 namespace common {

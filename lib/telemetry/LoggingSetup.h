@@ -5,7 +5,7 @@
 #include <string>
 
 #include "common/Folders.h"
-#include "common/IParams.h"
+#include "common/params/IParams.h"
 #include "qt-platform/IQtSocketPlugin.h"
 #include "telemetry/LocalSocketMessageEngine.h"
 

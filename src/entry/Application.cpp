@@ -4,7 +4,7 @@
 
 #include <boost/assert.hpp>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "entry/AppHandlerExitCode.h"
 #include "interprocess/IpcLocalSocketController.h"
 

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "Text.h"
-#include "common/FileSink.h"
-#include "common/TaskSchedulerWin.h"
+#include "common/logging/FileSink.h"
+#include "common/tasks/TaskSchedulerWin.h"
 #include "connection/IConnectionController.h"
 #include "entry/IApplication.h"
 #include "network/EventLoopEnvironment.h"

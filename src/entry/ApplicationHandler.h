@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "common/EventBus.h"
-#include "common/ITaskScheduler.h"
-#include "common/Logger.h"
-#include "common/SessionChangeEvent.h"
+#include "common/events/EventBus.h"
+#include "common/events/SessionChangeEvent.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/ITaskScheduler.h"
 #include "entry/Registration.h"
 #include "entry/StartupParameters.h"
 #include "qt-platform/QtCorePlatform.h"

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "common/Delegate.h"
-#include "common/IParams.h"
-#include "common/ITaskScheduler.h"
+#include "common/events/Delegate.h"
+#include "common/params/IParams.h"
+#include "common/tasks/ITaskScheduler.h"
 #include "connection/IConnectionController.h"
 #include "interprocess/IIpcController.h"
 #include "network/EventLoopEnvironment.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "common/SessionChangeEvent.h"
+#include "common/events/SessionChangeEvent.h"
 #include "deployment/Settings.h"
 #include "interprocess/IpcMessage.h"
 

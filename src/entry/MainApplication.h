@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "common/EventBus.h"
-#include "common/Logger.h"
+#include "common/events/EventBus.h"
+#include "common/logging/Logger.h"
 #include "entry/Application.h"
 
 namespace common {

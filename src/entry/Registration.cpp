@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ProcessMutex.h"
 #include "system/ServiceRegistration.h"

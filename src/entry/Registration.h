@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/ILogger.h"
-#include "common/IParams.h"
+#include "common/logging/ILogger.h"
+#include "common/params/IParams.h"
 #include "entry/AppHandlerExitCode.h"
 
 namespace common {

@@ -6,13 +6,13 @@
 #include <boost/assert.hpp>
 
 #include "Text.h"
-#include "common/CommandLineParams.h"
-#include "common/ComputerParams.h"
 #include "common/Folders.h"
-#include "common/JsonFileParams.h"
-#include "common/Languages.h"
 #include "common/Random.h"
-#include "common/RegistryParams.h"
+#include "common/messages/Languages.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/ComputerParams.h"
+#include "common/params/JsonFileParams.h"
+#include "common/params/RegistryParams.h"
 #include "deployment/Settings.h"
 #include "system/Services.h"
 #include "system/SystemInformation.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "common/Params.h"
+#include "common/params/Params.h"
 #include "system/ApplicationType.h"
 
 namespace common {

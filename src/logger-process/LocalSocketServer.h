@@ -7,7 +7,7 @@
 #include <QLocalSocket>
 #include <QObject>
 
-#include "common/Params.h"
+#include "common/params/Params.h"
 #include "logger-process/CloseListener.h"
 #include "logger-process/LogCollector.h"
 #include "qt-platform/LocalSocketFrame.h"

@@ -12,7 +12,7 @@
 #include <QObject>
 #include <QTimer>
 
-#include "common/Params.h"
+#include "common/params/Params.h"
 #include "logger-process/HttpNetworkManager.h"
 #include "logger-process/LogCache.h"
 

@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "common/CommandLine.h"
-#include "common/CommandLineParams.h"
 #include "common/Folders.h"
-#include "common/Logger.h"
-#include "common/Params.h"
+#include "common/logging/Logger.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/Params.h"
 #include "logger-process/LocalSocketServer.h"
 #include "logger-process/NetworkProxyFactory.h"
 #include "logger-process/OwnLog.h"

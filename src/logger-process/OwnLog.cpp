@@ -10,9 +10,9 @@
 #include <mutex>
 
 #include "common/Folders.h"
-#include "common/ILoggerSink.h"
-#include "common/LogRecord.h"
-#include "common/Logger.h"
+#include "common/logging/ILoggerSink.h"
+#include "common/logging/LogRecord.h"
+#include "common/logging/Logger.h"
 
 namespace loggerprocess {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "Text.h"
 #include "common/Folders.h"
-#include "common/JsonFileParams.h"
+#include "common/params/JsonFileParams.h"
 #include "system/ApplicationType.h"
 
 namespace loggerprocess {

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "common/Params.h"
+#include "common/params/Params.h"
 
 namespace loggerprocess {
 

@@ -4,7 +4,7 @@
 #include <QLoggingCategory>
 #include <algorithm>
 
-#include "common/LogEvent.h"
+#include "common/logging/LogEvent.h"
 
 namespace loggerprocess {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 
 namespace solvane::processchecker {
 

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "common/EventBus.h"
-#include "common/FiniteStateMachine.h"
-#include "common/Logger.h"
-#include "common/SessionChangeEvent.h"
+#include "common/events/EventBus.h"
+#include "common/events/FiniteStateMachine.h"
+#include "common/events/SessionChangeEvent.h"
+#include "common/logging/Logger.h"
 #include "entry/Application.h"
 #include "interprocess/IpcMessage.h"
 #include "process-checker/CtrlAltDelSender.h"

@@ -3,7 +3,7 @@
 #include <csignal>
 #include <utility>
 
-#include "common/Masking.h"
+#include "common/logging/Masking.h"
 #include "process-checker/ProcessCheckerApplication.h"
 
 using common::SessionChangeEvent;

@@ -3,8 +3,8 @@
 #include "Quoting.h"
 #include "Text.h"
 #include "common/Folders.h"
-#include "common/Logger.h"
 #include "common/RegKey.h"
+#include "common/logging/Logger.h"
 
 namespace solvane::processchecker {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/IParams.h"
+#include "common/params/IParams.h"
 #include "system/ApplicationType.h"
 
 // In user mode no service brings the client back after a restart of the computer. An entry of the user does,

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <string>
 
-#include "common/IParams.h"
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
+#include "common/params/IParams.h"
 #include "system/ApplicationType.h"
 #include "windows.h"
 

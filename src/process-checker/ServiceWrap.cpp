@@ -7,9 +7,9 @@
 #include <boost/assert.hpp>
 
 #include "Text.h"
-#include "common/EventBus.h"
 #include "common/ScopedHandle.h"
-#include "common/SessionChangeEvent.h"
+#include "common/events/EventBus.h"
+#include "common/events/SessionChangeEvent.h"
 #include "process-checker/CustomControlMessage.h"
 
 using common::SessionChangeEvent;

@@ -4,8 +4,8 @@
 #include <memory>
 #include <string>
 
-#include "common/ITaskQueue.h"
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/ITaskQueue.h"
 #include "windows.h"
 
 namespace solvane::processchecker {

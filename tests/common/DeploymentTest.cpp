@@ -2,7 +2,7 @@
 #include <cstdlib>
 
 #include "common/AllowedHosts.h"
-#include "common/Languages.h"
+#include "common/messages/Languages.h"
 
 TEST_CASE("Only hosts below a domain of the service are allowed") {
     struct Case {

@@ -1,11 +1,11 @@
-#include "common/EventBus.h"
+#include "common/events/EventBus.h"
 
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <future>
 #include <vector>
 
-#include "common/SessionChangeEvent.h"
+#include "common/events/SessionChangeEvent.h"
 #include "support/LogCapture.h"
 
 using common::SessionChangeEvent;

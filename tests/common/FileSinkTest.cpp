@@ -1,12 +1,12 @@
-#include "common/FileSink.h"
+#include "common/logging/FileSink.h"
 
 #include <catch2/catch.hpp>
 #include <fstream>
 #include <iterator>
 
 #include "common/Folders.h"
-#include "common/Logger.h"
 #include "common/Random.h"
+#include "common/logging/Logger.h"
 #include "support/TestMachine.h"
 
 namespace fs = std::filesystem;

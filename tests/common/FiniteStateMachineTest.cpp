@@ -1,4 +1,4 @@
-#include "common/FiniteStateMachine.h"
+#include "common/events/FiniteStateMachine.h"
 
 #include <catch2/catch.hpp>
 #include <memory>

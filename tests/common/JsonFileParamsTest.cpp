@@ -1,4 +1,4 @@
-#include "common/JsonFileParams.h"
+#include "common/params/JsonFileParams.h"
 
 #include <sys/resource.h>
 #include <sys/wait.h>

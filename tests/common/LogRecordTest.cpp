@@ -1,11 +1,11 @@
-#include "common/LogRecord.h"
+#include "common/logging/LogRecord.h"
 
 #include <catch2/catch.hpp>
 #include <cstdlib>
 #include <ctime>
 #include <limits>
 
-#include "common/LogEvent.h"
+#include "common/logging/LogEvent.h"
 
 using common::ILogger;
 using common::LogRecord;

@@ -1,4 +1,4 @@
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 
 #include <algorithm>
 #include <atomic>
@@ -14,7 +14,7 @@
 
 #include <boost/assert.hpp>
 
-#include "common/ILoggerSink.h"
+#include "common/logging/ILoggerSink.h"
 
 using namespace std::chrono_literals;
 using common::ILogger;

@@ -1,4 +1,4 @@
-#include "common/Masking.h"
+#include "common/logging/Masking.h"
 
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>

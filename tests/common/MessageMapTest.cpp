@@ -1,4 +1,4 @@
-#include "common/MessageMap.h"
+#include "common/messages/MessageMap.h"
 
 #include <lzf.h>
 

@@ -1,4 +1,4 @@
-#include "common/Observable.h"
+#include "common/events/Observable.h"
 
 #include <catch2/catch.hpp>
 #include <functional>
@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "common/Delegate.h"
-#include "common/Stoppable.h"
+#include "common/events/Delegate.h"
+#include "common/events/Stoppable.h"
 #include "support/LogCapture.h"
 
 namespace {

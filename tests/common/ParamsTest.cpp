@@ -1,12 +1,12 @@
-#include "common/Params.h"
+#include "common/params/Params.h"
 
 #include <catch2/catch.hpp>
 
 #include "Text.h"
-#include "common/CommandLineParams.h"
-#include "common/ComputerParams.h"
-#include "common/ILoggerSink.h"
-#include "common/JsonFileParams.h"
+#include "common/logging/ILoggerSink.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/ComputerParams.h"
+#include "common/params/JsonFileParams.h"
 #include "support/TestMachine.h"
 
 using common::CommandLineParams;

@@ -1,10 +1,10 @@
-#include "common/RegistryParams.h"
+#include "common/params/RegistryParams.h"
 
 #include <catch2/catch.hpp>
 
-#include "common/Logger.h"
-#include "common/Params.h"
 #include "common/RegKey.h"
+#include "common/logging/Logger.h"
+#include "common/params/Params.h"
 #include "support/TestMachine.h"
 
 using common::RegistryParams;

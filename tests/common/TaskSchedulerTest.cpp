@@ -1,4 +1,4 @@
-#include "common/TaskScheduler.h"
+#include "common/tasks/TaskScheduler.h"
 
 #include <atomic>
 #include <catch2/catch.hpp>
@@ -8,7 +8,7 @@
 #include <thread>
 #include <vector>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "support/LogCapture.h"
 
 using namespace std::chrono_literals;

@@ -1,4 +1,4 @@
-#include "common/TaskSchedulerWin.h"
+#include "common/tasks/TaskSchedulerWin.h"
 
 #include <algorithm>
 #include <catch2/catch.hpp>
@@ -9,9 +9,9 @@
 #include <thread>
 #include <vector>
 
-#include "common/EventBus.h"
-#include "common/Logger.h"
-#include "common/SessionChangeEvent.h"
+#include "common/events/EventBus.h"
+#include "common/events/SessionChangeEvent.h"
+#include "common/logging/Logger.h"
 #include "platform/desktop/MachineMessages.h"
 #include "platform/system/Identity.h"
 #include "support/ForkedProcess.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "connection/ConnectionController.h"
 #include "connection/WebSocketConnection.h"
 #include "support/ManualTaskQueue.h"

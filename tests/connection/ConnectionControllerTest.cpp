@@ -2,7 +2,7 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 #include "support/ManualTaskQueue.h"
 
 using common::Bytes;

@@ -15,8 +15,8 @@
 #include <catch2/catch.hpp>
 
 #include "PipePath.h"
-#include "common/Logger.h"
-#include "common/TaskSchedulerWin.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/TaskSchedulerWin.h"
 #include "interprocess/IpcLocalSocketController.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "support/TestMachine.h"

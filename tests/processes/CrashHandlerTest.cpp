@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "common/Folders.h"
-#include "common/JsonFileParams.h"
+#include "common/params/JsonFileParams.h"
 #include "platform/security/OpenSsl.h"
 #include "support/Installation.h"
 #include "system/CrashHandler.h"

@@ -3,7 +3,7 @@
 #include <catch2/catch.hpp>
 
 #include "Text.h"
-#include "common/JsonFileParams.h"
+#include "common/params/JsonFileParams.h"
 #include "support/Installation.h"
 
 namespace {

@@ -12,10 +12,10 @@
 
 #include "Text.h"
 #include "common/CommandLine.h"
-#include "common/FileSink.h"
 #include "common/Folders.h"
-#include "common/Logger.h"
-#include "common/TaskSchedulerWin.h"
+#include "common/logging/FileSink.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/TaskSchedulerWin.h"
 #include "interprocess/IpcLocalSocketController.h"
 #include "interprocess/IpcMessage.h"
 #include "qt-platform/QtCorePlatform.h"

@@ -10,11 +10,11 @@
 #include <limits>
 #include <memory>
 
-#include "common/ComputerParams.h"
-#include "common/Logger.h"
-#include "common/MetricsCollector.h"
-#include "common/Params.h"
-#include "common/TaskSchedulerWin.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "common/params/ComputerParams.h"
+#include "common/params/Params.h"
+#include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "synchapi.h"
 #include "telemetry/LoggingSetup.h"

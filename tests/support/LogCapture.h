@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "common/ILoggerSink.h"
-#include "common/LogRecord.h"
-#include "common/Logger.h"
+#include "common/logging/ILoggerSink.h"
+#include "common/logging/LogRecord.h"
+#include "common/logging/Logger.h"
 
 // What is logged while it lives, Trace included.
 class LogCapture {

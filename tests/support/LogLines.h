@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "common/ILoggerSink.h"
-#include "common/Logger.h"
+#include "common/logging/ILoggerSink.h"
+#include "common/logging/Logger.h"
 #include "support/Inbox.h"
 
 // What the process logs while this exists, one text for each record.

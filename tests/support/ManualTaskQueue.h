@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "common/ITaskQueue.h"
+#include "common/tasks/ITaskQueue.h"
 
 // A queue whose clock the test moves: delays of minutes pass at once.
 class ManualTaskQueue final : public common::ITaskQueue {

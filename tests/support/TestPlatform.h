@@ -4,8 +4,8 @@
 #include <functional>
 #include <memory>
 
-#include "common/Logger.h"
-#include "common/TaskSchedulerWin.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "support/TestMachine.h"
 

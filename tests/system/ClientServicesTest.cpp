@@ -4,8 +4,8 @@
 #include <sstream>
 
 #include "Text.h"
-#include "common/JsonFileParams.h"
 #include "common/RegKey.h"
+#include "common/params/JsonFileParams.h"
 #include "platform/machine/Journal.h"
 #include "platform/machine/Settings.h"
 #include "support/ForkedProcess.h"

@@ -3,9 +3,9 @@
 #include <catch2/catch.hpp>
 
 #include "Text.h"
-#include "common/Logger.h"
 #include "common/RegKey.h"
-#include "common/RegistryParams.h"
+#include "common/logging/Logger.h"
+#include "common/params/RegistryParams.h"
 #include "support/ActAs.h"
 #include "support/LogCapture.h"
 #include "support/TestMachine.h"

@@ -3,8 +3,8 @@
 #include <catch2/catch.hpp>
 
 #include "Text.h"
-#include "common/Logger.h"
 #include "common/RegKey.h"
+#include "common/logging/Logger.h"
 #include "platform/machine/Journal.h"
 #include "platform/machine/Settings.h"
 #include "support/TestMachine.h"

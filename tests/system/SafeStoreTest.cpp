@@ -5,7 +5,7 @@
 #include <iterator>
 #include <optional>
 
-#include "common/JsonFileParams.h"
+#include "common/params/JsonFileParams.h"
 #include "ntsecapi.h"
 #include "support/ActAs.h"
 #include "support/TestMachine.h"

@@ -2,10 +2,10 @@
 #include <string>
 
 #include "PipePath.h"
-#include "common/ComputerParams.h"
-#include "common/Logger.h"
-#include "common/MetricsCollector.h"
-#include "common/Params.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "common/params/ComputerParams.h"
+#include "common/params/Params.h"
 #include "support/Inbox.h"
 #include "support/RawPeer.h"
 #include "support/TestPlatform.h"

@@ -2,8 +2,8 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/JsonFileParams.h"
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
+#include "common/params/JsonFileParams.h"
 #include "support/TestMachine.h"
 
 using Level = common::ILogger::Level;

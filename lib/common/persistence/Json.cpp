@@ -5,7 +5,7 @@
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
-#include "common/Logger.h"
+#include "common/logging/Logger.h"
 
 namespace persistence {
 namespace {

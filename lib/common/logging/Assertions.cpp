@@ -1,0 +1,19 @@
+#include <boost/assert.hpp>
+
+#include "common/logging/Logger.h"
+
+// A failed assertion is a line in the log; the program goes on as if the condition had held.
+namespace boost {
+
+void assertion_failed_msg(const char* expression, const char* message, const char* function, const char* file,
+                          long line) {
+    common::Logger("assert").error(std::string(file) + ':' + std::to_string(line) + " Assertion failed:(" +
+                                   expression + ") with message: \"" + (message ? message : "") +
+                                   "\" in function " + function);
+}
+
+void assertion_failed(const char* expression, const char* function, const char* file, long line) {
+    assertion_failed_msg(expression, "", function, file, line);
+}
+
+} // namespace boost

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+
+#include "common/logging/ILoggerSink.h"
+
+namespace common {
+
+// Appends a line for each record to a log file. The file is opened only for the moment of writing: others may
+// read, move or delete it at any time, and what follows starts it anew.
+class FileSink : public ILoggerSink {
+public:
+    // An old file of more than `rotationSize` bytes is first moved to a free name beside it: Ui.log to
+    // Ui_0001.log.
+    explicit FileSink(std::filesystem::path path);
+
+    void write(const LogRecord& record, int facilityWidth) override;
+    void flush() override;
+    // Two empty lines separate the runs of a process.
+    void onAdded() override;
+
+    virtual std::string formatLine(const LogRecord& record, int facilityWidth);
+
+    static constexpr std::uint32_t rotationSize = 1024 * 1024;
+
+private:
+    void append(std::string_view text);
+
+    const std::filesystem::path _path;
+    std::string _pending;
+};
+
+// Gives the process its log file, named after the program and the suffix, in the application-data folder.
+std::filesystem::path addFileSink(const std::string& program, const std::wstring& suffix);
+
+} // namespace common

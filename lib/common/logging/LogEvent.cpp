@@ -1,0 +1,68 @@
+#include "common/logging/LogEvent.h"
+
+#include <type_traits>
+#include <utility>
+
+#include "common/Clock.h"
+#include "common/logging/Masking.h"
+#include "common/persistence/Json.h"
+#include "common/persistence/JsonObjectWriter.h"
+
+namespace common {
+namespace {
+
+rapidjson::Value toJsonValue(const metrics::MetricValue& value,
+                             rapidjson::Document::AllocatorType& allocator) {
+    if (const auto* text = std::get_if<std::string>(&value)) return rapidjson::Value(*text, allocator);
+    return std::visit(
+        [](const auto& content) {
+            if constexpr (std::is_arithmetic_v<std::decay_t<decltype(content)>>) {
+                return rapidjson::Value(content);
+            } else {
+                return rapidjson::Value();
+            }
+        },
+        value);
+}
+
+} // namespace
+
+LogEvent::LogEvent(const LogRecord& record, std::string session)
+    : time(util::formatLocalTime(record.epochMillis, "%FT%T") + 'Z'),
+      processId(record.processId),
+      threadId(record.threadId),
+      level(toString(record.level)),
+      app(record.app),
+      facility(record.facility),
+      message(record.message),
+      sessionId(std::move(session)),
+      metric(record.metric) {
+    maskMessage(message);
+}
+
+void LogEvent::toJson(rapidjson::Value& target, rapidjson::Document::AllocatorType& allocator) const {
+    persistence::JsonObjectWriter(target, allocator)
+        .writeString("time", time)
+        .writeString("processId", processId)
+        .writeString("threadId", threadId)
+        .writeString("level", level)
+        .writeString("app", app)
+        .writeString("facility", facility)
+        .writeString("message", message)
+        .writeString("sessionId", sessionId);
+    if (metric.tag.empty()) return;
+
+    target.AddMember("tag", rapidjson::Value(metric.tag, allocator), allocator);
+    for (const auto& [name, value] : metric.values) {
+        target.AddMember(rapidjson::Value(name, allocator), toJsonValue(value, allocator), allocator);
+    }
+}
+
+std::optional<std::string> LogEvent::toJsonText() const {
+    rapidjson::Document event(rapidjson::kObjectType);
+    toJson(event, event.GetAllocator());
+    auto text = persistence::toJsonText(event);
+    return text.empty() ? std::nullopt : std::optional(std::move(text));
+}
+
+} // namespace common

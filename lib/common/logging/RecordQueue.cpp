@@ -1,0 +1,63 @@
+#include "common/logging/RecordQueue.h"
+
+#include <utility>
+
+namespace common {
+namespace {
+
+// A sink that stands still must not take the process's memory. Telemetry has as much room again, so that a
+// flood of lines can't push it out.
+constexpr std::size_t maximumBytes = 16 * 1024 * 1024;
+constexpr std::size_t hurryBytes = maximumBytes / 16;
+// The buffers of a flood go back to the system.
+constexpr std::size_t maximumSpareBytes = 1024 * 1024;
+
+} // namespace
+
+template <typename Append>
+bool RecordQueue::pushSized(std::size_t size, std::size_t room, Append append) {
+    const std::lock_guard lock(_mutex);
+    const auto before = _waiting._bytes;
+    if (before + size > room) {
+        ++_waiting._lost;
+        return false;
+    }
+    append(_waiting);
+    _waiting._bytes = before + size;
+    return before < hurryBytes && before + size >= hurryBytes;
+}
+
+bool RecordQueue::push(const LogCall& call) {
+    const auto size = sizeof(Batch::Entry) + call.facility.size() + call.message.size();
+    return pushSized(size, maximumBytes, [&](Batch& batch) {
+        batch._texts.append(call.facility).append(call.message);
+        batch._entries.push_back({call.time, call.threadId, call.level,
+                                  static_cast<std::uint32_t>(call.facility.size()),
+                                  static_cast<std::uint32_t>(call.message.size()), false});
+    });
+}
+
+bool RecordQueue::push(LogRecord record) {
+    const auto size = sizeof(Batch::Entry) + sizeof(record) + record.message.size();
+    return pushSized(size, 2 * maximumBytes, [&](Batch& batch) {
+        batch._records.push_back(std::move(record));
+        batch._entries.push_back({0, 0, record.level, 0, 0, true});
+    });
+}
+
+RecordQueue::Batch RecordQueue::take() {
+    const std::lock_guard lock(_mutex);
+    return std::exchange(_waiting, std::exchange(_spare, {}));
+}
+
+void RecordQueue::recycle(Batch batch) {
+    if (batch._bytes > maximumSpareBytes) return;
+    batch._entries.clear();
+    batch._texts.clear();
+    batch._records.clear();
+    batch._bytes = batch._lost = 0;
+    const std::lock_guard lock(_mutex);
+    _spare = std::move(batch);
+}
+
+} // namespace common

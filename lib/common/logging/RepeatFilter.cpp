@@ -1,0 +1,36 @@
+#include "common/logging/RepeatFilter.h"
+
+namespace common {
+namespace {
+
+constexpr std::size_t maximumMessages = 1024;
+
+} // namespace
+
+bool RepeatFilter::admit(const std::string& facility, const std::string& message,
+                         std::chrono::milliseconds interval) {
+    const auto now = Clock::now();
+    const std::lock_guard lock(_mutex);
+    if (_deadlines.size() >= maximumMessages) makeRoom(now);
+    const auto [entry, isNew] = _deadlines.try_emplace({facility, message}, now + interval);
+    if (isNew) return true;
+    if (now <= entry->second) return false;
+    entry->second = now + interval;
+    return true;
+}
+
+void RepeatFilter::clear() {
+    const std::lock_guard lock(_mutex);
+    _deadlines.clear();
+}
+
+// What is past its deadline is let through anyway. When nothing is, some repeats come early: better than a
+// table that grows with every text that has a number in it.
+void RepeatFilter::makeRoom(Clock::time_point now) {
+    for (auto entry = _deadlines.begin(); entry != _deadlines.end();) {
+        entry = entry->second < now ? _deadlines.erase(entry) : std::next(entry);
+    }
+    if (_deadlines.size() >= maximumMessages) _deadlines.clear();
+}
+
+} // namespace common

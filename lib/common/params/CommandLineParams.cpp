@@ -1,0 +1,50 @@
+#include "common/params/CommandLineParams.h"
+
+namespace common {
+namespace {
+
+// A single dash is a value.
+bool isKey(const std::string& argument) {
+    return argument.size() >= 2 && argument.front() == '-';
+}
+
+} // namespace
+
+CommandLineParams::CommandLineParams(const std::vector<std::string>& arguments) {
+    for (std::size_t i = 1; i < arguments.size(); ++i) {
+        if (!isKey(arguments[i])) continue;
+        auto& value = _values[toLowerAscii(arguments[i].substr(1))];
+        const bool hasValue = i + 1 < arguments.size() && !isKey(arguments[i + 1]);
+        value = hasValue ? arguments[++i] : "1";
+    }
+}
+
+std::unique_ptr<CommandLineParams> CommandLineParams::create(const std::vector<std::string>& arguments) {
+    return std::make_unique<CommandLineParams>(arguments);
+}
+
+std::string CommandLineParams::getValue(const std::string& key, const std::string& defaultValue) const {
+    const auto found = _values.find(key);
+    return found == _values.end() ? defaultValue : found->second;
+}
+
+bool CommandLineParams::setValue(const std::string&, const std::string&, bool) {
+    return false;
+}
+
+bool CommandLineParams::hasValue(const std::string& key) const {
+    return _values.count(key) != 0;
+}
+
+bool CommandLineParams::removeValue(const std::string& key) {
+    _values.erase(key);
+    return true;
+}
+
+std::set<std::string> CommandLineParams::keys() const {
+    std::set<std::string> keys;
+    for (const auto& [key, value] : _values) keys.insert(key);
+    return keys;
+}
+
+} // namespace common

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "common/IgnoreCase.h"
+#include "common/params/IParams.h"
+
+namespace common {
+
+// The switches of a command line: `-regsvc -WorkFolder C:\x` gives regsvc=1 and workfolder=C:\x. Keys are
+// kept in lower case and found in any. Values can be removed, never set.
+class CommandLineParams final : public IParams {
+public:
+    // The first argument is the program.
+    explicit CommandLineParams(const std::vector<std::string>& arguments);
+    static std::unique_ptr<CommandLineParams> create(const std::vector<std::string>& arguments);
+
+    AccessLevel accessLevel() const override { return AccessLevel::RemoveOnly; }
+    std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
+    bool setValue(const std::string& key, const std::string& value, bool persist = false) override;
+    bool hasValue(const std::string& key) const override;
+    bool removeValue(const std::string& key) override;
+    std::set<std::string> keys() const override;
+
+private:
+    std::map<std::string, std::string, LessIgnoringCase> _values;
+};
+
+} // namespace common

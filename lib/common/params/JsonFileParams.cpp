@@ -1,0 +1,202 @@
+#include "common/params/JsonFileParams.h"
+
+#include <rapidjson/prettywriter.h>
+#include <rapidjson/stringbuffer.h>
+
+#include <boost/assert.hpp>
+#include <charconv>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "Text.h"
+#include "common/AtomicFile.h"
+#include "common/persistence/Json.h"
+
+namespace common {
+namespace {
+
+constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+
+std::string readFile(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Six significant digits, whatever the locale.
+std::string toText(double number) {
+    char digits[32];
+    const auto end =
+        std::to_chars(std::begin(digits), std::end(digits), number, std::chars_format::general, 6).ptr;
+    return {digits, end};
+}
+
+template <typename Value>
+std::string toText(const Value& value) {
+    switch (value.GetType()) {
+        case rapidjson::kNullType:
+            return {};
+        case rapidjson::kFalseType:
+            return "false";
+        case rapidjson::kTrueType:
+            return "true";
+        case rapidjson::kStringType:
+            return {value.GetString(), value.GetStringLength()};
+        case rapidjson::kNumberType:
+            return value.IsInt64()    ? std::to_string(value.GetInt64())
+                   : value.IsUint64() ? std::to_string(value.GetUint64())
+                                      : toText(value.GetDouble());
+        default:
+            break;
+    }
+    rapidjson::StringBuffer json;
+    rapidjson::PrettyWriter writer(json);
+    value.Accept(writer);
+    return {json.GetString(), json.GetSize()};
+}
+
+template <typename Number>
+bool readsAsNumber(const std::string& text, Number& number) {
+    const auto end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, number);
+    return error == std::errc() && stop == end;
+}
+
+// Text becomes a number only where that gives the same text again: the PIN 012345, version 1.10 or a computer
+// called NAN stay what they are.
+template <typename Value, typename Allocator>
+Value toJson(const std::string& key, const std::string& text, Allocator& allocator) {
+    if (key != "DeviceName" && key != "Labels") {
+        std::int64_t integer = 0;
+        std::uint64_t large = 0;
+        double real = 0;
+        if (readsAsNumber(text, integer) && std::to_string(integer) == text) return Value(integer);
+        if (readsAsNumber(text, large) && std::to_string(large) == text) return Value(large);
+        if (readsAsNumber(text, real) && std::isfinite(real) && toText(real) == text) return Value(real);
+    }
+    return Value(text, allocator);
+}
+
+} // namespace
+
+JsonFileParams::JsonFileParams(std::wstring path, AccessLevel accessLevel)
+    : _path(std::move(path)), _accessLevel(accessLevel), _logger("JsonFileParams") {
+    load();
+}
+
+void JsonFileParams::load() {
+    const auto path = text::toUtf8(_path);
+    std::error_code ignored;
+    if (!std::filesystem::exists(path, ignored)) {
+        _logger.info("The input file does not exist. Filename: %s", path.c_str());
+    }
+    if (_accessLevel == AccessLevel::ReadOnly) {
+        _logger.debug("Opening input file in read-only mode: %s", path.c_str());
+    }
+    if (path.empty()) {
+        _logger.error("The input file path is empty.");
+    } else {
+        auto content = readFile(path);
+        if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
+            content.erase(0, byteOrderMark.size());
+        rapidjson::Document parsed;
+        if (const auto error = persistence::readJson(content, parsed)) {
+            _logger.warning("Parse error occured in file %s, error message: %s", path.c_str(), error);
+        }
+        _document.CopyFrom(parsed, _document.GetAllocator());
+    }
+    if (!_document.IsObject()) {
+        _logger.debug("The parsed json is not an object, setting it as an object. Filename: %s",
+                      path.c_str());
+        _document.SetObject();
+    }
+    for (const auto& member : _document.GetObject())
+        _texts.emplace(toText(member.name), toText(member.value));
+}
+
+std::string JsonFileParams::getValue(const std::string& key, const std::string& defaultValue) const {
+    const auto found = _texts.find(key);
+    return found == _texts.end() ? defaultValue : found->second;
+}
+
+bool JsonFileParams::hasValue(const std::string& key) const {
+    return _texts.count(key) != 0;
+}
+
+std::set<std::string> JsonFileParams::keys() const {
+    std::set<std::string> keys;
+    for (const auto& [key, text] : _texts) keys.insert(key);
+    return keys;
+}
+
+bool JsonFileParams::setValue(const std::string& key, const std::string& value, bool) {
+    return setValues({{key, value}});
+}
+
+bool JsonFileParams::setValues(const std::map<std::string, std::string>& values) {
+    if (_accessLevel != AccessLevel::ReadWrite) {
+        for (const auto& [key, value] : values) {
+            _logger.warning("JsonParams cannot modify value in read-only mode: %s", key.c_str());
+        }
+        BOOST_ASSERT_MSG(false, "JsonParams value can't be modified in read-only mode");
+        return false;
+    }
+    for (const auto& [key, value] : values) store(key, value);
+    return save();
+}
+
+void JsonFileParams::store(const std::string& key, const std::string& value) {
+    auto& allocator = _document.GetAllocator();
+    auto json = toJson<Document::ValueType>(key, value, allocator);
+    _texts[key] = toText(json);
+    const auto member = _document.FindMember(key);
+    if (member != _document.MemberEnd()) {
+        member->value = std::move(json);
+    } else {
+        _document.AddMember(Document::ValueType(key, allocator), std::move(json), allocator);
+    }
+
+    if (value.empty()) {
+        _logger.error("Cannot find recently added key: %s", key.c_str());
+    } else {
+        _logger.debug("Value added successfully: %s, ***", key.c_str());
+    }
+}
+
+bool JsonFileParams::removeValue(const std::string& key) {
+    if (_accessLevel == AccessLevel::ReadOnly) {
+        _logger.warning("JsonParams cannot remove value in read-only mode: %s", key.c_str());
+        BOOST_ASSERT_MSG(false, "JsonParams value can't be removed in read-only mode");
+        return false;
+    }
+    if (_texts.erase(key) == 0) return false;
+    // A file may name a key more than once.
+    while (_document.EraseMember(key)) {
+    }
+    return save();
+}
+
+bool JsonFileParams::save() {
+    rapidjson::StringBuffer json;
+    rapidjson::PrettyWriter writer(json);
+    _document.Accept(writer);
+    json.Put('\n');
+    if (replaceFile(_path, {json.GetString(), json.GetSize()})) return true;
+    _logger.error("Cannot save content into file: %s", text::toUtf8(_path).c_str());
+    return false;
+}
+
+std::unique_ptr<JsonFileParams> createParamsJson(IParams::AccessLevel accessLevel) {
+    return std::make_unique<JsonFileParams>(L"params.json", accessLevel);
+}
+
+std::unique_ptr<JsonFileParams> createUnattendedJson(IParams::AccessLevel accessLevel) {
+    return std::make_unique<JsonFileParams>(L"unattended.json", accessLevel);
+}
+
+std::unique_ptr<JsonFileParams> createMandatoryJson(IParams::AccessLevel accessLevel) {
+    return std::make_unique<JsonFileParams>(L"mandatory.json", accessLevel);
+}
+
+} // namespace common

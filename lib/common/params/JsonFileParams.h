@@ -1,0 +1,54 @@
+#pragma once
+
+#include <rapidjson/document.h>
+
+#include <map>
+#include <memory>
+#include <unordered_map>
+
+#include "common/logging/Logger.h"
+#include "common/params/IParams.h"
+
+namespace common {
+
+// The parameters of a JSON file, one member each. Every accepted change replaces the file at once; a file
+// that is missing or broken gives an empty layer.
+class JsonFileParams final : public IParams {
+public:
+    // A relative path is taken from the current directory, which is the work folder of a running client.
+    JsonFileParams(std::wstring path, AccessLevel accessLevel);
+
+    AccessLevel accessLevel() const override { return _accessLevel; }
+    std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
+    // Text that reads back the same is stored as a number.
+    bool setValue(const std::string& key, const std::string& value, bool persist = false) override;
+    bool hasValue(const std::string& key) const override;
+    bool removeValue(const std::string& key) override;
+    std::set<std::string> keys() const override;
+
+    // Sets all of them and writes the file once.
+    bool setValues(const std::map<std::string, std::string>& values);
+
+private:
+    // Frees what is replaced: values change for as long as the client runs.
+    using Document = rapidjson::GenericDocument<rapidjson::UTF8<>, rapidjson::CrtAllocator>;
+
+    void load();
+    void store(const std::string& key, const std::string& value);
+    bool save();
+
+    const std::wstring _path;
+    const AccessLevel _accessLevel;
+    Logger _logger;
+    // What is written, in its order, and for quick reading the text of each value.
+    Document _document;
+    std::unordered_map<std::string, std::string> _texts;
+};
+
+// "params.json" belongs to the attended processes, "unattended.json" to the agent's, "mandatory.json" to all:
+// it keeps what was known at the first start.
+std::unique_ptr<JsonFileParams> createParamsJson(IParams::AccessLevel accessLevel);
+std::unique_ptr<JsonFileParams> createUnattendedJson(IParams::AccessLevel accessLevel);
+std::unique_ptr<JsonFileParams> createMandatoryJson(IParams::AccessLevel accessLevel);
+
+} // namespace common

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+
+#include "common/logging/ILogger.h"
+#include "common/params/IParams.h"
+
+namespace common {
+
+// The texts of one key below HKEY_LOCAL_MACHINE, in the 64-bit view of the registry. Nothing is held open or
+// cached.
+class RegistryParams final : public IParams {
+public:
+    RegistryParams(const std::string& keyPath, std::unique_ptr<ILogger> logger, AccessLevel accessLevel);
+
+    AccessLevel accessLevel() const override { return _accessLevel; }
+    bool isRegistry() const override { return true; }
+    std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
+    bool setValue(const std::string& key, const std::string& value, bool persist = false) override;
+    bool hasValue(const std::string& key) const override;
+    bool removeValue(const std::string& key) override;
+    std::set<std::string> keys() const override;
+
+private:
+    const std::wstring _keyPath;
+    const std::unique_ptr<ILogger> _logger;
+    const AccessLevel _accessLevel;
+};
+
+} // namespace common

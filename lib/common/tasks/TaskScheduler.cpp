@@ -1,0 +1,178 @@
+#include "common/tasks/TaskScheduler.h"
+
+#include <algorithm>
+
+#include "common/Random.h"
+#include "common/tasks/TaskQueue.h"
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+namespace common {
+
+struct TaskScheduler::Task {
+    ITaskQueue::Task run;
+    Clock::time_point due;
+    std::chrono::milliseconds delay;
+    std::string queueName;
+    std::uint32_t id;
+    ITaskQueue::TaskPriority priority;
+    // The round of its last run; 0 before the first.
+    std::uint64_t round = 0;
+
+    bool belongsTo(const std::string& name) const { return name.empty() || name == queueName; }
+    // Whole milliseconds count: a task may run up to one early.
+    bool isDue(Clock::time_point now) const { return now - due > -1ms; }
+};
+
+TaskScheduler::TaskScheduler(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period)
+    : _logger(std::move(logger)), _period(period) {}
+
+TaskScheduler::~TaskScheduler() = default;
+
+std::unique_ptr<ITaskQueue> TaskScheduler::createTaskQueue(const std::string& name) {
+    const auto fullName = name + " (" + util::generateRandomString(10) + ")";
+    const std::lock_guard lock(_mutex);
+    _queues.insert(fullName);
+    return std::make_unique<TaskQueue>(shared_from_this(), fullName);
+}
+
+void TaskScheduler::runWhile(const ITaskQueue::Condition& condition) {
+    runQueue({}, condition, false);
+}
+
+void TaskScheduler::runTasks(const std::string& queueName, bool ignoreDelay) {
+    // A list of one, so that the record moves in and out of the pending ones without being copied.
+    Tasks running;
+    {
+        const std::lock_guard lock(_mutex);
+        const auto now = Clock::now();
+        const auto task = std::find_if(_tasks.begin(), _tasks.end(), [&](const Task& task) {
+            return task.belongsTo(queueName) && (ignoreDelay || task.isDue(now));
+        });
+        if (task == _tasks.end()) return;
+        running.splice(running.end(), _tasks, task);
+        if (_queues.count(task->queueName) == 0) {
+            _logger->warning("Task '%u' will be dropped, target queue not found: '%s'", task->id,
+                             task->queueName.c_str());
+            return;
+        }
+    }
+    bool again = false;
+    running.front().run(again, running.front().id);
+    if (again) runAgain(std::move(running));
+}
+
+void TaskScheduler::runAgain(Tasks running) {
+    const std::lock_guard lock(_mutex);
+    auto& task = running.front();
+    if (_finishingQueues.count(task.queueName) > 0) {
+        _logger->warning("Taskqueue is in releasing state, task wont be rescheduled: '%s'",
+                         task.queueName.c_str());
+    } else if (_queues.count(task.queueName) == 0) {
+        _logger->warning("Task won't be re-scheduled, target queue not found: '%s'", task.queueName.c_str());
+    } else {
+        task.due = Clock::now() + task.delay;
+        task.round = _round;
+        // Behind the first less urgent task, which an urgent one that always runs again would otherwise keep
+        // out.
+        auto place = placeFor(task.priority);
+        if (place != _tasks.end()) ++place;
+        _tasks.splice(place, running);
+    }
+}
+
+std::size_t TaskScheduler::taskCount() const {
+    const std::lock_guard lock(_mutex);
+    return _tasks.size();
+}
+
+std::uint32_t TaskScheduler::schedule(const std::string& queueName, ITaskQueue::Task task,
+                                      const std::chrono::milliseconds& delay,
+                                      ITaskQueue::TaskPriority priority) {
+    std::unique_lock lock(_mutex);
+    if (_queues.count(queueName) == 0 || _finishingQueues.count(queueName) > 0) return ITaskQueue::Refused;
+    const auto id = _nextId++;
+    _tasks.insert(placeFor(priority),
+                  {std::move(task), Clock::now() + delay, delay, queueName, id, priority});
+    // Whoever wakes up needs the lock at once.
+    lock.unlock();
+    _taskPushed.notify_all();
+    return id;
+}
+
+TaskScheduler::Tasks::iterator TaskScheduler::placeFor(ITaskQueue::TaskPriority priority) {
+    if (priority == ITaskQueue::TaskPriority::Normal) return _tasks.end();
+    return std::find_if(_tasks.begin(), _tasks.end(),
+                        [&](const Task& other) { return other.priority < priority; });
+}
+
+void TaskScheduler::runQueue(const std::string& queueName, const ITaskQueue::Condition& condition,
+                             bool ignoreDelay) {
+    while (condition()) {
+        if (!waitForTask(queueName, ignoreDelay, _period)) continue;
+        _logger->trace("%s task to run:", queueName.c_str());
+        runTasks(queueName, ignoreDelay);
+    }
+    _logger->trace("tasks done");
+}
+
+void TaskScheduler::finishQueue(const std::string& queueName, ITaskQueue::Task finalTask, bool drop) {
+    _logger->debug("Finish called on messagequeue: %s", queueName.c_str());
+    {
+        // Destroyed after the lock is free: what a task holds may need other locks to go.
+        Tasks dropped;
+        const std::lock_guard lock(_mutex);
+        if (drop) {
+            _logger->debug("Drop all tasks on messagequeue: %s", queueName.c_str());
+            for (auto task = _tasks.begin(); task != _tasks.end();) {
+                const auto next = std::next(task);
+                if (task->belongsTo(queueName)) dropped.splice(dropped.end(), _tasks, task);
+                task = next;
+            }
+        }
+        schedule(queueName, std::move(finalTask), 0ms, ITaskQueue::TaskPriority::Normal);
+        _finishingQueues.insert(queueName);
+    }
+    runQueue(
+        queueName, [&] { return hasTasks(queueName); }, true);
+
+    bool wasLast;
+    {
+        const std::lock_guard lock(_mutex);
+        _finishingQueues.erase(queueName);
+        wasLast = _queues.erase(queueName) > 0 && _queues.empty();
+    }
+    if (wasLast) stop();
+    _logger->debug("Finished messagequeue: %s", queueName.c_str());
+}
+
+bool TaskScheduler::hasTasks(const std::string& queueName) const {
+    const std::lock_guard lock(_mutex);
+    return std::any_of(_tasks.begin(), _tasks.end(),
+                       [&](const Task& task) { return task.queueName == queueName; });
+}
+
+bool TaskScheduler::waitForTask(const std::string& queueName, bool ignoreDelay,
+                                const std::chrono::milliseconds& limit) {
+    std::unique_lock lock(_mutex);
+    const auto deadline = Clock::now() + limit;
+    while (true) {
+        const auto now = Clock::now();
+        auto next = deadline;
+        for (const auto& task : _tasks) {
+            const bool hasWaited = task.round != _round;
+            const bool countsNow = hasWaited || (!ignoreDelay && task.delay > 0ms);
+            if (!countsNow || !task.belongsTo(queueName)) continue;
+            if (ignoreDelay || task.due <= now) return true;
+            next = std::min(next, task.due);
+        }
+        if (now >= deadline) break;
+        _taskPushed.wait_until(lock, next);
+    }
+    // Those that ran since the last wait have now waited for their next turn.
+    ++_round;
+    return false;
+}
+
+} // namespace common
