@@ -1,11 +1,28 @@
 #include "common/AtomicFile.h"
 
 #include <algorithm>
+#include <charconv>
+#include <filesystem>
 
+#include "Text.h"
+#include "common/ScopedHandle.h"
 #include "windows.h"
 
 namespace common {
 namespace {
+
+constexpr auto unfinished = ".new";
+
+// No other thread of the computer uses this name.
+std::wstring unfinishedName(const std::wstring& path) {
+    return path + L'.' + std::to_wstring(GetCurrentProcessId()) + L'.' +
+           std::to_wstring(GetCurrentThreadId()) + text::toWide(unfinished);
+}
+
+bool isRunning(DWORD processId) {
+    const ScopedHandle process(OpenProcess(SYNCHRONIZE, FALSE, processId));
+    return process.isValid() && WaitForSingleObject(process.get(), 0) == WAIT_TIMEOUT;
+}
 
 bool writeAll(HANDLE file, std::string_view content) {
     constexpr std::size_t chunk = 1 << 30;
@@ -22,8 +39,7 @@ bool writeAll(HANDLE file, std::string_view content) {
 } // namespace
 
 bool replaceFile(const std::wstring& path, std::string_view content) {
-    // No other thread of the computer uses this name, and what a crash may have left there is of no use.
-    const auto fresh = path + L"." + std::to_wstring(GetCurrentThreadId()) + L".new";
+    const auto fresh = unfinishedName(path);
     DeleteFileW(fresh.c_str());
     const auto file =
         CreateFileW(fresh.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_NEW, FILE_ATTRIBUTE_NORMAL, nullptr);
@@ -40,6 +56,22 @@ bool replaceFile(const std::wstring& path, std::string_view content) {
     DeleteFileW(fresh.c_str());
     SetLastError(cause);
     return false;
+}
+
+void removeUnfinished(const std::wstring& path) {
+    namespace fs = std::filesystem;
+    const auto file = fs::absolute(text::toUtf8(path));
+    const auto start = file.filename().string() + '.';
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator(file.parent_path(), error)) {
+        const auto name = entry.path().filename().string();
+        DWORD writer = 0;
+        if (name.compare(0, start.size(), start) == 0 && entry.path().extension() == unfinished &&
+            std::from_chars(&name[start.size()], name.data() + name.size(), writer).ec == std::errc() &&
+            !isRunning(writer)) {
+            fs::remove(entry.path(), error);
+        }
+    }
 }
 
 } // namespace common

@@ -10,4 +10,7 @@ namespace common {
 // cannot read it.
 bool replaceFile(const std::wstring& path, std::string_view content);
 
+// Removes what processes have left beside the file that were killed while they replaced it.
+void removeUnfinished(const std::wstring& path);
+
 } // namespace common

@@ -80,3 +80,23 @@ TEST_CASE("A folder that does not exist gives a failure") {
     CHECK_FALSE(common::replaceFile(wide(machine.folder() / "missing" / "params.json"), "x"));
     CHECK(GetLastError() == ERROR_FILE_NOT_FOUND);
 }
+
+TEST_CASE("What a killed process has left half-written is removed, and nothing else") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "client";
+    fs::create_directory(folder);
+    const pid_t killed = fork();
+    if (killed == 0) _exit(0);
+    REQUIRE(waitpid(killed, nullptr, 0) == killed);
+
+    const auto leftOver = "params.json." + std::to_string(killed) + ".1.new";
+    const auto inUse = "params.json." + std::to_string(getpid()) + ".1.new";
+    for (const auto& name : {leftOver, inUse, std::string("params.json"), std::string("params.json.new"),
+                             "mandatory.json." + std::to_string(killed) + ".1.new"}) {
+        std::ofstream(folder / name) << "{";
+    }
+    common::removeUnfinished(wide(folder / "params.json"));
+    CHECK_FALSE(fs::exists(folder / leftOver));
+    CHECK(fs::exists(folder / inUse));
+    CHECK(filesIn(folder) == 4);
+}

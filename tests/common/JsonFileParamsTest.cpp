@@ -134,6 +134,20 @@ TEST_CASE("A broken or hostile file gives an empty layer that can be written") {
     CHECK(file.open().getValue("a") == "b");
 }
 
+TEST_CASE("A folder in the file's place gives an empty layer, and each failure to write is told") {
+    const TestMachine machine;
+    JsonFileParams params(text::toWide(machine.folder().string()), AccessLevel::ReadWrite);
+    CHECK(params.keys().empty());
+    CHECK_FALSE(params.setValue("a", "1"));
+    CHECK_FALSE(params.setValue("a", "1"));
+}
+
+TEST_CASE("A value that stands already is not written again") {
+    const ParamsFile file(R"({"a":1})");
+    CHECK(file.open().setValue("a", "1"));
+    CHECK(file.content() == R"({"a":1})");
+}
+
 TEST_CASE("A read-only file refuses every change") {
     const ParamsFile file(R"({"a":1})");
     auto params = file.open(AccessLevel::ReadOnly);

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 
 #include "Text.h"
 #include "common/AtomicFile.h"
@@ -19,9 +20,12 @@ namespace {
 
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
+// Empty for what can't be read, such as a folder.
 std::string readFile(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    std::ostringstream content;
+    content << file.rdbuf();
+    return content.str();
 }
 
 // Six significant digits, whatever the locale.
@@ -82,6 +86,7 @@ Value toJson(const std::string& key, const std::string& text, Allocator& allocat
 
 JsonFileParams::JsonFileParams(std::wstring path, AccessLevel accessLevel)
     : _path(std::move(path)), _accessLevel(accessLevel), _logger("JsonFileParams") {
+    if (accessLevel == AccessLevel::ReadWrite) removeUnfinished(_path);
     load();
 }
 
@@ -142,15 +147,16 @@ bool JsonFileParams::setValues(const std::map<std::string, std::string>& values)
         BOOST_ASSERT_MSG(false, "JsonParams value can't be modified in read-only mode");
         return false;
     }
-    for (const auto& [key, value] : values) store(key, value);
-    return save();
+    for (const auto& [key, value] : values) _isSaved &= !store(key, value);
+    return _isSaved || save();
 }
 
-void JsonFileParams::store(const std::string& key, const std::string& value) {
+bool JsonFileParams::store(const std::string& key, const std::string& value) {
     auto& allocator = _document.GetAllocator();
     auto json = toJson<Document::ValueType>(key, value, allocator);
-    _texts[key] = toText(json);
     const auto member = _document.FindMember(key);
+    if (member != _document.MemberEnd() && member->value == json) return false;
+    _texts[key] = toText(json);
     if (member != _document.MemberEnd()) {
         member->value = std::move(json);
     } else {
@@ -162,6 +168,7 @@ void JsonFileParams::store(const std::string& key, const std::string& value) {
     } else {
         _logger.debug("Value added successfully: %s, ***", key.c_str());
     }
+    return true;
 }
 
 bool JsonFileParams::removeValue(const std::string& key) {
@@ -182,7 +189,8 @@ bool JsonFileParams::save() {
     rapidjson::PrettyWriter writer(json);
     _document.Accept(writer);
     json.Put('\n');
-    if (replaceFile(_path, {json.GetString(), json.GetSize()})) return true;
+    _isSaved = replaceFile(_path, {json.GetString(), json.GetSize()});
+    if (_isSaved) return true;
     _logger.error("Cannot save content into file: %s", text::toUtf8(_path).c_str());
     return false;
 }

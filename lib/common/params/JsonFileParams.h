@@ -11,8 +11,8 @@
 
 namespace common {
 
-// The parameters of a JSON file, one member each. Every accepted change replaces the file at once; a file
-// that is missing or broken gives an empty layer.
+// The parameters of a JSON file, one member each. Every change replaces the file at once; a value that is set
+// as it stands costs nothing. A file that is missing or broken gives an empty layer.
 class JsonFileParams final : public IParams {
 public:
     // A relative path is taken from the current directory, which is the work folder of a running client.
@@ -34,7 +34,8 @@ private:
     using Document = rapidjson::GenericDocument<rapidjson::UTF8<>, rapidjson::CrtAllocator>;
 
     void load();
-    void store(const std::string& key, const std::string& value);
+    // False when the value stands already.
+    bool store(const std::string& key, const std::string& value);
     bool save();
 
     const std::wstring _path;
@@ -43,6 +44,8 @@ private:
     // What is written, in its order, and for quick reading the text of each value.
     Document _document;
     std::unordered_map<std::string, std::string> _texts;
+    // False after a write that failed: the next one is for all that has changed since.
+    bool _isSaved = true;
 };
 
 // "params.json" belongs to the attended processes, "unattended.json" to the agent's, "mandatory.json" to all:
