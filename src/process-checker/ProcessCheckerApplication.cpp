@@ -166,6 +166,7 @@ void ProcessCheckerApplication::startMainApplication() {
 }
 
 void ProcessCheckerApplication::waitForQuitApplicationWithTimeout(int seconds) {
+    _logger.info("solvane::processchecker::ProcessCheckerApplication::waitForQuitApplicationWithTimeout");
     _pauseChecking = true;
     _logger.debug("waitForQuitApplicationWithTimeout _pauseChecking:%d", _pauseChecking);
     const auto haveEnded = [this] {
@@ -213,6 +214,8 @@ void ProcessCheckerApplication::askUiToQuit() {
 
 void ProcessCheckerApplication::monitorProcesses() {
     const auto& main = _bundle.mainComponent();
+    _logger.trace("process monitoring task _pauseChecking:%d _uiKeepAlive:%d isUiComponentRunning:%d",
+                  _pauseChecking, _uiKeepAlive, isRunning(_bundle.uiComponent()));
     if (_pauseChecking) return;
     if (isRunning(main)) return keepUiRunning();
     if (!main.isRestartDue()) return;
