@@ -5,11 +5,10 @@
 
 #include <chrono>
 #include <csignal>
-#include <cstdio>
 #include <ctime>
 #include <thread>
 
-#include "support/Installation.h"
+#include "LogTime.h"
 
 using namespace std::chrono_literals;
 
@@ -25,33 +24,6 @@ struct Family : Installation {
     }
 };
 
-// The time of the first line with this text after that place in a log: milliseconds of its day.
-double waitForLine(const Installation& client, const char* program, std::size_t from, const char* text) {
-    std::string log;
-    std::size_t found = 0;
-    Installation::waitFor([&] {
-        log = client.log(program, "srv");
-        return (found = log.find(text, from)) != std::string::npos;
-    });
-    int hour = 0, minute = 0;
-    double second = 0;
-    const auto line = log.rfind("\n[ ", found);
-    if (line != std::string::npos) {
-        std::sscanf(log.c_str() + line + 1, "[ %*s %d:%d:%lf", &hour, &minute, &second);
-    }
-    return (hour * 60 + minute) * 60'000.0 + second * 1000;
-}
-
-double now() {
-    const auto sinceEpoch = std::chrono::system_clock::now().time_since_epoch();
-    const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(sinceEpoch);
-    const std::time_t time = seconds.count();
-    std::tm day{};
-    localtime_r(&time, &day);
-    return ((day.tm_hour * 60 + day.tm_min) * 60 + day.tm_sec) * 1000.0 +
-           std::chrono::duration<double, std::milli>(sinceEpoch - seconds).count();
-}
-
 // From the death of the main process to the first log line of the next. The process checker looks once a
 // second, so this may take 1000 ms and what the start itself needs, which is the counter "start".
 void successor(benchmark::State& state) {
@@ -65,11 +37,11 @@ void successor(benchmark::State& state) {
         held = std::exchange(next, held + next);
         const auto mainLog = client.log(mainProcess, "srv").size();
         const auto checkerLog = client.log(processChecker, "srv").size();
-        const double death = now();
+        const double death = timeOfDay();
         kill(static_cast<pid_t>(main), SIGKILL);
         const double noticed =
-            waitForLine(client, processChecker, checkerLog, "Application suddenly stopped.");
-        const double firstLine = waitForLine(client, mainProcess, mainLog, "Params:");
+            timeOfLine(client, processChecker, "srv", checkerLog, "Application suddenly stopped.");
+        const double firstLine = timeOfLine(client, mainProcess, "srv", mainLog, "Params:");
         longestStart = std::max(longestStart, firstLine - noticed);
         longest = std::max(longest, firstLine - death);
         state.SetIterationTime((firstLine - death) / 1000);
