@@ -24,12 +24,6 @@ namespace {
 // A higher number is asked first.
 enum Priority { Mandatory, Computed, File, Registry, CommandLine };
 
-constexpr auto mandatoryFile = L"mandatory.json";
-
-std::unique_ptr<JsonFileParams> readmandatoryFile() {
-    return std::make_unique<JsonFileParams>(mandatoryFile, IParams::AccessLevel::ReadOnly);
-}
-
 bool isAgent(helper::ApplicationType type) {
     return type == helper::ApplicationType::Unattended ||
            type == helper::ApplicationType::CustomerAttendedApp;
@@ -104,14 +98,14 @@ void StartupParameters::chooseMonitoring() {
 }
 
 void StartupParameters::addMandatoryLayer() {
-    auto mandatory = readmandatoryFile();
+    auto mandatory = createMandatoryJson(IParams::AccessLevel::ReadOnly);
     if (type == helper::ApplicationType::Unattended && params->getBool("Offline", false)) {
         type = helper::ApplicationType::CustomerAttendedApp;
         processName = "CustomerAttendedApp";
     }
     if (mandatory->keys().empty()) {
         fillFirstRun();
-        mandatory = readmandatoryFile();
+        mandatory = createMandatoryJson(IParams::AccessLevel::ReadOnly);
     }
     params->addLayer(std::move(mandatory), Mandatory);
 }
@@ -129,7 +123,7 @@ void StartupParameters::fillFirstRun() {
     }
     // The switches that make this one start register or unregister the client would otherwise rule every
     // later one.
-    params->exportToJsonFile(mandatoryFile, {"regsvc", "delsvc", "starterpid"});
+    params->exportToJsonFile(L"mandatory.json", {"regsvc", "delsvc", "starterpid"});
 }
 
 void StartupParameters::nameHost() {

@@ -1,15 +1,23 @@
+#include <algorithm>
+#include <csignal>
 #include <fstream>
+#include <iterator>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
 #include "Text.h"
 #include "common/params/JsonFileParams.h"
 #include "support/Installation.h"
+#include "support/StandIn.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
 constexpr auto service = "VeyradeskService.exe";
 constexpr auto agent = "VeyradeskUnattended.exe";
+constexpr auto processChecker = "VeyradeskProcessChecker.exe";
 
 // A backend that nobody answers for: the process lives all the same.
 const Installation::Arguments registered{"-RegisteredProcess", "-BaseUrl", "https://127.0.0.1:9"};
@@ -18,6 +26,22 @@ std::string parameter(const Installation& client, const std::string& file, const
     return common::JsonFileParams(text::toWide((client.folder() / file).string()),
                                   common::IParams::AccessLevel::ReadOnly)
         .getValue(key);
+}
+
+void terminate(unsigned process) {
+    kill(static_cast<pid_t>(process), SIGTERM);
+}
+
+bool runsNothing(const Installation& client) {
+    const std::filesystem::directory_iterator files(client.folder());
+    return std::none_of(begin(files), end(files),
+                        [&](const auto& file) { return !client.running(file.path().filename()).empty(); });
+}
+
+bool hasHalfWrittenFiles(const Installation& client) {
+    const std::filesystem::directory_iterator files(client.folder());
+    return std::any_of(begin(files), end(files),
+                       [](const auto& file) { return file.path().extension() == ".new"; });
 }
 
 } // namespace
@@ -62,4 +86,112 @@ TEST_CASE("the first start writes what later ones keep") {
 
     start();
     CHECK(parameter(client, "unattended.json", "Salt") == salt);
+}
+
+TEST_CASE("the agent keeps its link to the backend until it is told to end") {
+    const StandIn backend;
+    const Installation client;
+    trustAuthority();
+    std::ofstream(client.folder() / "unattended.json")
+        << R"({"CompanyId": "acme", "MonitoringToken": "token", "BaseUrl": ")" << backend.url() << "\"}";
+    const auto id = client.start(agent, {"-RegisteredProcess"});
+    REQUIRE(client.waitForLog(agent, "Connected to the backend"));
+
+    // An outage that lasts into the first attempt to come back.
+    backend.tell("refuse 7");
+    backend.tell("cut");
+    REQUIRE(client.waitForLog(agent, "The backend is gone, it will be tried again"));
+    CHECK(Installation::waitFor([&] { return backend.links().size() == 1; }));
+
+    terminate(id);
+    CHECK(client.waitForExit(id) == 0u);
+    CHECK(Installation::waitFor([&] { return runsNothing(client); }));
+    CHECK(backend.links().empty());
+}
+
+TEST_CASE("an offline agent is the customer's own application") {
+    const Installation client;
+    std::ofstream(client.folder() / "unattended.json") << R"({"CompanyId": "acme"})";
+    const auto id = client.start(agent, {"-RegisteredProcess", "-Offline"});
+    CHECK(client.waitForLog(agent, "CustomerAttendedApp"));
+    terminate(id);
+    CHECK(client.waitForExit(id) == 0u);
+    CHECK(parameter(client, "mandatory.json", "ApplicationType") == "6");
+    CHECK(parameter(client, "unattended.json", "SessionType") == "Unattended");
+}
+
+TEST_CASE("a launcher says how the registration went") {
+    constexpr unsigned success = 0, consentDeclined = 1, unknownError = 6;
+    const Installation client;
+    const auto launch = [&](Installation::Arguments arguments) {
+        // The main process that a launcher brings leaves this set.
+        arguments.insert(arguments.end(), {"-RegisteredProcess", "0"});
+        return client.waitForExit(client.start(service, arguments)).value_or(-1);
+    };
+    CHECK(launch({"-delsvc"}) == success);
+    CHECK(client.log(processChecker).empty());
+
+    client.play("set consent decline");
+    CHECK(launch({"-regsvc"}) == success);
+    CHECK(parameter(client, "params.json", "UserMode") == "1");
+    const auto checker = client.waitForProcess(processChecker);
+    // It ends whatever runs of the main process before it starts one, a launcher too.
+    client.waitForProcess(service);
+    // User mode was the answer to the first refusal already.
+    CHECK(launch({"-regsvc"}) == consentDeclined);
+    CHECK(client.running(processChecker) == std::vector{checker});
+
+    terminate(checker);
+    REQUIRE(client.waitForExit(checker));
+    std::filesystem::remove(client.folder() / processChecker);
+    CHECK(launch({}) == unknownError);
+}
+
+TEST_CASE("a main process copes with parameter files that are broken or can't be written") {
+    const Installation client;
+    const auto start = [&] {
+        const auto id = client.start(service, registered);
+        const bool hasStarted = client.waitForLog(service, "start, url");
+        terminate(id);
+        CHECK(client.waitForExit(id) == 0u);
+        std::filesystem::remove(client.folder() / "appdata" / "VeyradeskService.log");
+        return hasStarted;
+    };
+    CHECK(start());
+    const auto installation = parameter(client, "params.json", "InstallationId");
+    std::ofstream(client.folder() / "params.json") << R"({"SessionId": "47)";
+    CHECK(start());
+    CHECK(parameter(client, "mandatory.json", "InstallationId") == installation);
+
+    for (const auto* file : {"params.json", "mandatory.json"}) {
+        std::filesystem::remove(client.folder() / file);
+        std::filesystem::create_directory(client.folder() / file);
+    }
+    CHECK(start());
+    CHECK_FALSE(hasHalfWrittenFiles(client));
+}
+
+TEST_CASE("a main process leaves nothing behind, whenever it is told to end") {
+    const Installation client;
+    // With all its companions.
+    std::ofstream(client.folder() / "params.json")
+        << R"({"MonitoringToken": "token", "MonitoringUrl": "https://127.0.0.1:9"})";
+    for (std::chrono::milliseconds age(0); age < std::chrono::milliseconds(120); age += age / 4 + 4ms) {
+        INFO(age.count() << " ms after its start");
+        const auto id = client.start(service, {"-RegisteredProcess"});
+        std::this_thread::sleep_for(age);
+        terminate(id);
+        std::this_thread::sleep_for(age / 8);
+        // Someone who is in a hurry.
+        terminate(id);
+        CHECK(client.waitForExit(id, std::chrono::seconds(20)));
+        CHECK(Installation::waitFor([&] { return runsNothing(client); }, std::chrono::seconds(20)));
+    }
+    // A process that was stopped before it could hear of it may have been writing; the next one cleans up.
+    std::filesystem::remove(client.folder() / "appdata" / "VeyradeskService.log");
+    const auto id = client.start(service, {"-RegisteredProcess"});
+    REQUIRE(client.waitForLog(service, "start, url"));
+    terminate(id);
+    CHECK(client.waitForExit(id) == 0u);
+    CHECK_FALSE(hasHalfWrittenFiles(client));
 }

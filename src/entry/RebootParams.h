@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+#include "common/params/IParams.h"
+
+namespace common {
+
+// What is kept for the start that follows a restart of the computer.
+class IRebootParams {
+public:
+    virtual ~IRebootParams() = default;
+
+    virtual bool isRebooted() const = 0;
+    virtual void setRebooted(bool value) = 0;
+    virtual std::string installationId() const = 0;
+    virtual std::string chatUrl() const = 0;
+    virtual std::string pinCode() const = 0;
+};
+
+class RebootParams final : public IRebootParams {
+public:
+    explicit RebootParams(IParams& params) : _params(params) {}
+
+    bool isRebooted() const override { return _params.getBool("Rebooted", false); }
+    void setRebooted(bool value) override { _params.setBool("Rebooted", value); }
+    std::string installationId() const override { return _params.getValue("InstallationId"); }
+    std::string chatUrl() const override { return _params.getValue("ChatUrl"); }
+    std::string pinCode() const override { return _params.getValue("PinCode"); }
+
+private:
+    IParams& _params;
+};
+
+} // namespace common
