@@ -67,7 +67,8 @@ AppHandlerExitCode Registration::registerProcess() {
     common::wts::StartedProcess started;
     const bool launched = helper::sendRequestLaunchApplication(
         WTSGetActiveConsoleSessionId(), helper::ApplicationType::ProcessChecker,
-        {L"-ApplicationType", std::to_wstring(_params.getInt("ApplicationType", 0))},
+        {L"-ApplicationType", std::to_wstring(_params.getInt("ApplicationType", 0)), L"-starterpid",
+         std::to_wstring(GetCurrentProcessId())},
         helper::LaunchMode::Child, started);
     return launched ? AppHandlerExitCode::Success : AppHandlerExitCode::UnknownErrorOccurred;
 }

@@ -18,6 +18,7 @@
 #include "process-checker/ProcessCheckerApplication.h"
 #include "process-checker/ServiceApplicationController.h"
 #include "process-checker/ServiceWrap.h"
+#include "process-checker/StarterProcess.h"
 #include "system/CredentialStorage.h"
 #include "system/ProcessMutex.h"
 #include "system/Services.h"
@@ -109,6 +110,8 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
 }
 
 int runInUserMode(const Watch& watch) {
+    common::Logger logger("ProcesscheckerMain");
+    waitForStarterProcess(static_cast<DWORD>(watch.params.getInt("starterpid", 0)), logger);
     const auto application = watch.createApplication();
     return application ? watch.scheduler.run(watch.arguments) : 0;
 }

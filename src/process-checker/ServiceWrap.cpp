@@ -7,17 +7,15 @@
 #include <boost/assert.hpp>
 
 #include "Text.h"
-#include "common/ScopedHandle.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "process-checker/CustomControlMessage.h"
+#include "process-checker/StarterProcess.h"
 
 using common::SessionChangeEvent;
 
 namespace solvane::processchecker {
 namespace {
-
-constexpr DWORD longestStarterWait = 50'000;
 
 // The service control manager calls a plain function.
 ServiceWrap* instance = nullptr;
@@ -98,23 +96,12 @@ void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
         setState(SERVICE_RUNNING);
         sendStatus();
         BOOST_ASSERT_MSG(_startCallback, "_startCallback not set");
-        if (_starterPid != 0) waitForStarterProcess(_starterPid);
+        waitForStarterProcess(_starterPid, _logger);
         if (_startCallback) _startCallback();
     }
     _logger.info("Stopped.");
     setState(SERVICE_STOPPED);
     sendStatus();
-}
-
-void ServiceWrap::waitForStarterProcess(DWORD processId) {
-    const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
-    if (!process.isValid()) return;
-    _logger.debug("Start waiting for starter process finished");
-    if (WaitForSingleObject(process.get(), longestStarterWait) == WAIT_TIMEOUT) {
-        TerminateProcess(process.get(), 0);
-        _logger.debug("Starter process terminated");
-    }
-    _logger.debug("Finish waiting for starter process");
 }
 
 DWORD ServiceWrap::controlHandler(DWORD control, DWORD eventType, void*, void* context) {

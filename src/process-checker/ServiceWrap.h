@@ -29,7 +29,6 @@ private:
     static DWORD controlHandler(DWORD control, DWORD eventType, void* data, void* context);
 
     void work(DWORD count, LPWSTR* arguments);
-    void waitForStarterProcess(DWORD processId);
     void handleControl(DWORD control, DWORD eventType);
     void serviceControlStop();
     void serviceControlShutdown();

@@ -45,6 +45,18 @@ TEST_CASE("What dies comes back, and one process checker is enough") {
     CHECK(client.running(processChecker) == std::vector{checker});
 }
 
+TEST_CASE("A launcher ends by itself, though it is the main process's program") {
+    const Installation client;
+    replace(client, mainProcess, "");
+    const auto launcher = client.start(mainProcess);
+    client.start(processChecker,
+                 {"-ApplicationType", "1", "-LogLevel", "1", "-starterpid", std::to_string(launcher)});
+    REQUIRE(client.waitForLog(processChecker, "Start waiting for starter process finished"));
+    CHECK(client.running(mainProcess) == std::vector{launcher});
+    kill(static_cast<pid_t>(launcher), SIGTERM);
+    client.waitForProcess(mainProcess, launcher);
+}
+
 TEST_CASE("The main process decides whether it comes back") {
     const Installation client;
     struct Case {

@@ -120,3 +120,22 @@ TEST_CASE("The client uninstalls itself when it is asked to") {
     client.play("restart");
     CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
 }
+
+TEST_CASE("An agent's service bears the name of its company, and goes with the agent") {
+    constexpr auto agent = "VeyradeskUnattended.exe";
+    constexpr auto agentUi = "VeyradeskUnattendedUi.exe";
+    const Installation client;
+    std::ofstream(client.folder() / "unattended.json") << R"({"CompanyId":"acme"})";
+    REQUIRE(client.waitForExit(client.start(agent, {"-regsvc"})) == 0u);
+    client.waitForProcess(agentUi);
+    CHECK(contains(client.play("services"), "VDKRemoteSupport_acme  running"));
+    {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::ServiceMessageSender(
+            L"VDKRemoteSupport_acme", static_cast<int>(CustomControl::UninstallYourself)));
+    }
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+    CHECK(client.running(agent).empty());
+    CHECK(client.running(agentUi).empty());
+    CHECK(Installation::waitFor([&] { return contains(client.play("services"), "stopped  deleted"); }));
+}

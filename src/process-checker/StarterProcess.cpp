@@ -1,0 +1,20 @@
+#include "process-checker/StarterProcess.h"
+
+#include "common/ScopedHandle.h"
+
+namespace solvane::processchecker {
+
+void waitForStarterProcess(DWORD processId, common::ILogger& logger) {
+    constexpr DWORD longestWait = 50'000;
+    if (processId == 0) return;
+    const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
+    if (!process.isValid()) return;
+    logger.debug("Start waiting for starter process finished");
+    if (WaitForSingleObject(process.get(), longestWait) == WAIT_TIMEOUT) {
+        TerminateProcess(process.get(), 0);
+        logger.debug("Starter process terminated");
+    }
+    logger.debug("Finish waiting for starter process");
+}
+
+} // namespace solvane::processchecker
