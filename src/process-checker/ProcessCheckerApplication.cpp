@@ -59,6 +59,11 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
     } else if (_uninstallNecessary && !unregisterRestartAfterReboot(_params)) {
         _logger.warning("Processchecker could not unregister itself to not restart after reboot.");
     }
+    if (!_isQuitting && isRunning(_bundle.mainComponent())) {
+        // Somebody has closed the watchdog alone. The client does not run without it.
+        askUiToQuit();
+        tellMain(QuitRequest{true, false}, false);
+    }
     quit();
     for (auto& subscription : _subscriptions) subscription.disconnect();
 }

@@ -57,6 +57,17 @@ TEST_CASE("A launcher ends by itself, though it is the main process's program") 
     client.waitForProcess(mainProcess, launcher);
 }
 
+TEST_CASE("A process checker that is closed takes the client along") {
+    const Installation client;
+    std::ofstream(client.folder() / "params.json") << R"({"InstallationId":"here"})";
+    const auto checker = client.start(processChecker, attended);
+    const auto main = client.waitForProcess(mainProcess);
+    const auto ui = client.waitForProcess(userInterface);
+    REQUIRE(client.waitForLog(processChecker, "onIpcClientConnected:AttendedUi"));
+    kill(static_cast<pid_t>(checker), SIGTERM);
+    for (const auto process : {checker, main, ui}) CHECK(client.waitForExit(process) == 0u);
+}
+
 TEST_CASE("The main process decides whether it comes back") {
     const Installation client;
     struct Case {
