@@ -79,10 +79,10 @@ void forgetCredentials(QNetworkAccessManager& manager) {
 
 } // namespace
 
-HttpQuery::HttpQuery(QNetworkAccessManager& manager, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+HttpQuery::HttpQuery(NetworkAccess& network, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
                      std::shared_ptr<common::ITaskQueue> queue)
-    : _manager(manager), _proxyAuthenticator(std::move(proxyAuthenticator)), _owner(std::move(queue)) {
-    moveToThread(manager.thread());
+    : _network(network), _proxyAuthenticator(std::move(proxyAuthenticator)), _owner(std::move(queue)) {
+    moveToThread(network.thread());
 }
 
 HttpQuery::~HttpQuery() {
@@ -214,7 +214,8 @@ void HttpQuery::internalExecute() {
     if (!prepare()) return;
     const auto index = static_cast<std::size_t>(_operation);
     BOOST_ASSERT_MSG(index < std::size(verbs), "unknown Operation");
-    follow(_manager.sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET", _body));
+    follow(_network.manager().sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET",
+                                                _body));
 }
 
 void HttpQuery::internalDownloadFile(const QString& path) {
@@ -227,7 +228,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
         return finish(Error::OperationCanceledError);
     }
     _request.setTransferTimeout(longestPauseMs);
-    auto* const reply = _manager.get(_request);
+    auto* const reply = _network.manager().get(_request);
     reply->setReadBufferSize(mostUnreadBytes);
     connect(reply, &QNetworkReply::downloadProgress, this, [this](qint64 received, qint64 total) {
         _downloadProgressHandler({total, received, _filePath});
@@ -253,7 +254,7 @@ void HttpQuery::internalTransferFile(const QString& path) {
                        QString("attachment; filename=\"" + headerFileName(path) + '"'));
     _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");
     _request.setHeader(QNetworkRequest::ContentLengthHeader, file->size());
-    auto* const reply = _manager.put(_request, file.get());
+    auto* const reply = _network.manager().put(_request, file.get());
     file.release()->setParent(reply);
     connect(reply, &QNetworkReply::uploadProgress, this, [this](qint64 sent, qint64 total) {
         _uploadProgressHandler({total, sent, _filePath});
@@ -293,9 +294,9 @@ bool HttpQuery::prepare() {
         finish(Error::ProtocolUnknownError);
         return false;
     }
-    if (!_ignoredSslErrors.isEmpty() && _manager.isStrictTransportSecurityEnabled()) {
+    if (!_ignoredSslErrors.isEmpty() && _network.manager().isStrictTransportSecurityEnabled()) {
         qCWarning(category, "disabling HSTS");
-        _manager.setStrictTransportSecurityEnabled(false);
+        _network.manager().setStrictTransportSecurityEnabled(false);
     }
     return true;
 }
@@ -336,10 +337,9 @@ void HttpQuery::onReplyFinished() {
     if (error == Error::OperationCanceledError && !_wasStopped) error = Error::TimeoutError;
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
-        if (error == Error::UnknownNetworkError) {
-            _proxyAuthenticator->credentialsRefused();
-            forgetCredentials(_manager);
-        }
+        if (error == Error::UnknownNetworkError) _proxyAuthenticator->credentialsRefused();
+        if (error == Error::UnknownNetworkError || error == Error::ProxyAuthenticationRequiredError)
+            forgetCredentials(_network.manager());
     } else if (_download && !_download->commit()) {
         qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
         error = Error::OperationCanceledError;

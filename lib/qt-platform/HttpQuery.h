@@ -3,7 +3,6 @@
 #include <future>
 #include <memory>
 
-#include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QNetworkRequest>
 #include <QObject>
@@ -13,13 +12,13 @@
 
 #include "qt-platform/Handler.h"
 #include "qt-platform/IHttpQuery.h"
+#include "qt-platform/NetworkAccess.h"
 #include "qt-platform/OwnerCalls.h"
 #include "qt-platform/ProxyAuthenticator.h"
 
 class HttpQuery final : public QObject, public IHttpQuery {
 public:
-    // The manager lives on the Qt thread.
-    HttpQuery(QNetworkAccessManager& manager, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+    HttpQuery(NetworkAccess& network, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
               std::shared_ptr<common::ITaskQueue> queue);
     // Ends the request if it is under way.
     ~HttpQuery() override;
@@ -98,7 +97,7 @@ private:
     const std::shared_future<void> _hasEnded = _end.get_future().share();
 
     // At home on the Qt thread.
-    QNetworkAccessManager& _manager;
+    NetworkAccess& _network;
     const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
     const OwnerCalls _owner;
     QPointer<QNetworkReply> _reply;

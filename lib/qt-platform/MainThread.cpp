@@ -1,5 +1,8 @@
 #include "qt-platform/MainThread.h"
 
+#include <openssl/crypto.h>
+
+#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QLoggingCategory>
 
@@ -38,4 +41,8 @@ void MainThread::run() {
     qCDebug(category, "starting main loop on thread: %u", GetCurrentThreadId());
     const auto result = exec();
     qCDebug(category, "main loop finished with result %d", result);
+    // What was released here goes now, and then what OpenSSL keeps for the thread: the process may be gone
+    // before the thread's own clean-up comes to it.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    OPENSSL_thread_stop();
 }

@@ -1,9 +1,9 @@
 #include "qt-platform/QtCorePlatform.h"
 
-#include <QCoreApplication>
 #include <QLocale>
 #include <QTimeZone>
 
+#include "qt-platform/CoreApplication.h"
 #include "qt-platform/LocalSocket.h"
 #include "qt-platform/LocalSocketServer.h"
 #include "qt-platform/MainThread.h"
@@ -24,8 +24,7 @@ struct QtCorePlatform::Private {
     int argumentCount = 1;
 
     std::unique_ptr<MainThread> thread = std::make_unique<MainThread>();
-    std::unique_ptr<QCoreApplication> application =
-        std::make_unique<QCoreApplication>(argumentCount, argumentValues);
+    std::unique_ptr<QCoreApplication> application = createCoreApplication(argumentCount, argumentValues);
     QtNetwork network;
 };
 

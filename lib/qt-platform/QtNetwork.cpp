@@ -21,12 +21,12 @@ QtNetwork::~QtNetwork() {
 }
 
 void QtNetwork::shutdown() {
-    if (_networkAccessManager) _networkAccessManager->deleteLater();
-    _networkAccessManager = nullptr;
+    if (_networkAccess) _networkAccess->deleteLater();
+    _networkAccess = nullptr;
 }
 
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
-    auto* const query = new HttpQuery(networkAccessManager(), proxyAuthenticator(), _httpQueryQueue);
+    auto* const query = new HttpQuery(networkAccess(), proxyAuthenticator(), _httpQueryQueue);
     return {query, [query](IHttpQuery*) {
                 query->detach();
                 query->deleteLater();
@@ -66,18 +66,14 @@ const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
     return _proxyAuthenticator;
 }
 
-QNetworkAccessManager& QtNetwork::networkAccessManager() {
-    if (!_networkAccessManager) {
+NetworkAccess& QtNetwork::networkAccess() {
+    if (!_networkAccess) {
         proxyAuthenticator();
-        _networkAccessManager = new QNetworkAccessManager;
-        _networkAccessManager->moveToThread(&_thread);
-        // On the Qt thread, which waits for the answer.
-        QObject::connect(
-            _networkAccessManager, &QNetworkAccessManager::proxyAuthenticationRequired, _networkAccessManager,
-            [this](const auto& proxy, auto* answer) { onProxyAuthenticationRequired(proxy, answer); },
-            Qt::DirectConnection);
+        _networkAccess = new NetworkAccess(_thread, [this](const auto& proxy, auto* answer) {
+            onProxyAuthenticationRequired(proxy, answer);
+        });
     }
-    return *_networkAccessManager;
+    return *_networkAccess;
 }
 
 void QtNetwork::onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer) {

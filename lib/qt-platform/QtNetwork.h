@@ -1,9 +1,8 @@
 #pragma once
 
-#include <QNetworkAccessManager>
-
 #include "qt-platform/Handler.h"
 #include "qt-platform/IQtNetworkPlugin.h"
+#include "qt-platform/NetworkAccess.h"
 #include "qt-platform/ProxyAuthenticator.h"
 
 class QThread;
@@ -32,7 +31,7 @@ public:
 
 private:
     const std::shared_ptr<ProxyAuthenticator>& proxyAuthenticator();
-    QNetworkAccessManager& networkAccessManager();
+    NetworkAccess& networkAccess();
     void onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer);
 
     QThread& _thread;
@@ -43,7 +42,7 @@ private:
     Handler<const std::string&> _credentialsRequestHandler;
 
     // Lives on the Qt thread.
-    QNetworkAccessManager* _networkAccessManager = nullptr;
+    NetworkAccess* _networkAccess = nullptr;
     // What its connections have given to the proxy.
     ProxyAuthenticator::Given _givenCredentials = 0;
 };

@@ -1,6 +1,5 @@
 #include "logger-process/LoggerProcess.h"
 
-#include <QCoreApplication>
 #include <QNetworkProxyFactory>
 
 #include <filesystem>
@@ -16,6 +15,7 @@
 #include "logger-process/NetworkProxyFactory.h"
 #include "logger-process/OwnLog.h"
 #include "logger-process/SessionParams.h"
+#include "qt-platform/CoreApplication.h"
 #include "qt-platform/MachineAuthorities.h"
 #include "system/CrashHandler.h"
 #include "system/ProcessMutex.h"
@@ -38,7 +38,7 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
     for (auto& argument : arguments) values.push_back(argument.data());
     int count = static_cast<int>(values.size());
     values.push_back(nullptr);
-    QCoreApplication application(count, values.data());
+    const auto application = createCoreApplication(count, values.data());
 
     // Before the socket's name, which belongs to whoever has this.
     common::ProcessMutex instance(instanceKey + common::util::getModuleDirectory().filename().string(), 0);

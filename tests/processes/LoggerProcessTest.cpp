@@ -167,7 +167,8 @@ TEST_CASE("A batch that the server calls bad is given up, and the next ones arri
     test.report("Updater", 5);
     CHECK(Installation::waitFor([&] { return test.arrived("Updater").size() == 5; }));
     CHECK(test.arrived("ProcessChecker").empty());
-    CHECK(test.cacheFiles().empty());
+    // The server has the batch before the client knows it.
+    CHECK(Installation::waitFor([&] { return test.cacheFiles().empty(); }));
 }
 
 TEST_CASE("What has not been sent goes out at the next start") {

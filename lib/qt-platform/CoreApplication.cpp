@@ -1,0 +1,6 @@
+#include "qt-platform/CoreApplication.h"
+
+std::unique_ptr<QCoreApplication> createCoreApplication(int& argumentCount, char** argumentValues) {
+    QCoreApplication::setLibraryPaths({});
+    return std::make_unique<QCoreApplication>(argumentCount, argumentValues);
+}
