@@ -84,6 +84,8 @@ class MonitoringServer {
 
 public:
     explicit MonitoringServer(bool isSecure = false) : _accepting(BIO_new_accept("127.0.0.1:0")) {
+        // A client that does not trust the certificate is gone before it has heard all of it.
+        std::signal(SIGPIPE, SIG_IGN);
         if (isSecure) BIO_set_accept_bios(_accepting.get(), makeTls());
         REQUIRE(BIO_do_accept(_accepting.get()) == 1);
         _thread = std::thread([this] { serve(); });
