@@ -116,6 +116,8 @@ bool answer() {
 } // namespace
 
 int main(int count, char** arguments) {
+    // A server may hang up at any moment.
+    std::signal(SIGPIPE, SIG_IGN);
     const auto options = read(count, arguments);
     const auto client = getppid();
     std::array<char, 16384> address{};
