@@ -86,18 +86,21 @@ TEST_CASE("A download gets the name that the server gives, and stays in its fold
 TEST_CASE("A download that fails is tried six times, and told once") {
     const LogLines log;
     Downloads downloads("access_log FOLDER/requests; location / { return 503; }");
-    const auto tries = [&] {
-        const auto requests = read(downloads.server.folder() / "requests");
-        return std::count(requests.begin(), requests.end(), '\n');
+    // The server writes its log when it has answered.
+    const auto hasTried = [&](int times) {
+        return downloads.platform.runUntil([&] {
+            const auto requests = read(downloads.server.folder() / "requests");
+            return std::count(requests.begin(), requests.end(), '\n') == times;
+        });
     };
     downloads.download();
     for (int i = 1; i < 6; ++i) {
         CHECK(downloads.platform.runUntil([&] { return downloads.queue->nextDelay() == 2000; }));
-        CHECK(tries() == i);
+        CHECK(hasTried(i));
         downloads.queue->advance(2000);
     }
     REQUIRE(downloads.waitForResult());
-    CHECK(tries() == 6);
+    CHECK(hasTried(6));
     CHECK(downloads.queue->nextDelay() == -1);
     CHECK(downloads.results.size() == 1);
     CHECK_FALSE(downloads.results[0].success);
