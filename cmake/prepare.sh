@@ -1,47 +1,54 @@
 # What ./run and ./test have in common; each sources this file.
 
-say() { printf '\n%s\n' "$*"; }
+say() { printf '%s\n' "$@"; }
 fail() { printf '\n%s\n' "$*" >&2; exit 1; }
 
-# Installs the packages of packages.txt that are missing, without starting the services that some of them bring.
+# Passes a build's output on to a file. On a terminal, its "[12/345]" is seen moving.
+progress() {
+    if [ ! -t 1 ]; then cat >"$1"; return; fi
+    local line
+    while IFS= read -r line; do
+        printf '%s\n' "$line"
+        [[ $line != \[*/*\]* ]] || printf '\r  %s ' "${line%%]*}]" >&2
+    done >"$1"
+    printf '\r\033[K' >&2
+}
+
+# Installs the packages of packages.txt that are missing.
 install_packages() {
-    command -v dpkg-query >/dev/null || fail "This needs Debian 12: dpkg-query was not found."
-    local missing
-    missing=$(comm -23 <(sort packages.txt) <(dpkg-query -W -f='${db:Status-Abbrev}${Package}\n' | sed -n 's/^ii *//p' | sort -u))
+    command -v dpkg-query >/dev/null || fail "This needs Debian 12, or a system that has its packages."
+    local missing log=build/packages.log as_root=""
+    missing=$(LC_ALL=C comm -23 <(LC_ALL=C sort packages.txt) \
+        <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | LC_ALL=C sort -u))
     [ -n "$missing" ] || return 0
 
-    say "Installing from Debian:" $missing
-    local as_root="" keep_services_off=/usr/sbin/policy-rc.d
-    [ "$(id -u)" = 0 ] || as_root=sudo
-    if [ -e "$keep_services_off" ]; then
-        keep_services_off=""
-    else
-        printf '#!/bin/sh\nexit 101\n' | $as_root tee "$keep_services_off" >/dev/null
-        $as_root chmod +x "$keep_services_off"
+    say "Installing what is missing from Debian, which can take some minutes:" "$(echo $missing)"
+    if [ "$(id -u)" != 0 ]; then
+        as_root=sudo
+        command -v sudo >/dev/null || fail "That takes the rights of root, and there is no sudo here. As root, run:
+    apt-get install --no-install-recommends" $missing
+        sudo true || fail "Without the rights of root the packages can't be installed."
     fi
-    local log installed=yes
-    log=$(mktemp)
-    { $as_root apt-get update && $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing; } \
-        >"$log" 2>&1 || installed=no
-    [ -z "$keep_services_off" ] || $as_root rm -f "$keep_services_off"
-    [ "$installed" = yes ] || { tail -n 15 "$log"; fail "The packages could not be installed; apt-get's last words are above."; }
-    rm -f "$log"
+    mkdir -p build
+    if ! $as_root cmake/install-packages.sh $missing >"$log" 2>&1 </dev/null; then
+        grep -E '^(E|W|Err|dpkg):?' "$log" | tail -n 15 || tail -n 15 "$log"
+        fail "The packages could not be installed; the reasons are above, everything else is in $log."
+    fi
 }
 
 # build_client PRESET: configures when needed and builds everything.
 build_client() {
     local folder=build log
-    [ "$1" = sanitize ] && folder=build-sanitize
-    say "Building in $folder ..."
-    log=$(mktemp)
-    if ! cmake --preset "$1" >"$log" 2>&1; then
-        cat "$log"
-        fail "The build could not be set up; cmake's words are above."
+    [ "$1" != sanitize ] || folder=build-sanitize
+    log=$folder/build.log
+    mkdir -p $folder
+    if [ -e $folder/build.ninja ]; then say "Building what has changed ..."; else say "Building everything, which takes some minutes the first time ..."; fi
+    if ! cmake --preset "$1" >$log 2>&1; then
+        grep -v '^-- ' $log || true
+        fail "The build could not be set up; the reasons are above, everything else is in $log."
     fi
-    if ! cmake --build "$folder" >"$log" 2>&1; then
-        grep -E -A12 'error:|FAILED:|undefined reference' "$log" | head -n 60
-        fail "The build failed; the first errors are above."
+    if ! cmake --build $folder 2>&1 | progress $log; then
+        { grep -E -A12 'error:|undefined reference' $log || tail -n 30 $log; } | head -n 60 || true
+        fail "The build failed; the first errors are above, everything else is in $log."
     fi
-    rm -f "$log"
-    say "Built."
 }
