@@ -31,7 +31,7 @@ MainApplication::MainApplication(Arguments arguments, ITaskScheduler& scheduler,
           helper::toString(static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 1))))) {
     _connectionController->setDelegate(this);
     _ipcController->addObserver(this);
-    _sessionChanges = events::EventBus::instance().subscribe(
+    _sessionChanges = events::EventBus::instance().subscribeWithLastEvent(
         events::LogonSessionChangeEvent::Type, [this](const std::shared_ptr<events::BaseEvent>& event) {
             const auto change = static_cast<const events::LogonSessionChangeEvent&>(*event).change;
             if (change == SessionChangeEvent::EndSession) quit();

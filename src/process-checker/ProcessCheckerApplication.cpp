@@ -77,7 +77,7 @@ bool ProcessCheckerApplication::start() {
     }
     auto& bus = EventBus::instance();
     _subscriptions.push_back(
-        bus.subscribe(common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+        bus.subscribeWithLastEvent(common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
             handleSessionChangeEvent(
                 static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
         }));
