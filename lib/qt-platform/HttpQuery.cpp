@@ -350,11 +350,12 @@ void HttpQuery::onReplyFinished() {
 void HttpQuery::finish(Error error) {
     _download.reset();
     const bool success = error == Error::NoError;
-    if (success) {
-        _proxyAuthenticator->credentialsAccepted();
-    } else {
-        _owner.push([this, error] { call(_handlers.error, "Error", error); });
-    }
+    if (success) _proxyAuthenticator->credentialsAccepted();
+    _owner.push([this, success, error] {
+        // Whoever hears of the end finds that it has come; that is a matter of the last line here.
+        waitForFinished(-1);
+        if (!success) call(_handlers.error, "Error", error);
+    });
     _owner.push([this, success] { call(_handlers.finished, "Finished", success); });
     if (!waitForFinished(0)) _end.set_value();
 }
