@@ -60,11 +60,12 @@ IpcLocalSocketController::~IpcLocalSocketController() {
 }
 
 bool IpcLocalSocketController::start() {
+    // Told when this returns, and before anyone who connects meanwhile.
+    push([this] { notify(&IIpcControllerClient::onIpcListening, _name); });
     hostServer();
     for (const auto& [kind, priority] : _appHostPriorities) {
         if (howToConnect(kind) == ConnectMode::Connect) createSocketTo(kind);
     }
-    push([this] { notify(&IIpcControllerClient::onIpcListening, _name); });
     return true;
 }
 
