@@ -92,8 +92,9 @@ void StartupParameters::chooseMonitoring() {
     }
     const auto contains = [&](const char* mark) { return baseUrl.find(mark) != std::string::npos; };
     const bool development = contains("dev-") || contains("dev01") || contains("stage");
-    params->setValue("MonitoringUrl", development ? deployment::developmentMonitoringUrl
-                                                  : deployment::productionMonitoringUrl);
+    const std::string monitoringUrl =
+        development ? deployment::developmentMonitoringUrl : deployment::productionMonitoringUrl;
+    params->setValue("MonitoringUrl", monitoringUrl.empty() ? baseUrl : monitoringUrl);
     params->setValue("MonitoringApiKey", deployment::monitoringApiKey);
 }
 

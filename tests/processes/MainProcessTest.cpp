@@ -88,7 +88,7 @@ TEST_CASE("the first start writes what later ones keep") {
     CHECK(parameter(client, "unattended.json", "Salt") == salt);
 }
 
-TEST_CASE("the agent keeps its link to the backend until it is told to end") {
+TEST_CASE("the agent keeps its link to the backend and reports to it until it is told to end") {
     const StandIn backend;
     const Installation client;
     trustAuthority();
@@ -107,6 +107,7 @@ TEST_CASE("the agent keeps its link to the backend until it is told to end") {
     CHECK(client.waitForExit(id) == 0u);
     CHECK(Installation::waitFor([&] { return runsNothing(client); }));
     CHECK(backend.links().empty());
+    CHECK_FALSE(backend.events().empty());
 }
 
 TEST_CASE("an offline agent is the customer's own application") {
