@@ -6,6 +6,7 @@
 #include <chrono>
 #include <csignal>
 #include <ctime>
+#include <fstream>
 #include <thread>
 
 #include "LogTime.h"
@@ -19,6 +20,7 @@ constexpr auto mainProcess = "VeyradeskService.exe";
 
 struct Family : Installation {
     Family() {
+        std::ofstream(folder() / "params.json") << R"({"BaseUrl":"https://127.0.0.1:9"})";
         start(mainProcess, {"-regsvc"});
         waitForProcess("VeyradeskUi.exe");
     }

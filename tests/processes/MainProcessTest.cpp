@@ -113,7 +113,9 @@ TEST_CASE("the agent keeps its link to the backend and reports to it until it is
 TEST_CASE("an offline agent is the customer's own application") {
     const Installation client;
     std::ofstream(client.folder() / "unattended.json") << R"({"CompanyId": "acme"})";
-    const auto id = client.start(agent, {"-RegisteredProcess", "-Offline"});
+    auto arguments = registered;
+    arguments.push_back("-Offline");
+    const auto id = client.start(agent, arguments);
     CHECK(client.waitForLog(agent, "CustomerAttendedApp"));
     terminate(id);
     CHECK(client.waitForExit(id) == 0u);
@@ -124,6 +126,7 @@ TEST_CASE("an offline agent is the customer's own application") {
 TEST_CASE("a launcher says how the registration went") {
     constexpr unsigned success = 0, consentDeclined = 1, unknownError = 6;
     const Installation client;
+    std::ofstream(client.folder() / "params.json") << R"({"BaseUrl": "https://127.0.0.1:9"})";
     const auto launch = [&](Installation::Arguments arguments) {
         // The main process that a launcher brings leaves this set.
         arguments.insert(arguments.end(), {"-RegisteredProcess", "0"});
@@ -175,11 +178,10 @@ TEST_CASE("a main process copes with parameter files that are broken or can't be
 TEST_CASE("a main process leaves nothing behind, whenever it is told to end") {
     const Installation client;
     // With all its companions.
-    std::ofstream(client.folder() / "params.json")
-        << R"({"MonitoringToken": "token", "MonitoringUrl": "https://127.0.0.1:9"})";
+    std::ofstream(client.folder() / "params.json") << R"({"MonitoringToken": "token"})";
     for (std::chrono::milliseconds age(0); age < std::chrono::milliseconds(120); age += age / 4 + 4ms) {
         INFO(age.count() << " ms after its start");
-        const auto id = client.start(service, {"-RegisteredProcess"});
+        const auto id = client.start(service, registered);
         std::this_thread::sleep_for(age);
         terminate(id);
         std::this_thread::sleep_for(age / 8);
@@ -190,7 +192,7 @@ TEST_CASE("a main process leaves nothing behind, whenever it is told to end") {
     }
     // A process that was stopped before it could hear of it may have been writing; the next one cleans up.
     std::filesystem::remove(client.folder() / "appdata" / "VeyradeskService.log");
-    const auto id = client.start(service, {"-RegisteredProcess"});
+    const auto id = client.start(service, registered);
     REQUIRE(client.waitForLog(service, "start, url"));
     terminate(id);
     CHECK(client.waitForExit(id) == 0u);

@@ -19,7 +19,8 @@ constexpr auto serviceName = L"VDKRemoteSupport_attended";
 // What a customer has: the programs, and the parameters of their session.
 struct Customer : Installation {
     Customer() : Installation("My Client") {
-        std::ofstream(folder() / "params.json") << R"({"SessionId":"4711"})";
+        std::ofstream(folder() / "params.json")
+            << R"({"SessionId":"4711","BaseUrl":"https://127.0.0.1:9"})";
     }
 
     unsigned launch(const Arguments& arguments = {}) const {
@@ -125,7 +126,8 @@ TEST_CASE("An agent's service bears the name of its company, and goes with the a
     constexpr auto agent = "VeyradeskUnattended.exe";
     constexpr auto agentUi = "VeyradeskUnattendedUi.exe";
     const Installation client;
-    std::ofstream(client.folder() / "unattended.json") << R"({"CompanyId":"acme"})";
+    std::ofstream(client.folder() / "unattended.json")
+        << R"({"CompanyId":"acme","BaseUrl":"https://127.0.0.1:9"})";
     REQUIRE(client.waitForExit(client.start(agent, {"-regsvc"})) == 0u);
     client.waitForProcess(agentUi);
     CHECK(contains(client.play("services"), "VDKRemoteSupport_acme  running"));
