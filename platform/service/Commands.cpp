@@ -3,19 +3,36 @@
 #include <algorithm>
 #include <charconv>
 
-#include "Link.h"
-#include "Output.h"
+#include "Command.h"
 
 namespace {
 
-// Takes the next word off a command.
-std::string_view takeWord(std::string_view& text) {
-    const auto word = text.substr(0, text.find(' '));
-    text.remove_prefix(std::min(word.size() + 1, text.size()));
+const std::vector<Command>& allCommands() {
+    static const auto all = [] {
+        std::vector<Command> commands;
+        for (const auto* group : {&serverCommands})
+            commands.insert(commands.end(), group->begin(), group->end());
+        return commands;
+    }();
+    return all;
+}
+
+const Command& find(std::string_view name) {
+    for (const auto& command : allCommands()) {
+        if (command.name == name) return command;
+    }
+    throw Refused("there is no command \"" + std::string(name) + "\"; see: help");
+}
+
+} // namespace
+
+std::string_view takeWord(std::string_view& arguments) {
+    const auto word = arguments.substr(0, arguments.find(' '));
+    arguments.remove_prefix(std::min(word.size() + 1, arguments.size()));
     return word;
 }
 
-unsigned number(std::string_view text, unsigned least, unsigned most) {
+unsigned toNumber(std::string_view text, unsigned least, unsigned most) {
     unsigned value = 0;
     const auto end = text.data() + text.size();
     const auto result = std::from_chars(text.data(), end, value);
@@ -26,178 +43,35 @@ unsigned number(std::string_view text, unsigned least, unsigned most) {
     return value;
 }
 
-// One of the open links, or all.
-std::vector<std::shared_ptr<Link>> chosenLinks(Service& service, std::string_view which) {
-    std::vector<std::shared_ptr<Link>> chosen;
-    for (const auto& [number, link] : service.links) {
-        if (which == "all" || which == std::to_string(number)) chosen.push_back(link->shared_from_this());
-    }
-    if (which != "all" && chosen.empty()) throw Refused("there is no link " + std::string(which));
-    return chosen;
-}
-
-std::string counted(const std::vector<std::shared_ptr<Link>>& links) {
-    return std::to_string(links.size()) + (links.size() == 1 ? " link\n" : " links\n");
-}
-
-std::string status(Service& service, std::string_view) {
-    const auto& manners = service.manners;
-    std::string text;
-    if (service.listener.isRefusing()) text += "refuses connections\n";
-    if (manners.isSilent()) text += "is silent\n";
-    if (manners.refusal) text += "answers " + std::to_string(manners.refusal->status) + '\n';
-    if (manners.delay.count()) text += "answers after " + std::to_string(manners.delay.count()) + " ms\n";
-    if (manners.echoes) text += "echoes\n";
-    return text + "links: " + std::to_string(service.links.size()) +
-           "\nlog batches: " + std::to_string(service.monitoring.batches()) +
-           "\nevents: " + std::to_string(service.monitoring.events()) +
-           "\ncrash reports: " + std::to_string(service.monitoring.crashReports()) + '\n';
-}
-
-std::string links(Service& service, std::string_view) {
-    std::string text;
-    for (const auto& [number, link] : service.links)
-        text += std::to_string(number) + ' ' + link->name() + '\n';
-    return text;
-}
-
-std::string sendText(Service& service, std::string_view arguments) {
-    const auto chosen = chosenLinks(service, takeWord(arguments));
-    for (const auto& link : chosen) link->send({std::string(arguments), false});
-    return "sent on " + counted(chosen);
-}
-
-std::string sendBytes(Service& service, std::string_view arguments) {
-    const auto chosen = chosenLinks(service, takeWord(arguments));
-    std::string bytes;
-    for (; !arguments.empty(); arguments.remove_prefix(2)) {
-        unsigned char byte = 0;
-        const auto begin = arguments.data();
-        if (arguments.size() < 2 || std::from_chars(begin, begin + 2, byte, 16).ptr != begin + 2) {
-            throw Refused("bytes are written as pairs of hexadecimal digits");
-        }
-        bytes += static_cast<char>(byte);
-    }
-    for (const auto& link : chosen) link->send({bytes, true});
-    return "sent on " + counted(chosen);
-}
-
-std::string echo(Service& service, std::string_view) {
-    service.manners.echoes = true;
-    return "links send back what they receive\n";
-}
-
-std::string closeLinks(Service& service, std::string_view which) {
-    const auto chosen = chosenLinks(service, which.empty() ? "all" : which);
-    for (const auto& link : chosen) link->close();
-    return "closing " + counted(chosen);
-}
-
-std::string cutLinks(Service& service, std::string_view which) {
-    const auto chosen = chosenLinks(service, which.empty() ? "all" : which);
-    for (const auto& link : chosen) link->cut();
-    return "cut " + counted(chosen);
-}
-
-std::string answerWith(Service& service, std::string_view arguments) {
-    const auto status = number(takeWord(arguments), 200, 599);
-    if (!arguments.empty() && arguments != "close") throw Refused("only \"close\" can follow the status");
-    service.manners.refusal = Manners::Refusal{status, arguments == "close"};
-    return "answers " + std::to_string(status) + '\n';
-}
-
-std::string late(Service& service, std::string_view milliseconds) {
-    service.manners.delay = std::chrono::milliseconds(number(milliseconds, 0, 3'600'000));
-    return "answers after " + std::string(milliseconds) + " ms\n";
-}
-
-std::string silent(Service& service, std::string_view) {
-    service.manners.setSilent(true);
-    return "is silent\n";
-}
-
-std::string refuse(Service& service, std::string_view seconds) {
-    std::optional<std::chrono::seconds> time;
-    if (!seconds.empty()) time.emplace(number(seconds, 1, 86'400));
-    service.listener.refuse(time);
-    return "refuses connections\n";
-}
-
-std::string back(Service& service, std::string_view) {
-    service.listener.accept();
-    service.manners.refusal.reset();
-    service.manners.delay = {};
-    service.manners.echoes = false;
-    service.manners.setSilent(false);
-    return "is back\n";
-}
-
-std::string help(Service&, std::string_view) {
-    return commandHelp();
-}
-
-struct Command {
-    std::string_view name;
-    const char* arguments;
-    const char* help;
-    std::string (*run)(Service&, std::string_view arguments);
-    bool onlyAsks = false;
-};
-
-constexpr Command commands[] = {
-    {"status", "", "how it behaves, and what has arrived so far", status, true},
-    {"links", "", "the open links", links, true},
-    {"send", "LINK TEXT", "send a text message on a link, or on \"all\"", sendText},
-    {"send-bytes", "LINK HEX", "send a binary message", sendBytes},
-    {"echo", "", "send back what arrives on links", echo},
-    {"close", "[LINK]", "close all links, or one", closeLinks},
-    {"cut", "[LINK]", "the same without a goodbye", cutLinks},
-    {"answer", "STATUS [close]", "answer every request with 403, 503, ..., and close the connection",
-     answerWith},
-    {"late", "MILLISECONDS", "wait before each answer", late},
-    {"silent", "", "answer nothing, and say nothing on links", silent},
-    {"refuse", "[SECONDS]", "refuse new connections", refuse},
-    {"back", "", "behave again", back},
-    {"help", "", "this list", help, true},
-};
-
-} // namespace
-
 std::string commandHelp() {
     std::string text;
-    for (const auto& command : commands) {
+    for (const auto& command : allCommands()) {
         const auto form = std::string(command.name) + ' ' + command.arguments;
-        text += "  " + form + std::string(24 - form.size(), ' ') + command.help + '\n';
+        text +=
+            "  " + form + std::string(24 - std::min<std::size_t>(form.size(), 23), ' ') + command.help + '\n';
     }
     return text;
 }
 
-std::string obey(Service& service, std::string_view text) {
+std::string obey(Service& service, std::string_view text, Yield yield) {
     const auto name = takeWord(text);
-    for (const auto& command : commands) {
-        if (command.name != name) continue;
-        if (!*command.arguments && !text.empty()) throw Refused(std::string(name) + " stands alone");
-        return command.run(service, text);
+    const auto& command = find(name);
+    if (!*command.arguments && !text.empty()) throw Refused(std::string(name) + " stands alone");
+    auto answer = command.run(service, text, yield);
+    if (!command.onlyAsks) {
+        service.report({"command", std::string(name), {}, answer.substr(0, answer.find('\n'))});
+        service.tellState();
     }
-    throw Refused("there is no command \"" + std::string(name) + "\"; see: help");
+    return answer;
 }
 
-Response answerCommand(Service& service, Request& request) {
-    auto text = request.path().substr(commandPath.size());
-    std::replace(text.begin(), text.end(), '/', ' ');
-    const auto body = request.receiveText();
-    if (body && !body->empty()) text += (text.empty() ? "" : " ") + *body;
-
-    const auto name = text.substr(0, text.find(' '));
-    const bool onlyAsks = std::any_of(std::begin(commands), std::end(commands), [&](const Command& command) {
-        return command.onlyAsks && command.name == name;
-    });
-    Response response;
+Response answerCommand(Service& service, Request& request, Yield yield) {
+    if (request.header().method() != http::verb::post) return {405, "Commands come as the body of a POST.\n"};
+    const auto command = request.receiveText();
+    if (!command) return {413, "The command is too long.\n"};
     try {
-        response = {200, obey(service, text)};
+        return {200, obey(service, *command, yield)};
     } catch (const std::exception& error) {
-        response = {400, error.what() + std::string("\n")};
+        return {400, error.what() + std::string("\n")};
     }
-    if (!onlyAsks) print({"command", name, {}, response.body.substr(0, response.body.find('\n'))});
-    return response;
 }

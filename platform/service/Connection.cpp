@@ -8,9 +8,22 @@
 #include "Answers.h"
 #include "Commands.h"
 #include "Link.h"
-#include "Output.h"
+#include "PageFiles.h"
 
 namespace {
+
+bool startsWith(const Request& request, std::string_view path) {
+    return request.path().compare(0, path.size(), path) == 0;
+}
+
+// Any page that is open in the same browser can send requests to this port, and any name can lead to it.
+bool isFromHere(const Request& request, unsigned short port) {
+    const auto host = request.field(http::field::host);
+    const auto origin = request.field(http::field::origin);
+    const auto ending = ':' + std::to_string(port);
+    return (host == "127.0.0.1" + ending || host == "localhost" + ending) &&
+           (origin.empty() || origin == "http://" + host);
+}
 
 class Connection {
 public:
@@ -27,7 +40,7 @@ public:
 
     // After something that was no request.
     void complain(const beast::error_code& error) {
-        print({"-", error.message(), {}, {}, _stream->client()});
+        _service->report({"-", error.message(), {}, {}, _stream->client()});
         if (error.category() != beast::error_code(http::error::bad_method).category()) return;
         http::response<http::empty_body> header(http::status::bad_request, 11);
         send({400, "This is no HTTP request.\n"}, header, true);
@@ -51,13 +64,16 @@ private:
 
     // Nothing when the client left before it, or had a link.
     std::optional<Response> answer(Request& request) {
-        const bool isCommand = request.path().compare(0, commandPath.size(), commandPath) == 0;
-        _stream->setFollowsManners(!isCommand);
-        if (isCommand) return answerCommand(*_service, request);
+        const bool isCommand = startsWith(request, commandPath);
+        const bool wantsLink = websocket::is_upgrade(request.header());
+        const bool isPage =
+            !_stream->isSecure() && (startsWith(request, pagePath) || (request.path() == "/" && !wantsLink));
+        _stream->setFollowsManners(!isCommand && !isPage);
+        if (isCommand || isPage) return answerTechnician(request, isCommand);
 
         const auto report = [&](std::uint64_t size, const std::string& note) {
             const auto method = request.header().method_string();
-            print({std::string(method), request.name(), size, note, _stream->client()});
+            _service->report({std::string(method), request.name(), size, note, _stream->client()});
         };
         auto& manners = _service->manners;
         if (manners.pause(_yield) && _stream->isAbandoned()) {
@@ -70,7 +86,7 @@ private:
         } else if (manners.refusal) {
             response = {manners.refusal->status, "The service was told to answer this.\n"};
             response.closes = manners.refusal->closes;
-        } else if (websocket::is_upgrade(request.header())) {
+        } else if (wantsLink) {
             std::make_shared<Link>(_service, _stream, request.name())->run(request.header(), _yield);
             return std::nullopt;
         } else {
@@ -81,10 +97,24 @@ private:
         return response;
     }
 
+    std::optional<Response> answerTechnician(Request& request, bool isCommand) {
+        if (!isFromHere(request, _service->listener.port())) {
+            return Response{403, "Only this computer's own page may ask for that.\n"};
+        }
+        if (isCommand) return answerCommand(*_service, request, _yield);
+        if (!websocket::is_upgrade(request.header())) return answerPageFile(request);
+        _service->page.serveEvents(_stream, request.header(), _yield);
+        return std::nullopt;
+    }
+
     void send(const Response& response, http::response<http::empty_body>& header, bool hasBody) {
         const std::uint64_t size = response.size.value_or(response.body.size());
         header.result(response.status);
         header.set(http::field::content_type, response.type);
+        header.set(http::field::cache_control, "no-cache");
+        header.set("X-Content-Type-Options", "nosniff");
+        header.set("Content-Security-Policy",
+                   "default-src 'self'; img-src 'self' data: blob:; frame-ancestors 'none'");
         header.content_length(size);
         if (!response.fileName.empty()) {
             std::string quoted;

@@ -17,7 +17,9 @@ void Listener::refuse(std::optional<std::chrono::seconds> time) {
     if (time) {
         _return.expires_after(*time);
         _return.async_wait([this](beast::error_code cancelled) {
-            if (!cancelled) accept();
+            if (cancelled) return;
+            accept();
+            _onReturn();
         });
     }
     if (!_isAccepting) return;

@@ -8,8 +8,9 @@
 // Takes connections on one port of this computer, and can refuse them for a while without losing the port.
 class Listener {
 public:
-    explicit Listener(const net::any_io_executor& executor)
-        : _acceptor(executor), _return(executor), _rest(executor) {}
+    // The second one is called when it accepts again by itself.
+    Listener(const net::any_io_executor& executor, std::function<void()> onReturn)
+        : _acceptor(executor), _return(executor), _rest(executor), _onReturn(std::move(onReturn)) {}
 
     using Take = std::function<void(tcp::socket)>;
     // Port 0 is any free one.
@@ -28,6 +29,7 @@ private:
     tcp::acceptor _acceptor;
     net::steady_timer _return;
     net::steady_timer _rest;
+    const std::function<void()> _onReturn;
     Take _take;
     bool _isAccepting = false;
 };

@@ -37,7 +37,9 @@ It takes links under every path, and these requests:
   GET  /download/NAME?size=BYTES     POST /api/sendEventsV2     log batches
   POST /upload                       POST /api/dump?token=...   crash reports
 
-Type a command while it runs, or send it: curl http://127.0.0.1:8443/control/answer/503
+http://127.0.0.1:8443/ is the technician's page, for a browser on this computer.
+
+Type a command while it runs, or send it: curl --data "answer 503" http://127.0.0.1:8443/control/
 
 %s)",
                  commandHelp().c_str());
@@ -98,10 +100,10 @@ void run(const Options& options) {
     signals.async_wait([&](beast::error_code, int) { context.stop(); });
     const Input input(
         [&](std::string line) {
-            net::post(context, [service, line = std::move(line)] {
+            net::spawn(context, [service, line = std::move(line)](Yield yield) {
                 try {
-                    std::printf("%s", obey(*service, line).c_str());
-                } catch (const std::exception& error) {
+                    std::printf("%s", obey(*service, line, yield).c_str());
+                } catch (const std::runtime_error& error) {
                     std::printf("%s\n", error.what());
                 }
             });
@@ -116,6 +118,7 @@ void run(const Options& options) {
     context.restart();
     service->listener.refuse();
     for (const auto& [number, link] : service->links) link->close();
+    service->page.close();
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
     while (!service->links.empty() && std::chrono::steady_clock::now() < end) context.run_one_until(end);
 }

@@ -1,22 +1,30 @@
 #pragma once
 
+#include <deque>
 #include <map>
 #include <memory>
 
 #include "Listener.h"
 #include "Manners.h"
 #include "Monitoring.h"
+#include "Output.h"
+#include "Page.h"
 
 class Link;
 
 // What all connections have in common. Each of them keeps it alive.
 struct Service {
-    Service(const net::any_io_executor& executor, const std::filesystem::path& folder)
-        : manners(executor), monitoring(folder), listener(executor) {}
+    Service(const net::any_io_executor& executor, const std::filesystem::path& folder);
+
+    // Prints what has arrived, and tells the page.
+    void report(const Arrival& arrival);
+    // Tells the page how the servers behave and which links are open: to be called when that has changed.
+    void tellState();
 
     Manners manners;
     Monitoring monitoring;
     Listener listener;
+    Page page;
 
     net::ssl::context tls{net::ssl::context::tls_server};
     // Clients may also come without TLS. Commands always may.
@@ -25,4 +33,10 @@ struct Service {
     // The open ones, by their numbers.
     std::map<unsigned, Link*> links;
     unsigned lastLink = 0;
+
+private:
+    Json state() const;
+
+    // For a page that opens later.
+    std::deque<Json> _arrivals;
 };

@@ -26,7 +26,7 @@ std::string curl(const std::string& arguments) {
 // Runs a client in Python, which knows WebSockets from their standard only.
 std::string play(const StandIn& service, const std::string& script) {
     const std::string prelude = R"(
-import os, socket, struct, sys
+import json, os, socket, struct, sys
 port = int(sys.argv[1])
 def connect():
     return socket.create_connection(("127.0.0.1", port), 60)
@@ -43,8 +43,9 @@ def answer(client): # to a request: the status line, and the body
     fields = head.decode().lower().split("content-length: ")
     body = read(client, int(fields[1].split("\r\n")[0])) if len(fields) > 1 else b""
     return head.decode().split("\r\n")[0], body.decode()
-def ask(client, path, fields=""):
-    client.sendall(("GET " + path + " HTTP/1.1\r\nHost: here\r\n" + fields + "\r\n").encode())
+def ask(client, path, fields="", method="GET", body=""):
+    client.sendall((method + " " + path + " HTTP/1.1\r\nHost: 127.0.0.1:" + sys.argv[1] + "\r\n" + fields +
+                    "Content-Length: " + str(len(body)) + "\r\n\r\n" + body).encode())
     return answer(client)
 upgrade = ("Upgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Version: 13\r\n"
            "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n")
@@ -61,7 +62,7 @@ def receive(client):
     kind, size = read(client, 2)
     return kind & 15, read(client, size)
 def tell(command):
-    return ask(connect(), "/control/" + command)[1].strip()
+    return ask(connect(), "/control/", method="POST", body=command)[1].strip()
 )";
     return run("python3 - " + service.url().substr(service.url().rfind(':') + 1) + " <<'END'\n" + prelude +
                script + "\nEND");
@@ -135,9 +136,9 @@ a, b = link("/agent?token=secret"), link("/")
 print(tell("links"))
 send(a, 9, b"still there?")
 print(receive(a))
-tell("send/all/good%20morning")
+tell("send all good morning")
 print(receive(a), receive(b))
-tell("send-bytes/2/00ff")
+tell("send-bytes 2 00ff")
 print(receive(b))
 tell("echo")
 send(a, 2, b"\0\1")
@@ -153,7 +154,7 @@ a.settimeout(60)
 tell("back")
 print(receive(a))
 
-print(tell("close/1"))
+print(tell("close 1"))
 print(receive(a))
 tell("cut")
 try: receive(b)
@@ -177,14 +178,14 @@ TEST_CASE("The service can be told to answer anything, late, or not to take conn
     // The connection stays open after a refusal, also when a link was asked for.
     CHECK(play(service, R"(
 client = connect()
-tell("answer/403")
+tell("answer 403")
 print(ask(client, "/", upgrade)[0])
-tell("answer/503")
+tell("answer 503")
 print(ask(client, "/", upgrade)[0])
-tell("answer/503/close")
-print(ask(client, "/")[0], client.recv(1))
+tell("answer 503 close")
+print(ask(client, "/nothing")[0], client.recv(1))
 tell("back")
-print(ask(connect(), "/")[0])
+print(ask(connect(), "/nothing")[0])
 )") == R"(HTTP/1.1 403 Forbidden
 HTTP/1.1 503 Service Unavailable
 HTTP/1.1 503 Service Unavailable b''
@@ -192,17 +193,55 @@ HTTP/1.1 404 Not Found
 )");
 
     service.tell("late 300");
-    CHECK(curl("--max-time 0.2 " + service.url()).find("timed out") != std::string::npos);
-    CHECK(curl(service.url()) == "There is nothing here.\n");
+    CHECK(curl("--max-time 0.2 " + service.url() + "/nothing").find("timed out") != std::string::npos);
+    CHECK(curl(service.url() + "/nothing") == "There is nothing here.\n");
     service.tell("refuse");
-    CHECK(curl(service.url()).find("Couldn't connect") != std::string::npos);
+    CHECK(curl(service.url() + "/nothing").find("Couldn't connect") != std::string::npos);
     service.tell("back");
-    CHECK(curl(service.url()) == "There is nothing here.\n");
+    CHECK(curl(service.url() + "/nothing") == "There is nothing here.\n");
     service.tell("refuse 1");
-    CHECK(curl("--retry 60 --retry-delay 1 --retry-connrefused " + service.url())
+    CHECK(curl("--retry 60 --retry-delay 1 --retry-connrefused " + service.url() + "/nothing")
               .find("There is nothing here.\n") != std::string::npos);
     CHECK_THROWS_WITH(service.tell("answer 99"), Catch::Contains("a number from 200 to 599"));
     CHECK_THROWS_WITH(service.tell("dance"), Catch::Contains("there is no command \"dance\""));
+}
+
+TEST_CASE("The technician's page answers to this computer's own browser and to no other page in it") {
+    const StandIn service;
+    CHECK(play(service, R"(
+def status(method, path, fields="", host=None):
+    client = connect()
+    client.sendall((method + " " + path + " HTTP/1.1\r\nHost: " + (host or own) + "\r\n" + fields +
+                    "Content-Length: 4\r\n\r\nhelp").encode())
+    return answer(client)[0].split()[1]
+own = "127.0.0.1:" + sys.argv[1]
+stranger, ours = "Origin: http://127.0.0.1:1\r\n", "Origin: http://" + own + "\r\n"
+for path in "/", "/page/service.js":
+    print(path, status("GET", path), status("GET", path, host="evil.test:" + sys.argv[1]), status("POST", path))
+print("commands", status("POST", "/control/"), status("POST", "/control/", ours),
+      status("POST", "/control/", stranger), status("POST", "/control/", "Origin: null\r\n"),
+      status("POST", "/control/", host="evil.test:" + sys.argv[1]), status("GET", "/control/"))
+print("events", status("GET", "/page/events", upgrade + ours), status("GET", "/page/events", upgrade + stranger))
+print("files", *(status("GET", "/page/" + name) for name in
+                 ("../page/service.js", "%2e%2e/page/service.js", "/etc/passwd", "missing.js", ".hidden.js", "")))
+
+page = connect()
+ask(page, "/page/events", upgrade + ours)
+def event(): # as the page gets it
+    kind, size = read(page, 2)
+    return json.loads(read(page, size if size < 126 else struct.unpack(">H", read(page, 2))[0]))
+print(event()["silent"])
+tell("silent")
+events = [event() for _ in range(2)]
+print(events[0]["what"], events[0]["name"], events[1]["silent"])
+)") == R"(/ 200 403 405
+/page/service.js 200 403 405
+commands 200 200 403 403 403 405
+events 101 403
+files 404 404 404 404 404 200
+False
+command silent True
+)");
 }
 
 TEST_CASE("No client can bring the service down") {
@@ -212,7 +251,7 @@ TEST_CASE("No client can bring the service down") {
               "-CAfile " +
               authorityFile("authority.crt") + " -connect " + address)
               .find("This is no HTTP request.") != std::string::npos);
-    CHECK(curl("http://" + address) == "This port speaks TLS.\n");
+    CHECK(curl("http://" + address + "/nothing") == "This port speaks TLS.\n");
     // Garbage before, in and after TLS, clients that stop in the middle or never begin, and a thousand at
     // once.
     CHECK(play(service, R"(

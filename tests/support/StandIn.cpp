@@ -57,9 +57,8 @@ std::string StandIn::url() const {
 }
 
 std::string StandIn::tell(const std::string& command) const {
-    const auto request =
-        "POST /control/ HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Length: " + std::to_string(command.size()) +
-        "\r\n\r\n" + command;
+    const auto request = "POST /control/ HTTP/1.1\r\nHost: 127.0.0.1:" + std::to_string(_server.port()) +
+                         "\r\nContent-Length: " + std::to_string(command.size()) + "\r\n\r\n" + command;
     if (send(_control, request.data(), request.size(), MSG_NOSIGNAL) != static_cast<ssize_t>(request.size()))
         throw std::runtime_error("the service is gone: " + output());
 

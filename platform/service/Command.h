@@ -1,0 +1,33 @@
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Service.h"
+
+// One thing that a person, the technician's page or a test can tell the service. Groups of them have a file
+// each, and stand together in Commands.cpp.
+struct Command {
+    std::string_view name;
+    // As the help shows them: NAME, or [NAME] for what may be left out.
+    const char* arguments;
+    const char* help;
+    // Gets the rest of the line, or of the request: the last argument may be any text. Returns the answer in
+    // whole lines, and may take its time.
+    std::string (*run)(Service& service, std::string_view arguments, Yield yield);
+    bool onlyAsks = false;
+};
+
+// Ends a command that was given in a way that can't be followed; says why.
+class Refused : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+// Takes the next word off the arguments.
+std::string_view takeWord(std::string_view& arguments);
+unsigned toNumber(std::string_view text, unsigned least, unsigned most);
+
+extern const std::vector<Command> serverCommands;

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+// A JSON object, written in one piece: Json{{"number", 3}, {"name", "a \"b\""}, {"list", listOfJson}}.
+class Json {
+public:
+    // A value is a text, a number, true or false, another object, or a list of any of these.
+    struct Member {
+        template <class Value>
+        Member(std::string_view name, const Value& value) {
+            put(name);
+            text += ':';
+            put(value);
+        }
+        std::string text;
+
+    private:
+        template <class Value>
+        void put(const Value& value) {
+            if constexpr (std::is_same_v<Value, bool>) {
+                text += value ? "true" : "false";
+            } else if constexpr (std::is_arithmetic_v<Value>) {
+                text += std::to_string(value);
+            } else if constexpr (std::is_same_v<Value, Json>) {
+                text += value.text();
+            } else if constexpr (std::is_convertible_v<const Value&, std::string_view>) {
+                text += quoted(value);
+            } else {
+                text += '[';
+                for (const auto& each : value) {
+                    if (text.back() != '[') text += ',';
+                    put(each);
+                }
+                text += ']';
+            }
+        }
+    };
+
+    Json(std::initializer_list<Member> members) {
+        for (const auto& member : members) _text += (_text.empty() ? '{' : ',') + member.text;
+        _text += _text.empty() ? "{}" : "}";
+    }
+
+    const std::string& text() const { return _text; }
+
+private:
+    // What isn't UTF-8 gets a sign that says so.
+    static std::string quoted(std::string_view text);
+
+    std::string _text;
+};

@@ -1,0 +1,137 @@
+#include <algorithm>
+#include <charconv>
+
+#include "Command.h"
+#include "Commands.h"
+#include "Link.h"
+
+namespace {
+
+// One of the open links, or all.
+std::vector<std::shared_ptr<Socket>> chosenLinks(Service& service, std::string_view which) {
+    std::vector<std::shared_ptr<Socket>> chosen;
+    for (const auto& [number, link] : service.links) {
+        if (which == "all" || which == std::to_string(number)) chosen.push_back(link->shared_from_this());
+    }
+    if (which != "all" && chosen.empty()) throw Refused("there is no link " + std::string(which));
+    return chosen;
+}
+
+std::string counted(const std::vector<std::shared_ptr<Socket>>& links) {
+    return std::to_string(links.size()) + (links.size() == 1 ? " link\n" : " links\n");
+}
+
+std::string status(Service& service, std::string_view, Yield) {
+    const auto& manners = service.manners;
+    std::string text;
+    if (service.listener.isRefusing()) text += "refuses connections\n";
+    if (manners.isSilent()) text += "is silent\n";
+    if (manners.refusal) text += "answers " + std::to_string(manners.refusal->status) + '\n';
+    if (manners.delay.count()) text += "answers after " + std::to_string(manners.delay.count()) + " ms\n";
+    if (manners.echoes) text += "echoes\n";
+    return text + "links: " + std::to_string(service.links.size()) +
+           "\nlog batches: " + std::to_string(service.monitoring.batches()) +
+           "\nevents: " + std::to_string(service.monitoring.events()) +
+           "\ncrash reports: " + std::to_string(service.monitoring.crashReports()) + '\n';
+}
+
+std::string links(Service& service, std::string_view, Yield) {
+    std::string text;
+    for (const auto& [number, link] : service.links)
+        text += std::to_string(number) + ' ' + link->name() + '\n';
+    return text;
+}
+
+std::string sendText(Service& service, std::string_view arguments, Yield) {
+    const auto chosen = chosenLinks(service, takeWord(arguments));
+    for (const auto& link : chosen) link->send({std::string(arguments), false});
+    return "sent on " + counted(chosen);
+}
+
+std::string sendBytes(Service& service, std::string_view arguments, Yield) {
+    const auto chosen = chosenLinks(service, takeWord(arguments));
+    std::string bytes;
+    for (; !arguments.empty(); arguments.remove_prefix(2)) {
+        unsigned char byte = 0;
+        const auto begin = arguments.data();
+        if (arguments.size() < 2 || std::from_chars(begin, begin + 2, byte, 16).ptr != begin + 2) {
+            throw Refused("bytes are written as pairs of hexadecimal digits");
+        }
+        bytes += static_cast<char>(byte);
+    }
+    for (const auto& link : chosen) link->send({bytes, true});
+    return "sent on " + counted(chosen);
+}
+
+std::string echo(Service& service, std::string_view, Yield) {
+    service.manners.echoes = true;
+    return "links send back what they receive\n";
+}
+
+std::string closeLinks(Service& service, std::string_view which, Yield) {
+    const auto chosen = chosenLinks(service, which.empty() ? "all" : which);
+    for (const auto& link : chosen) link->close();
+    return "closing " + counted(chosen);
+}
+
+std::string cutLinks(Service& service, std::string_view which, Yield) {
+    const auto chosen = chosenLinks(service, which.empty() ? "all" : which);
+    for (const auto& link : chosen) link->cut();
+    return "cut " + counted(chosen);
+}
+
+std::string answerWith(Service& service, std::string_view arguments, Yield) {
+    const auto status = toNumber(takeWord(arguments), 200, 599);
+    if (!arguments.empty() && arguments != "close") throw Refused("only \"close\" can follow the status");
+    service.manners.refusal = Manners::Refusal{status, arguments == "close"};
+    return "answers " + std::to_string(status) + '\n';
+}
+
+std::string late(Service& service, std::string_view milliseconds, Yield) {
+    service.manners.delay = std::chrono::milliseconds(toNumber(milliseconds, 0, 3'600'000));
+    return "answers after " + std::string(milliseconds) + " ms\n";
+}
+
+std::string silent(Service& service, std::string_view, Yield) {
+    service.manners.setSilent(true);
+    return "is silent\n";
+}
+
+std::string refuse(Service& service, std::string_view seconds, Yield) {
+    std::optional<std::chrono::seconds> time;
+    if (!seconds.empty()) time.emplace(toNumber(seconds, 1, 86'400));
+    service.listener.refuse(time);
+    return "refuses connections\n";
+}
+
+std::string back(Service& service, std::string_view, Yield) {
+    service.listener.accept();
+    service.manners.refusal.reset();
+    service.manners.delay = {};
+    service.manners.echoes = false;
+    service.manners.setSilent(false);
+    return "is back\n";
+}
+
+std::string help(Service&, std::string_view, Yield) {
+    return commandHelp();
+}
+
+} // namespace
+
+const std::vector<Command> serverCommands = {
+    {"status", "", "how it behaves, and what has arrived so far", status, true},
+    {"links", "", "the open links", links, true},
+    {"send", "LINK TEXT", "send a text message on a link, or on \"all\"", sendText},
+    {"send-bytes", "LINK HEX", "send a binary message", sendBytes},
+    {"echo", "", "send back what arrives on links", echo},
+    {"close", "[LINK]", "close all links, or one", closeLinks},
+    {"cut", "[LINK]", "the same without a goodbye", cutLinks},
+    {"answer", "STATUS [close]", "answer every request with 403, 503, ..., and close the connection",
+     answerWith},
+    {"late", "MILLISECONDS", "wait before each answer", late},
+    {"silent", "", "answer nothing, and say nothing on links", silent},
+    {"refuse", "[SECONDS]", "refuse new connections", refuse},
+    {"back", "", "behave again", back},
+    {"help", "", "this list", help, true},
+};

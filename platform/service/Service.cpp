@@ -1,0 +1,46 @@
+#include "Service.h"
+
+#include "Link.h"
+
+namespace {
+
+constexpr std::size_t keptArrivals = 200;
+
+} // namespace
+
+Service::Service(const net::any_io_executor& executor, const std::filesystem::path& folder)
+    : manners(executor), monitoring(folder), listener(executor, [this] { tellState(); }) {
+    page.greet([this](const auto& tell) {
+        tell(state());
+        for (const auto& arrival : _arrivals) tell(arrival);
+    });
+}
+
+void Service::report(const Arrival& arrival) {
+    print(arrival);
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    _arrivals.push_back({{"event", "arrival"},
+                         {"time", std::chrono::duration_cast<std::chrono::milliseconds>(now).count()},
+                         {"what", arrival.what},
+                         {"name", arrival.name},
+                         {"size", arrival.size.value_or(0)},
+                         {"note", arrival.note}});
+    page.tell(_arrivals.back());
+    if (_arrivals.size() > keptArrivals) _arrivals.pop_front();
+}
+
+void Service::tellState() {
+    if (page.isOpen()) page.tell(state());
+}
+
+Json Service::state() const {
+    std::vector<Json> open;
+    for (const auto& [number, link] : links) open.push_back({{"number", number}, {"name", link->name()}});
+    return {{"event", "servers"},
+            {"links", open},
+            {"refuses", listener.isRefusing()},
+            {"silent", manners.isSilent()},
+            {"status", manners.refusal ? manners.refusal->status : 0},
+            {"delay", manners.delay.count()},
+            {"echoes", manners.echoes}};
+}

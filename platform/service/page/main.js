@@ -1,0 +1,12 @@
+// Puts the page together. A new panel is a module of its own and a line here.
+import "./machine.js";
+
+import "./commands.js";
+import "./theme.js";
+import {connect, on} from "./service.js";
+
+const connection = document.getElementById("connection");
+on("opened", () => connection.textContent = "");
+on("lost", () => connection.textContent = "The service is away. This page comes back with it.");
+
+connect();

@@ -1,0 +1,79 @@
+// What panels are made of.
+
+// Makes an element: make("button", {class: "quiet", onclick: lock}, "Lock").
+export function make(tag, attributes = {}, ...children) {
+    const element = document.createElement(tag);
+    for (const [name, value] of Object.entries(attributes)) {
+        if (name.startsWith("on")) element[name] = value;
+        else if (value === true) element.setAttribute(name, "");
+        else if (value !== false && value !== undefined) element.setAttribute(name, value);
+    }
+    element.append(...children);
+    return element;
+}
+
+// Adds a panel to a place of the page: "customers" at the left, "picture" as the largest, "side" at the right, where
+// panels share the room as tabs, or "machine". Returns its parts:
+//   body, actions   elements to fill; the actions stand beside the title
+//   show(isShown)   a panel that has nothing to do takes no room
+//   select()        brings it to the front of its tabs
+//   mark(text)      a note on its tab, such as the number of unread lines
+export function addPanel(place, name, title) {
+    const heading = make("h2", {id: `${name}-title`}, title);
+    const actions = make("div", {class: "actions"});
+    const body = make("div", {class: "body"});
+    const panel = make("section", {id: name, class: "panel", "aria-labelledby": heading.id},
+                       make("header", {}, heading, actions), body);
+    const home = document.getElementById(place);
+    home.append(panel);
+    if (!home.classList.contains("tabbed")) {
+        return {body, actions, show: isShown => panel.hidden = !isShown, select() {}, mark() {}};
+    }
+
+    const tabs = home.querySelector("[role=tablist]") ?? make("div", {role: "tablist", onkeydown: moveAlong});
+    home.prepend(tabs);
+    const note = make("span", {class: "note"});
+    const tab = make("button", {role: "tab", "aria-controls": name, onclick: () => select(tab)}, title, note);
+    tabs.append(tab);
+    panel.setAttribute("role", "tabpanel");
+    selectAny(tabs);
+    return {
+        body, actions,
+        show(isShown) {
+            tab.hidden = !isShown;
+            selectAny(tabs);
+        },
+        select: () => select(tab),
+        mark: text => note.textContent = text ?? "",
+    };
+}
+
+function select(chosen) {
+    for (const tab of chosen.parentElement.children) {
+        tab.ariaSelected = tab === chosen;
+        tab.tabIndex = tab === chosen ? 0 : -1;
+        document.getElementById(tab.getAttribute("aria-controls")).hidden = tab !== chosen;
+    }
+}
+
+function selectAny(tabs) {
+    const shown = [...tabs.children].filter(tab => !tab.hidden);
+    tabs.parentElement.hidden = shown.length === 0;
+    if (shown.length > 0) select(shown.find(tab => tab.ariaSelected === "true") ?? shown[0]);
+}
+
+function moveAlong(event) {
+    const step = {ArrowLeft: -1, ArrowRight: 1}[event.key];
+    if (!step) return;
+    const shown = [...event.currentTarget.children].filter(tab => !tab.hidden);
+    const next = shown.at((shown.indexOf(document.activeElement) + step) % shown.length);
+    select(next);
+    next.focus();
+}
+
+// Shows for some seconds why something did not work.
+export function complain(error) {
+    const note = make("div", {class: "complaint", role: "alert"}, error.message);
+    document.body.append(note);
+    setTimeout(() => note.remove(), 6000);
+}

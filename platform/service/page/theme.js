@@ -1,0 +1,17 @@
+// Light or dark: as the system has it, until somebody chooses.
+const button = document.getElementById("theme");
+const dark = matchMedia("(prefers-color-scheme: dark)");
+
+const current = () => localStorage.theme ?? (dark.matches ? "dark" : "light");
+
+function show() {
+    document.documentElement.dataset.theme = current();
+    button.textContent = current() === "dark" ? "☀" : "☾";
+}
+
+button.onclick = () => {
+    localStorage.theme = current() === "dark" ? "light" : "dark";
+    show();
+};
+dark.onchange = show;
+show();
