@@ -1,5 +1,7 @@
 #include "system/ApplicationBundle.h"
 
+#include <utility>
+
 #include "Text.h"
 #include "system/ProcessState.h"
 #include "system/Sessions.h"
@@ -30,6 +32,10 @@ bool endedNormally(const ComponentInfo& component) {
     return common::util::isProcessRunning(component.processId) == common::util::ProcessState::ExitedNormally;
 }
 
+long long inMilliseconds(std::chrono::nanoseconds time) {
+    return std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
+}
+
 } // namespace
 
 ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType mainType,
@@ -41,6 +47,7 @@ ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType ma
       _startingSessionId(_params.getWtsStartingSessionId()),
       _companyId(params.getValue("CompanyId")),
       _logger("ApplicationBundle"),
+      _queue(queue),
       _self(std::make_shared<ApplicationBundle*>(this)) {
     rememberStartingSession();
     _activeSessionId = activeSessionId();
@@ -86,6 +93,15 @@ void ApplicationBundle::followActiveSession() {
     startUiComponent();
 }
 
+bool ApplicationBundle::mustWait(ComponentInfo& component) {
+    if (component.isRestartDue()) return false;
+    if (!std::exchange(component.isKnownToWait, true)) {
+        _logger.info("%s has been started too often, it waits for %lld ms", toString(component.type),
+                     inMilliseconds(component.nextStart() - ComponentInfo::Clock::now()));
+    }
+    return true;
+}
+
 bool ApplicationBundle::launch(ComponentInfo& component, DWORD sessionId,
                                const std::vector<std::wstring>& arguments) {
     const auto inSession = &component == &_main ? LaunchMode::SessionSystem : LaunchMode::SessionUser;
@@ -95,13 +111,24 @@ bool ApplicationBundle::launch(ComponentInfo& component, DWORD sessionId,
         return false;
     }
     component.processId = started.processId;
+    rewardLater(component);
     return true;
+}
+
+void ApplicationBundle::rewardLater(ComponentInfo& component) {
+    _queue.push(
+        [self = std::weak_ptr(_self), &component, process = component.processId](bool&, std::uint32_t) {
+            if (self.expired() || component.processId != process) return;
+            if (common::util::isProcessRunning(process) == common::util::ProcessState::Running)
+                component.forgetStarts();
+        },
+        inMilliseconds(component.probation()));
 }
 
 void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& arguments) {
     // At the first start too: it removes strays.
     if (!endedNormally(_main)) killMainComponent();
-    if (!_main.isRestartDue()) return;
+    if (mustWait(_main)) return;
     _main.delayNextStart();
 
     launch(_main, _activeSessionId, arguments);
@@ -117,7 +144,7 @@ void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& argu
 
 bool ApplicationBundle::startUiComponent() {
     _logger.trace("helper::ApplicationBundle::startUiComponent");
-    if (!_ui.isRestartDue()) return false;
+    if (mustWait(_ui)) return false;
     _ui.delayNextStart();
     if (!endedNormally(_ui)) killUiComponent();
 

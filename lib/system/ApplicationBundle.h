@@ -21,7 +21,8 @@ public:
     // The queue must outlive the bundle.
     ApplicationBundle(common::IParams& params, ApplicationType mainType, common::ITaskQueue& queue);
 
-    // Both do nothing while the component's restart is not due. What still runs of it is ended first.
+    // Both do nothing while the component's restart is not due, but say once how long it waits. What still
+    // runs of it is ended first.
     void startMainComponent(const std::vector<std::wstring>& arguments);
     bool startUiComponent();
     void killMainComponent();
@@ -39,7 +40,9 @@ public:
 private:
     void rememberStartingSession();
     void followActiveSession();
+    bool mustWait(ComponentInfo& component);
     bool launch(ComponentInfo& component, DWORD sessionId, const std::vector<std::wstring>& arguments);
+    void rewardLater(ComponentInfo& component);
 
     ComponentInfo _main;
     ComponentInfo _ui;
@@ -49,7 +52,8 @@ private:
     DWORD _startingSessionId;
     const std::string _companyId;
     common::Logger _logger;
-    // The repeating task holds it weakly and ends with the bundle.
+    common::ITaskQueue& _queue;
+    // The tasks hold it weakly and end with the bundle.
     const std::shared_ptr<ApplicationBundle*> _self;
 };
 

@@ -1,5 +1,6 @@
 #include "system/ComponentInfo.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace helper {
@@ -7,10 +8,18 @@ namespace helper {
 void ComponentInfo::delayNextStart() {
     constexpr int mostAttempts = 20;
     if (_attempts < mostAttempts) ++_attempts;
-    // The Fibonacci number of the attempt.
+    _nextStart = Clock::now() + delay();
+    isKnownToWait = false;
+}
+
+// The Fibonacci number of the attempt.
+std::chrono::seconds ComponentInfo::delay() const {
     const double goldenRatio = (1 + std::sqrt(5.0)) / 2;
-    const std::chrono::seconds delay(std::lround(std::pow(goldenRatio, _attempts) / std::sqrt(5.0)));
-    _nextStart = Clock::now() + delay;
+    return std::chrono::seconds(std::lround(std::pow(goldenRatio, _attempts) / std::sqrt(5.0)));
+}
+
+std::chrono::seconds ComponentInfo::probation() const {
+    return std::max<std::chrono::seconds>(delay(), std::chrono::minutes(1));
 }
 
 } // namespace helper

@@ -8,7 +8,7 @@
 namespace helper {
 
 // One process that is kept running, and when it may be started next: 1, 2, 3, 5, 8 ... seconds after its last
-// start. The delay never shrinks.
+// start. The row begins anew with a start that has gone well.
 class ComponentInfo {
 public:
     using Clock = std::chrono::steady_clock;
@@ -18,13 +18,20 @@ public:
     bool isRestartDue() const { return Clock::now() > _nextStart; }
     void delayNextStart();
     Clock::time_point nextStart() const { return _nextStart; }
+    // A start has gone well when its process still runs after this time.
+    std::chrono::seconds probation() const;
+    void forgetStarts() { _attempts = 1; }
 
     const ApplicationType type;
     // Whether it is linked to us.
     bool isConnected = false;
     DWORD processId = common::wts::noProcess;
+    // Whether the log says so.
+    bool isKnownToWait = false;
 
 private:
+    std::chrono::seconds delay() const;
+
     // Some time ago: at first a start is always due.
     Clock::time_point _nextStart = Clock::time_point::min();
     int _attempts = 1;

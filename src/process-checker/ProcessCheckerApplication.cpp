@@ -162,7 +162,7 @@ void ProcessCheckerApplication::startMainApplication() {
         L"-WtsStartingUsername", text::toWide(_params.getValue("WtsStartingUsername")),
         L"-ServiceName",         text::toWide(_params.getValue("ServiceName"))};
     if (isService()) arguments.emplace_back(L"-Service");
-    _logger.info("Start application: %s", helper::toString(main.type));
+    if (main.isRestartDue()) _logger.info("Start application: %s", helper::toString(main.type));
     _bundle.startMainComponent(arguments);
 
     _pauseChecking = false;
@@ -233,12 +233,13 @@ void ProcessCheckerApplication::monitorProcesses() {
 void ProcessCheckerApplication::keepUiRunning() {
     const auto& ui = _bundle.uiComponent();
     if (!_uiKeepAlive || isRunning(ui) || !_bundle.mainComponent().isConnected) return;
-    // A start that is held back has not failed.
-    if (!ui.isRestartDue()) return;
+    const bool isDue = ui.isRestartDue();
     if (_bundle.startUiComponent()) {
         _logger.debug("Ui should run. _uiKeepAlive:%d", _uiKeepAlive);
         return;
     }
+    // A start that is held back has not failed.
+    if (!isDue) return;
     // Whoever has just signed in gets a desktop soon. Anything else would only fail again.
     const bool isArriving = _lastSessionChange == SessionChangeEvent::SignedIn ||
                             _lastSessionChange == SessionChangeEvent::Unlocked;

@@ -7,6 +7,7 @@
 #include "Text.h"
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "support/ManualTaskQueue.h"
 #include "support/TestMachine.h"
 #include "system/ApplicationBundle.h"
 #include "system/Commands.h"
@@ -38,31 +39,6 @@ public:
     std::map<std::string, std::string> values;
 };
 
-// Keeps the one task that a bundle pushes.
-class OneTaskQueue final : public common::ITaskQueue {
-public:
-    std::string name() const override { return "test"; }
-    std::uint32_t push(Task task, TaskPriority priority) override {
-        return push(std::move(task), 0, priority);
-    }
-    std::uint32_t push(Task pushed, std::int64_t, TaskPriority) override {
-        task = std::move(pushed);
-        return 1;
-    }
-    void runNow(const Condition&, bool) override {}
-    void finish(Task, bool) override {}
-    bool hasTasks() const override { return true; }
-    void assertOnNextPush() override {}
-
-    bool run() const {
-        bool runAgain = false;
-        task(runAgain, 1);
-        return runAgain;
-    }
-
-    Task task;
-};
-
 bool isElevated(DWORD processId) {
     const common::ScopedHandle process(OpenProcess(PROCESS_QUERY_INFORMATION, FALSE, processId));
     common::ScopedHandle token;
@@ -71,6 +47,10 @@ bool isElevated(DWORD processId) {
     REQUIRE(OpenProcessToken(process.get(), TOKEN_QUERY, token.receive()));
     REQUIRE(GetTokenInformation(token.get(), TokenElevation, &elevation, sizeof(elevation), &size));
     return elevation.TokenIsElevated != 0;
+}
+
+bool isRunning(DWORD processId) {
+    return common::util::isProcessRunning(processId) == common::util::ProcessState::Running;
 }
 
 std::wstring wide(const std::filesystem::path& path) {
@@ -113,16 +93,14 @@ TEST_CASE("In an installation, a bundle keeps one process of each kind in its se
     const bool asService = GENERATE(false, true);
     MapParams params;
     params.values["Service"] = asService ? "1" : "0";
-    OneTaskQueue queue;
+    ManualTaskQueue queue;
     const std::vector<std::wstring> arguments{L"100"};
-    const auto isRunning = [](DWORD id) {
-        return common::util::isProcessRunning(id) == common::util::ProcessState::Running;
-    };
     {
         ApplicationBundle bundle(params, ApplicationType::Attended, queue);
         CHECK(params.values["WtsRdpMode"] == "2");
         CHECK_FALSE(params.values["WtsStartingUsername"].empty());
-        CHECK(queue.run());
+        queue.advance(1000);
+        CHECK(queue.hasTasks());
 
         bundle.startMainComponent(arguments);
         const auto first = bundle.mainComponent().processId;
@@ -150,7 +128,41 @@ TEST_CASE("In an installation, a bundle keeps one process of each kind in its se
         CHECK(bundle.mainComponent().isConnected);
         CHECK_FALSE(bundle.uiComponent().isConnected);
     }
-    CHECK_FALSE(queue.run());
+    queue.advance(60'000);
+    CHECK_FALSE(queue.hasTasks());
+}
+
+TEST_CASE("In an installation, a component that runs well begins anew with its delays", "[.installed]") {
+    MapParams params;
+    ManualTaskQueue queue;
+    ApplicationBundle bundle(params, ApplicationType::Attended, queue);
+    // Returns for how many seconds the next start is held back.
+    const auto start = [&] {
+        while (!bundle.mainComponent().isRestartDue()) Sleep(10);
+        bundle.startMainComponent({L"100"});
+        return std::lround(
+            std::chrono::duration<double>(bundle.mainComponent().nextStart() - ComponentInfo::Clock::now())
+                .count());
+    };
+    const auto crash = [&] {
+        common::wts::KillProcessAsync(bundle.mainComponent().processId);
+        while (isRunning(bundle.mainComponent().processId)) Sleep(5);
+    };
+
+    CHECK(start() == 1);
+    crash();
+    queue.advance(60'000);
+    CHECK(start() == 2);
+    queue.advance(59'000);
+    crash();
+    queue.advance(1'000);
+    CHECK(start() == 3);
+    queue.advance(60'000);
+    crash();
+    CHECK(start() == 1);
+    crash();
+    CHECK(start() == 2);
+    bundle.killMainComponent();
 }
 
 TEST_CASE("In an installation, a program that our signer has not signed is not started for a user",
