@@ -14,11 +14,12 @@ progress() {
     printf '\r\033[K' >&2
 }
 
-# Installs the packages of packages.txt that are missing.
+# install_packages [tests]: installs what is missing of packages.txt, with or without what only the tests need.
 install_packages() {
     command -v dpkg-query >/dev/null || fail "This needs Debian 12, or a system that has its packages."
-    local missing log=build/packages.log as_root=""
-    missing=$(LC_ALL=C comm -23 <(LC_ALL=C sort packages.txt) \
+    local missing log=build/packages.log as_root="" last=/^#/
+    [ "${1:-}" != tests ] || last='$'
+    missing=$(LC_ALL=C comm -23 <(sed -n "1,${last}{/^[^#]/p}" packages.txt | LC_ALL=C sort) \
         <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | LC_ALL=C sort -u))
     [ -n "$missing" ] || return 0
 

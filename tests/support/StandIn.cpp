@@ -56,6 +56,10 @@ std::string StandIn::url() const {
            std::to_string(_server.port());
 }
 
+std::string StandIn::pageUrl() const {
+    return "http://127.0.0.1:" + std::to_string(_server.port()) + '/';
+}
+
 std::string StandIn::tell(const std::string& command) const {
     const auto request = "POST /control/ HTTP/1.1\r\nHost: 127.0.0.1:" + std::to_string(_server.port()) +
                          "\r\nContent-Length: " + std::to_string(command.size()) + "\r\n\r\n" + command;

@@ -18,6 +18,8 @@ public:
 
     // "https://127.0.0.1:PORT", or http. Links go to the same port, under any path.
     std::string url() const;
+    // The technician's page, for a Browser.
+    std::string pageUrl() const;
 
     // Gives it a command, also while it is silent or refuses connections, and returns its answer:
     // tell("answer 503"), tell("silent"), tell("back"). Throws when the command isn't taken.
