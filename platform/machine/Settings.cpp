@@ -30,6 +30,16 @@ bool isAnswer(std::string_view value) {
     return readAnswer(value, ignored);
 }
 
+// None, or one of this computer.
+bool isDisplay(std::string_view value) {
+    return value.empty() || (value.size() > 1 && value.front() == ':' &&
+                             value.find_first_not_of("0123456789.", 1) == std::string_view::npos);
+}
+
+bool isPath(std::string_view value) {
+    return value.empty() || value.front() == '/';
+}
+
 bool isUser(std::string_view value) {
     const auto account = findAccount(L"", text::toWide(value));
     return account && account->sid != systemAccount().sid;
@@ -44,6 +54,8 @@ const std::vector<Setting>& settings() {
          "code",
          isAnswer},
         {"sign-in-at-start", "yes", "whether the user is signed in after a restart: yes or no", isYesOrNo},
+        {"display", "", "the X display that programs see, such as :5, or nothing for no screen", isDisplay},
+        {"display-authority", "", "the file with the key to it", isPath},
         {"user", "", "the account that signs in at a start", isUser},
     };
     return all;

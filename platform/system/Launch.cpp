@@ -13,6 +13,7 @@
 
 #include "Text.h"
 #include "platform/machine/Database.h"
+#include "platform/machine/Settings.h"
 #include "platform/machine/Shutdown.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
@@ -53,12 +54,21 @@ std::vector<char*> pointers(std::vector<std::string>& texts) {
     return list;
 }
 
+// An empty value takes it away.
 void setVariable(EnvironmentList& environment, std::string_view name, const std::string& value) {
     const auto start = std::string(name) + '=';
     environment.erase(std::remove_if(environment.begin(), environment.end(),
                                      [&](const auto& entry) { return entry.rfind(start, 0) == 0; }),
                       environment.end());
-    environment.push_back(start + value);
+    if (!value.empty()) environment.push_back(start + value);
+}
+
+// The machine's screen, never that of whoever has started a program: it would be shown to others, and typed
+// on.
+void setScreen(EnvironmentList& environment) {
+    setVariable(environment, "DISPLAY", setting("display"));
+    setVariable(environment, "XAUTHORITY", setting("display-authority"));
+    setVariable(environment, "WAYLAND_DISPLAY", {});
 }
 
 struct Attributes {
@@ -169,6 +179,7 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
     auto environment = what.environment;
     setVariable(environment, "MACHINE_DIR", machineFolder().string());
     setVariable(environment, identityVariable, toText(what.identity));
+    setScreen(environment);
 
     const Attributes attributes;
     const Actions actions(what);
@@ -205,7 +216,7 @@ BOOL CreateProcessAsUserW(HANDLE handle, LPCWSTR application, LPWSTR commandLine
     return platform::succeeded(platform::database::errorCodeOf([&] {
         // The sessions are being emptied: a watchdog must not fill them again.
         if (platform::Shutdown::isUnderWay()) return ERROR_SHUTDOWN_IN_PROGRESS;
-        return platform::createProcess(token->identity, application, commandLine, environment, currentDirectory,
-                                       information);
+        return platform::createProcess(token->identity, application, commandLine, environment,
+                                       currentDirectory, information);
     }));
 }

@@ -2,6 +2,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <fstream>
+#include <set>
 #include <thread>
 
 #include "Text.h"
@@ -75,6 +76,28 @@ TEST_CASE("a restart stops the services and starts the automatic ones") {
     CHECK(platform::findService(L"Deaf")->process->id != before);
     CHECK(machine.state(byHand) == SERVICE_STOPPED);
     CHECK(machine.running().size() == 2);
+}
+
+TEST_CASE("programs see the machine's screen, and never that of whoever starts them") {
+    const ServiceMachine machine;
+    machine.create(L"Auto", {}, SERVICE_AUTO_START);
+    const auto screenAfterRestart = [&] {
+        REQUIRE(std::system("DISPLAY=:77 XAUTHORITY=/theirs WAYLAND_DISPLAY=wayland-7 " TOOLS_DIRECTORY
+                            "/machine restart > /dev/null") == 0);
+        REQUIRE(machine.waitFor([] { return platform::findService(L"Auto")->process.has_value(); }));
+        std::ifstream environment("/proc/" + std::to_string(platform::findService(L"Auto")->process->id) +
+                                  "/environ");
+        std::set<std::string> screen;
+        for (std::string entry; std::getline(environment, entry, '\0');) {
+            if (entry.find("DISPLAY=") != entry.npos || entry.find("XAUTHORITY=") == 0) screen.insert(entry);
+        }
+        return screen;
+    };
+    CHECK(screenAfterRestart() == std::set<std::string>());
+    REQUIRE(play("set display :5"));
+    REQUIRE(play("set display-authority /ours"));
+    CHECK(screenAfterRestart() == std::set<std::string>{"DISPLAY=:5", "XAUTHORITY=/ours"});
+    CHECK_FALSE(play("set display elsewhere:0"));
 }
 
 TEST_CASE("a machine that was shut down stays off until it is restarted") {

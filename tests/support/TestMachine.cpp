@@ -14,6 +14,9 @@ TestMachine::TestMachine() {
     if (!mkdtemp(pattern.data())) throw std::runtime_error("no temporary folder for the test machine");
     _folder = pattern;
     setenv("MACHINE_DIR", pattern.c_str(), 1);
+    // What a test starts itself must not appear on the developer's screen either.
+    unsetenv("DISPLAY");
+    unsetenv("WAYLAND_DISPLAY");
 }
 
 TestMachine::~TestMachine() {

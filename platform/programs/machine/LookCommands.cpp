@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
@@ -8,6 +10,7 @@
 #include "Text.h"
 #include "platform/machine/FoldCase.h"
 #include "platform/machine/Journal.h"
+#include "platform/machine/MachineFolder.h"
 #include "platform/machine/Registry.h"
 #include "platform/machine/Sessions.h"
 #include "platform/machine/Supervisor.h"
@@ -159,11 +162,20 @@ void showRegistry(const Arguments& arguments) {
     throw Refusal("there is no key " + arguments[0]);
 }
 
+void takePicture(const Arguments& arguments) {
+    const auto file =
+        arguments.empty() ? machineFolder() / "picture.png" : std::filesystem::path(arguments[0]);
+    const auto program = ownExecutable().parent_path() / "screen";
+    execl(program.c_str(), "screen", "--picture", file.c_str(), nullptr);
+    throw Refusal("there is no " + program.string());
+}
+
 } // namespace
 
 const std::vector<Command> lookCommands = {
     {"processes", "", "the programs of this machine", processes},
     {"services", "", "the services, and how they are", showServices},
     {"registry", "[KEY]", "a key with all below it, such as HKLM/SOFTWARE", showRegistry},
+    {"picture", "[FILE]", "what the screen shows, as a PNG file", takePicture},
     {"journal", "", "what was only simulated, such as a restart", showJournal},
 };

@@ -1,0 +1,29 @@
+#include "Desktop.h"
+
+#include <QGuiApplication>
+#include <QLinearGradient>
+#include <QPainter>
+#include <QScreen>
+
+Desktop::Desktop(const QString& note) : _note(note) {
+    setAttribute(Qt::WA_X11NetWmWindowTypeDesktop);
+    setWindowTitle("Desktop");
+    const auto fill = [this] { setGeometry(screen()->geometry()); };
+    fill();
+    connect(screen(), &QScreen::geometryChanged, this, fill);
+}
+
+void Desktop::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    QLinearGradient sky(0, 0, width() * 0.3, height());
+    sky.setColorAt(0, QColor(0x2b, 0x4a, 0x6f));
+    sky.setColorAt(0.6, QColor(0x3f, 0x6f, 0x8f));
+    sky.setColorAt(1, QColor(0x7f, 0xa8, 0xa8));
+    painter.fillRect(rect(), sky);
+    painter.setPen(QColor(255, 255, 255, 210));
+    auto font = painter.font();
+    font.setPixelSize(17);
+    painter.setFont(font);
+    const QRect place = rect().adjusted(40, 40, -40, -40);
+    painter.drawText(place, Qt::AlignHCenter | Qt::AlignBottom | Qt::TextWordWrap, _note);
+}

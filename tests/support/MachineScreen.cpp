@@ -1,0 +1,21 @@
+#include "support/MachineScreen.h"
+
+#include <cstdlib>
+#include <stdexcept>
+
+#include "platform/machine/Settings.h"
+#include "support/Installation.h"
+
+MachineScreen::MachineScreen(const std::string& size)
+    : _program(popen(("exec " TOOLS_DIRECTORY "/screen > /dev/null --size " + size).c_str(), "we")) {
+    if (!_program || !Installation::waitFor([] { return !platform::setting("display").empty(); }))
+        throw std::runtime_error("the machine gets no screen");
+    setenv("DISPLAY", platform::setting("display").c_str(), 1);
+    setenv("XAUTHORITY", platform::setting("display-authority").c_str(), 1);
+}
+
+MachineScreen::~MachineScreen() {
+    unsetenv("DISPLAY");
+    unsetenv("XAUTHORITY");
+    pclose(_program);
+}
