@@ -1,0 +1,9 @@
+# Turns a drawing for light windows into the same one for dark windows: ink and paper change places, and the colours
+# of the signs become lighter.
+s/#22313a/#ink/g
+s/#ffffff/#22313a/g
+s/#ink/#ffffff/g
+s/#3d6f8e/#8ecbee/g
+s/#2e8b57/#7ddba3/g
+s/#c8402f/#ff9d8c/g
+s/#8a6a00/#ffd75e/g
