@@ -1,0 +1,7 @@
+#include "widgets/Resources.h"
+
+#include <QtGlobal>
+
+void registerResources() {
+    Q_INIT_RESOURCE(windows);
+}

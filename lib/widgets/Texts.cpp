@@ -1,0 +1,53 @@
+#include "widgets/Texts.h"
+
+#include <algorithm>
+#include <map>
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr QChar firstStrongIsolate(0x2068);
+constexpr QChar popDirectionalIsolate(0x2069);
+
+QString isolated(const QString& value) {
+    const bool isRightToLeft = std::any_of(value.begin(), value.end(), [](QChar character) {
+        return character.direction() == QChar::DirR || character.direction() == QChar::DirAL;
+    });
+    return isRightToLeft ? firstStrongIsolate + value + popDirectionalIsolate : value;
+}
+
+} // namespace
+
+QString fill(const QString& text, const QStringList& values) {
+    static const QRegularExpression place("%([0-9])");
+    std::map<int, QString> valuesByPlace;
+    for (auto match = place.globalMatch(text); match.hasNext();) {
+        valuesByPlace.emplace(match.next().captured(1).toInt(), QString());
+    }
+    int used = 0;
+    for (auto& [number, value] : valuesByPlace) {
+        value = used < values.size() ? isolated(values[used]) : '%' + QString::number(number);
+        ++used;
+    }
+
+    QString filled;
+    int end = 0;
+    for (auto match = place.globalMatch(text); match.hasNext();) {
+        const auto found = match.next();
+        filled += text.mid(end, found.capturedStart() - end);
+        filled += valuesByPlace[found.captured(1).toInt()];
+        end = found.capturedEnd();
+    }
+    return filled + text.mid(end);
+}
+
+QString fileNameOf(const QString& path) {
+    const int folder = std::max(path.lastIndexOf('/'), path.lastIndexOf('\\'));
+    QString name;
+    for (const auto character : path.mid(folder + 1)) {
+        const auto category = character.category();
+        if (category != QChar::Other_Control && category != QChar::Other_Format) name += character;
+    }
+    return name;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+// Puts the values in the places of "%0", "%1" and so on, the first one in the place with the lowest number.
+// All at once: a value may contain what looks like a place. A value that is written from right to left does
+// not turn the text around it.
+QString fill(const QString& text, const QStringList& values);
+
+// What somebody else calls a file, as a name that is safe to show and to suggest: without folders and without
+// characters that can't be seen or turn the writing around, which make an ".exe" look like a ".pdf".
+QString fileNameOf(const QString& path);

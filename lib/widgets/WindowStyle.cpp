@@ -1,0 +1,183 @@
+#include "widgets/WindowStyle.h"
+
+#include <algorithm>
+
+#include <QPainter>
+#include <QPushButton>
+#include <QStyleOption>
+
+#include "widgets/theme/ThemeController.h"
+
+namespace {
+
+constexpr qreal radius = 4;
+constexpr int scrollBarWidth = 12;
+constexpr int shortestSlider = 24;
+constexpr QSize smallestButton(76, 28);
+
+void drawBox(QPainter* painter, const QRect& rect, const QBrush& fill, const QColor& border,
+             qreal width = 1) {
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setBrush(fill);
+    painter->setPen(QPen(border, width));
+    const auto inset = width / 2;
+    painter->drawRoundedRect(QRectF(rect).adjusted(inset, inset, -inset, -inset), radius, radius);
+    painter->restore();
+}
+
+bool isDefaultButton(const QStyleOption* option) {
+    const auto* const button = qstyleoption_cast<const QStyleOptionButton*>(option);
+    return button && (button->features & QStyleOptionButton::DefaultButton);
+}
+
+void drawButton(const QStyleOption* option, QPainter* painter) {
+    const bool isDefault = isDefaultButton(option);
+    const auto& palette = option->palette;
+    auto fill = palette.color(isDefault ? QPalette::Highlight : QPalette::Button);
+    const auto ink =
+        isDefault ? palette.color(QPalette::HighlightedText) : palette.color(QPalette::ButtonText);
+    const bool isPressed = option->state & (QStyle::State_Sunken | QStyle::State_On);
+    const bool isHovered =
+        (option->state & QStyle::State_Enabled) && (option->state & QStyle::State_MouseOver);
+    drawBox(painter, option->rect, fill, isDefault ? fill : palette.color(QPalette::Mid));
+    if (!isPressed && !isHovered) return;
+    auto shade = ink;
+    shade.setAlphaF(isPressed ? 0.2 : 0.08);
+    drawBox(painter, option->rect, shade, Qt::transparent);
+}
+
+void drawScrollBar(const QStyleOptionSlider& option, const QRect& slider, QPainter* painter) {
+    painter->fillRect(option.rect, option.palette.color(QPalette::Window));
+    if (option.maximum <= option.minimum) return;
+    auto color = option.palette.color(QPalette::WindowText);
+    const bool isActive = option.state & (QStyle::State_MouseOver | QStyle::State_Sunken);
+    color.setAlphaF(isActive ? 0.5 : 0.25);
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(color);
+    const auto bar = QRectF(slider).adjusted(3, 3, -3, -3);
+    const auto round = std::min(bar.width(), bar.height()) / 2;
+    painter->drawRoundedRect(bar, round, round);
+    painter->restore();
+}
+
+} // namespace
+
+WindowStyle::WindowStyle() : QProxyStyle("Fusion") {}
+
+int WindowStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
+    switch (metric) {
+        case PM_ScrollBarExtent:
+            return scrollBarWidth;
+        case PM_ScrollBarSliderMin:
+            return shortestSlider;
+        case PM_ButtonShiftHorizontal:
+        case PM_ButtonShiftVertical:
+            return 0;
+        default:
+            return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+}
+
+int WindowStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                           QStyleHintReturn* returnData) const {
+    // Words tell what a button does; small pictures beside them only make them wider.
+    if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
+    return QProxyStyle::styleHint(hint, option, widget, returnData);
+}
+
+QSize WindowStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
+                                    const QWidget* widget) const {
+    auto result = QProxyStyle::sizeFromContents(type, option, size, widget);
+    if (type == CT_PushButton) {
+        result = QSize(size.width() + 28, size.height() + 12).expandedTo(smallestButton);
+    } else if (type == CT_LineEdit) {
+        result.setHeight(std::max(result.height(), smallestButton.height()));
+    }
+    return result;
+}
+
+void WindowStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                                const QWidget* widget) const {
+    switch (element) {
+        case PE_PanelButtonCommand:
+            drawButton(option, painter);
+            return;
+        case PE_FrameDefaultButton:
+            return;
+        case PE_FrameFocusRect:
+            if (option->state & State_KeyboardFocusChange) {
+                drawBox(painter, option->rect, Qt::NoBrush, option->palette.color(QPalette::WindowText), 2);
+            }
+            return;
+        case PE_PanelLineEdit:
+        case PE_FrameLineEdit: {
+            const bool hasFocus = option->state & State_HasFocus;
+            const auto border = option->palette.color(hasFocus ? QPalette::WindowText : QPalette::Mid);
+            const auto fill =
+                element == PE_PanelLineEdit ? option->palette.brush(QPalette::Base) : QBrush(Qt::NoBrush);
+            drawBox(painter, option->rect, fill, border, hasFocus ? 1.5 : 1);
+            return;
+        }
+        default:
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
+    }
+}
+
+void WindowStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                              const QWidget* widget) const {
+    if (element == CE_PushButtonLabel && isDefaultButton(option)) {
+        auto label = *static_cast<const QStyleOptionButton*>(option);
+        label.palette.setColor(QPalette::ButtonText, label.palette.color(QPalette::HighlightedText));
+        QProxyStyle::drawControl(element, &label, painter, widget);
+        return;
+    }
+    QProxyStyle::drawControl(element, option, painter, widget);
+}
+
+void WindowStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                                     QPainter* painter, const QWidget* widget) const {
+    const auto* const bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+    if (control == CC_ScrollBar && bar) {
+        drawScrollBar(*bar, subControlRect(CC_ScrollBar, option, SC_ScrollBarSlider, widget), painter);
+        return;
+    }
+    QProxyStyle::drawComplexControl(control, option, painter, widget);
+}
+
+// A scroll bar without arrows.
+QRect WindowStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                                  const QWidget* widget) const {
+    const auto* const bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+    if (control != CC_ScrollBar || !bar) return QProxyStyle::subControlRect(control, option, part, widget);
+
+    const bool isUpright = bar->orientation == Qt::Vertical;
+    const int length = isUpright ? bar->rect.height() : bar->rect.width();
+    const int range = bar->maximum - bar->minimum;
+    int sliderLength = length;
+    if (range > 0) {
+        const auto share = qint64(bar->pageStep) * length / (qint64(range) + bar->pageStep);
+        sliderLength = std::min(length, std::max(shortestSlider, int(share)));
+    }
+    const int start = sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition,
+                                              length - sliderLength, bar->upsideDown);
+    const auto stretch = [&](int from, int size) {
+        const auto rect =
+            isUpright ? QRect(0, from, bar->rect.width(), size) : QRect(from, 0, size, bar->rect.height());
+        return visualRect(bar->direction, bar->rect, rect.translated(bar->rect.topLeft()));
+    };
+    switch (part) {
+        case SC_ScrollBarSlider:
+            return stretch(start, sliderLength);
+        case SC_ScrollBarSubPage:
+            return stretch(0, start);
+        case SC_ScrollBarAddPage:
+            return stretch(start + sliderLength, length - start - sliderLength);
+        case SC_ScrollBarGroove:
+            return bar->rect;
+        default:
+            return {};
+    }
+}

@@ -1,0 +1,63 @@
+#include "widgets/chat/ChatColumn.h"
+
+#include <algorithm>
+
+#include <QCoreApplication>
+#include <QEvent>
+
+namespace {
+
+int heightOf(const QWidget& item, int width) {
+    return item.hasHeightForWidth() ? item.heightForWidth(width) : item.sizeHint().height();
+}
+
+} // namespace
+
+ChatColumn::ChatColumn(const QMargins& margins, int spacing, QWidget* parent)
+    : QWidget(parent), _margins(margins), _spacing(spacing) {
+    auto policy = QSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+}
+
+void ChatColumn::append(QWidget* item) {
+    _items.push_back(item);
+    if (isVisible()) item->show();
+    updateGeometry();
+    // Its own size counts as well as its parent's.
+    QCoreApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
+}
+
+int ChatColumn::heightForWidth(int width) const {
+    const int itemWidth = width - _margins.left() - _margins.right();
+    int height = 0;
+    for (const auto* const item : _items) {
+        if (!item->isHidden()) height += heightOf(*item, itemWidth) + _spacing;
+    }
+    return std::max(0, height - _spacing) + _margins.top() + _margins.bottom();
+}
+
+bool ChatColumn::event(QEvent* event) {
+    if (event->type() == QEvent::LayoutRequest) {
+        arrange();
+        updateGeometry();
+    }
+    return QWidget::event(event);
+}
+
+void ChatColumn::resizeEvent(QResizeEvent* event) {
+    arrange();
+    QWidget::resizeEvent(event);
+}
+
+// Items that do not fill the column stand at its bottom.
+void ChatColumn::arrange() {
+    const int itemWidth = width() - _margins.left() - _margins.right();
+    int top = std::max(0, height() - heightForWidth(width())) + _margins.top();
+    for (auto* const item : _items) {
+        if (item->isHidden()) continue;
+        const int itemHeight = heightOf(*item, itemWidth);
+        item->setGeometry(_margins.left(), top, itemWidth, itemHeight);
+        top += itemHeight + _spacing;
+    }
+}

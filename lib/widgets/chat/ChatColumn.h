@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+#include <QMargins>
+#include <QWidget>
+
+// Widgets below each other, each as high as it has to be in this width. Unlike Qt's own layouts it adds one
+// to thousands of others without asking each of them for its sizes again.
+class ChatColumn : public QWidget {
+    Q_OBJECT
+
+public:
+    ChatColumn(const QMargins& margins, int spacing, QWidget* parent);
+
+    void append(QWidget* item);
+
+    int heightForWidth(int width) const override;
+    QSize sizeHint() const override { return {width(), heightForWidth(width())}; }
+    QSize minimumSizeHint() const override { return {0, 0}; }
+
+protected:
+    bool event(QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void arrange();
+
+    const QMargins _margins;
+    const int _spacing;
+    std::vector<QWidget*> _items;
+};

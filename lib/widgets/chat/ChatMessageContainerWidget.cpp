@@ -1,0 +1,202 @@
+#include "widgets/chat/ChatMessageContainerWidget.h"
+
+#include <algorithm>
+
+#include <QCoreApplication>
+#include <QLoggingCategory>
+#include <QPaintEvent>
+#include <QPainter>
+
+#include "common/ByteSize.h"
+#include "qt-platform/Posting.h"
+#include "widgets/Resources.h"
+#include "widgets/Texts.h"
+#include "widgets/chat/SystemMessageTranslator.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "ChatMessageContainerWidget")
+
+constexpr QMargins margins(0, 10, 0, 10);
+constexpr int spacing = 10;
+constexpr int notificationMs = 10'000;
+// A notification has room for a glance, not for a book.
+constexpr int longestNotification = 250;
+
+const char* iconName(common::SystemMessageType type) {
+    switch (type) {
+        case common::SystemMessageType::Alert:
+            return "Chat.SystemMessage.Alert";
+        case common::SystemMessageType::Success:
+            return "Chat.SystemMessage.Success";
+        case common::SystemMessageType::Fail:
+            return "Chat.SystemMessage.Fail";
+        case common::SystemMessageType::Question:
+            return "Chat.SystemMessage.Question";
+    }
+    return "";
+}
+
+} // namespace
+
+ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& options,
+                                                       const ThemeController& theme, QWidget* parent)
+    : ChatColumn(margins, spacing, parent),
+      _theme(theme),
+      _background(theme.color("Chat.MessageBoxBackground")) {
+    if (options.applicationType != helper::ApplicationType::Attended) return;
+    _notificationIcon = std::make_unique<QSystemTrayIcon>(QIcon(productIconPath));
+    _notificationIcon->setToolTip(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"));
+    _notificationIcon->show();
+}
+
+bool ChatMessageContainerWidget::isSendingFile() const {
+    return std::any_of(_transfers.begin(), _transfers.end(), [](const auto& transfer) {
+        const auto& item = *transfer.second.item;
+        return !item.isIncoming() && item.isUnderWay();
+    });
+}
+
+void ChatMessageContainerWidget::addMessage(const std::string& sender, const std::string& message,
+                                            bool ownMessage, std::int64_t time, bool history) {
+    post(this, category(), "addMessage", [=] {
+        addMessageNow(QString::fromStdString(sender), QString::fromStdString(message), ownMessage, time,
+                      history);
+    });
+}
+
+void ChatMessageContainerWidget::addMessageNow(const QString& sender, const QString& message, bool isOwn,
+                                               qint64 time, bool isHistory) {
+    const auto name = !sender.isEmpty() ? sender : isOwn ? tr("QMSG_MESSAGE_YOU") : tr("QMSG_MESSAGE_EXPERT");
+    if (_lastItemType != ChatItemType::Message || !_lastGroup->continues(name, isOwn)) {
+        _lastGroup = new ChatMessageGroupWidget(name, isOwn, _theme, this);
+        append(_lastGroup);
+    }
+    if (!isOwn && !isHistory) notify(fill(tr("QMSG_MESSAGEBYAGENT"), {name}), message);
+    _lastGroup->addMessage(message, time);
+    finishAdding(ChatItemType::Message);
+}
+
+void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageType& type,
+                                                  const common::SystemMessage& message, std::int64_t time,
+                                                  const std::vector<std::string>& args) {
+    post(this, category(), "addSystemMessage", [=] {
+        QStringList values;
+        for (const auto& value : args) values.append(QString::fromStdString(value));
+        auto* const item = createSystemMessageItem(time);
+        item->setIcon(_theme.asset(iconName(type)));
+        item->setText(fill(SystemMessageTranslator::translateSystemMessage(message), values));
+        finishAdding(ChatItemType::System);
+    });
+}
+
+SystemMessageItem* ChatMessageContainerWidget::createSystemMessageItem(qint64 time) {
+    auto* const item = new SystemMessageItem(_theme, this);
+    item->setTime(time);
+    append(item);
+    return item;
+}
+
+void ChatMessageContainerWidget::addFile(const common::FileTransferInfo& info, bool history) {
+    post(this, category(), "addFile", [=] { addFileNow(info, history); });
+}
+
+void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info, bool isHistory) {
+    FileTransferItemWidget::Info item;
+    item.guid = QString::fromStdString(info.guid);
+    item.path = QString::fromStdString(info.path.empty() ? info.name : info.path);
+    item.incoming = !info.sender.empty();
+    item.size = info.size;
+    item.autoDownload = info.isAutoDownload;
+    auto* const widget = new FileTransferItemWidget(_onCancel, _onDownload, _theme, item, this);
+    append(widget);
+
+    if (!isHistory) {
+        const auto name = fileNameOf(QString::fromStdString(info.name.empty() ? info.path : info.name));
+        const auto size = common::util::formatByteSize(static_cast<std::uint64_t>(std::max(0L, info.size)));
+        const auto title = item.incoming
+                               ? fill(tr("QMSG_FILESENDBYAGENT"), {QString::fromStdString(info.sender)})
+                               : tr("QMSG_FILESENDBYCUSTOMER");
+        notify(title, fill("'%0' (%1)", {name, QString::fromStdString(size)}));
+    }
+    finishAdding(ChatItemType::File);
+
+    auto* const result = createSystemMessageItem(info.time);
+    result->hide();
+    _transfers[info.guid] = {widget, result};
+}
+
+void ChatMessageContainerWidget::updateFileProgress(const std::string& guid, std::int64_t progress) {
+    post(this, category(), "updateFileProgress", [=] {
+        if (const auto* const transfer = findTransfer(guid)) transfer->item->updateProgress(progress);
+    });
+}
+
+void ChatMessageContainerWidget::fileTransferFinished(const std::string& guid) {
+    endTransfer(guid, FileTransferItemWidget::State::Finished, [](const auto& item) {
+        return fill(item.isIncoming() ? tr("QMSG_FILERECEIVED") : tr("QMSG_FILESENT"), {item.displayName()});
+    });
+}
+
+void ChatMessageContainerWidget::fileTransferFailed(const std::string& guid) {
+    endTransfer(guid, FileTransferItemWidget::State::Failed,
+                [](const auto& item) { return fill(tr("QMSG_FAILEDTOSEND"), {item.displayName()}); });
+}
+
+void ChatMessageContainerWidget::fileTransferCancelled(const std::string& guid,
+                                                       const std::string& cancelledBy) {
+    endTransfer(guid, FileTransferItemWidget::State::Cancelled, [cancelledBy](const auto& item) {
+        const auto who = cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : QString::fromStdString(cancelledBy);
+        return fill(tr("QMSG_FILESENDCANCELLED"), {who, item.displayName()});
+    });
+}
+
+void ChatMessageContainerWidget::endTransfer(const std::string& guid, FileTransferItemWidget::State state,
+                                             std::function<QString(const FileTransferItemWidget&)> describe) {
+    post(this, category(), "endTransfer", [=] {
+        const auto* const transfer = findTransfer(guid);
+        if (!transfer) return;
+        const bool isFinished = state == FileTransferItemWidget::State::Finished;
+        transfer->item->end(state);
+        transfer->result->setText(describe(*transfer->item));
+        transfer->result->setIcon(
+            _theme.asset(isFinished ? "Chat.SystemMessage.Success" : "Chat.SystemMessage.Fail"));
+        transfer->result->show();
+    });
+}
+
+const ChatMessageContainerWidget::Transfer* ChatMessageContainerWidget::findTransfer(
+    const std::string& guid) const {
+    const auto found = _transfers.find(guid);
+    if (found != _transfers.end()) return &found->second;
+    qCWarning(category) << "Failed to get file transfer item with the following guid:" << guid.c_str();
+    return nullptr;
+}
+
+void ChatMessageContainerWidget::finishAdding(ChatItemType type) {
+    _lastItemType = type;
+    if (itemAddedHandler) itemAddedHandler(type);
+}
+
+void ChatMessageContainerWidget::notify(const QString& title, const QString& text) {
+    if (!_notificationIcon) return;
+    _notificationIcon->showMessage(title, text.left(longestNotification), QIcon(productIconPath),
+                                   notificationMs);
+}
+
+void ChatMessageContainerWidget::setFileCancelHandler(std::function<void(const std::string&)> handler) {
+    _onCancel = std::move(handler);
+}
+
+void ChatMessageContainerWidget::setFileDownloadHandler(
+    std::function<void(const std::string&, const std::string&)> handler) {
+    _onDownload = std::move(handler);
+}
+
+void ChatMessageContainerWidget::hideNotificationIcon() {
+    if (_notificationIcon) _notificationIcon->hide();
+}
+
+void ChatMessageContainerWidget::paintEvent(QPaintEvent* event) {
+    QPainter(this).fillRect(event->rect(), _background);
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include <QSystemTrayIcon>
+
+#include "widgets/AppletUiOptions.h"
+#include "widgets/chat/ChatColumn.h"
+#include "widgets/chat/ChatMessageGroupWidget.h"
+#include "widgets/chat/FileTransferItemWidget.h"
+#include "widgets/chat/IMessageContainer.h"
+#include "widgets/chat/SystemMessageItem.h"
+#include "widgets/theme/ThemeController.h"
+
+// All that has been said and sent, oldest first. What the technician sends while nobody looks also shows as a
+// notification.
+class ChatMessageContainerWidget final : public ChatColumn, public IMessageContainer {
+    Q_OBJECT
+
+public:
+    enum class ChatItemType { System, Message, File, None };
+
+    ChatMessageContainerWidget(const AppletUiOptions& options, const ThemeController& theme, QWidget* parent);
+
+    // Only one file goes to the technician at a time.
+    bool isSendingFile() const;
+
+    // IMessageContainer
+    void addMessage(const std::string& sender, const std::string& message, bool ownMessage, std::int64_t time,
+                    bool history) override;
+    void addSystemMessage(const common::SystemMessageType& type, const common::SystemMessage& message,
+                          std::int64_t time, const std::vector<std::string>& args) override;
+    void addFile(const common::FileTransferInfo& info, bool history) override;
+    void updateFileProgress(const std::string& guid, std::int64_t progress) override;
+    void fileTransferFinished(const std::string& guid) override;
+    void fileTransferFailed(const std::string& guid) override;
+    void fileTransferCancelled(const std::string& guid, const std::string& cancelledBy) override;
+    void setFileCancelHandler(std::function<void(const std::string&)> handler) override;
+    void setFileDownloadHandler(std::function<void(const std::string&, const std::string&)> handler) override;
+    void hideNotificationIcon() override;
+
+    // Hears of each new item; the chat window sets it.
+    std::function<void(ChatItemType)> itemAddedHandler;
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    struct Transfer {
+        FileTransferItemWidget* item;
+        // Takes the item's place when the transfer ends.
+        SystemMessageItem* result;
+    };
+
+    void addMessageNow(const QString& sender, const QString& message, bool isOwn, qint64 time,
+                       bool isHistory);
+    void addFileNow(const common::FileTransferInfo& info, bool isHistory);
+    SystemMessageItem* createSystemMessageItem(qint64 time);
+    // Null, after a line in the log, when there was none.
+    const Transfer* findTransfer(const std::string& guid) const;
+    void endTransfer(const std::string& guid, FileTransferItemWidget::State state,
+                     std::function<QString(const FileTransferItemWidget&)> describe);
+    void finishAdding(ChatItemType type);
+    void notify(const QString& title, const QString& text);
+
+    const ThemeController& _theme;
+    const QColor _background;
+    ChatItemType _lastItemType = ChatItemType::None;
+    ChatMessageGroupWidget* _lastGroup = nullptr;
+    std::map<std::string, Transfer> _transfers;
+    std::function<void(const std::string&)> _onCancel;
+    std::function<void(const std::string&, const std::string&)> _onDownload;
+    std::unique_ptr<QSystemTrayIcon> _notificationIcon;
+};

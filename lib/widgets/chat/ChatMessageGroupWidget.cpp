@@ -1,0 +1,45 @@
+#include "widgets/chat/ChatMessageGroupWidget.h"
+
+#include <QPainter>
+
+#include "widgets/Drawing.h"
+#include "widgets/chat/ChatMessageItemWidget.h"
+#include "widgets/chat/ChatMetrics.h"
+
+using namespace chatmetrics;
+
+namespace {
+
+constexpr int bubbleSpacing = 5;
+
+class SenderName final : public ChatText {
+public:
+    SenderName(const QString& name, const QColor& color, QWidget* parent) : ChatText(parent) {
+        setTextMargins({indent, 0, indent, 0});
+        setColor(color);
+        setText(name);
+    }
+};
+
+} // namespace
+
+ChatMessageGroupWidget::ChatMessageGroupWidget(const QString& sender, bool isOwn,
+                                               const ThemeController& theme, QWidget* parent)
+    : ChatColumn({textLeft, 0, margin, 0}, bubbleSpacing, parent),
+      _sender(sender),
+      _isOwn(isOwn),
+      _background(theme.color(isOwn ? "Chat.CustomerMessageBackground" : "Chat.AgentMessageBackground")),
+      _foreground(theme.color(isOwn ? "Chat.CustomerMessageForeground" : "Chat.AgentMessageForeground")),
+      _avatar(renderSvgPicture(theme.asset(isOwn ? "Chat.CustomerAvatar" : "Chat.AgentAvatar"), avatar)) {
+    append(new SenderName(sender, theme.color("Chat.MessageBoxForeground"), this));
+}
+
+void ChatMessageGroupWidget::addMessage(const QString& text, qint64 time) {
+    append(new ChatMessageItemWidget(text, time, _background, _foreground, this));
+}
+
+void ChatMessageGroupWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    if (!isEnabled()) painter.setOpacity(0.45);
+    painter.drawPicture(margin, 0, _avatar);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QPicture>
+
+#include "widgets/chat/ChatColumn.h"
+#include "widgets/theme/ThemeController.h"
+
+// What one person has said without anything in between: a portrait, the name, and a bubble for each message.
+class ChatMessageGroupWidget final : public ChatColumn {
+    Q_OBJECT
+
+public:
+    ChatMessageGroupWidget(const QString& sender, bool isOwn, const ThemeController& theme, QWidget* parent);
+
+    void addMessage(const QString& text, qint64 time);
+
+    bool continues(const QString& sender, bool isOwn) const { return sender == _sender && isOwn == _isOwn; }
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    const QString _sender;
+    const bool _isOwn;
+    const QColor _background;
+    const QColor _foreground;
+    const QPicture _avatar;
+};

@@ -1,0 +1,31 @@
+#include "widgets/chat/ChatMessageItemWidget.h"
+
+#include <QPainter>
+
+namespace {
+
+constexpr QMargins bubble(10, 5, 10, 5);
+constexpr int timeWidth = 30;
+constexpr int radius = 5;
+
+} // namespace
+
+ChatMessageItemWidget::ChatMessageItemWidget(const QString& text, qint64 time, const QColor& background,
+                                             const QColor& foreground, QWidget* parent)
+    : ChatText(parent), _background(background) {
+    setTextMargins(bubble + QMargins(0, 0, timeWidth, 0));
+    setColor(foreground);
+    setText(text.trimmed(), true);
+    setTime(time);
+}
+
+void ChatMessageItemWidget::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(_background);
+    painter.setOpacity(isEnabled() ? 1 : 0.6);
+    painter.drawRoundedRect(textRect() + bubble, radius, radius);
+    painter.end();
+    ChatText::paintEvent(event);
+}

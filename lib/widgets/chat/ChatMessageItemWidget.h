@@ -1,0 +1,18 @@
+#pragma once
+
+#include "widgets/chat/ChatText.h"
+
+// One message of a person: a bubble that fits its text, with the time beside it while the mouse is here.
+class ChatMessageItemWidget final : public ChatText {
+    Q_OBJECT
+
+public:
+    ChatMessageItemWidget(const QString& text, qint64 time, const QColor& background,
+                          const QColor& foreground, QWidget* parent);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    const QColor _background;
+};

@@ -1,0 +1,309 @@
+#include "widgets/chat/ChatText.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <QAbstractTextDocumentLayout>
+#include <QAccessibleWidget>
+#include <QCache>
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QGuiApplication>
+#include <QLocale>
+#include <QMenu>
+#include <QPainter>
+#include <QTextBlock>
+#include <QTextCursor>
+#include <QTextDocumentFragment>
+
+namespace {
+
+constexpr int fontSize = 8;
+constexpr int timeFontSize = 6;
+constexpr double disabledOpacity = 0.45;
+// Counted in characters, with some for each layout itself.
+constexpr int charactersInUse = 4'000'000;
+constexpr int layoutCost = 1'000;
+// Markup longer than this is shown as it stands: reading it could take longer than anybody waits.
+constexpr int longestMarkup = 20'000;
+
+QCache<const ChatText*, QTextDocument>& layoutsInUse() {
+    static QCache<const ChatText*, QTextDocument> layouts(charactersInUse);
+    return layouts;
+}
+
+QFont fontOfSize(int size) {
+    auto font = QGuiApplication::font();
+    font.setPointSize(size);
+    return font;
+}
+
+// Markup names pictures and style sheets, anywhere on the computer or the network.
+class ClosedDocument final : public QTextDocument {
+protected:
+    QVariant loadResource(int, const QUrl&) override { return QByteArray(); }
+};
+
+// Takes over the words and three of their properties, and leaves sizes, colours, tables and links behind.
+void insertFormatted(const QString& markup, QTextDocument& target) {
+    ClosedDocument source;
+    source.setHtml(markup);
+    QTextCursor cursor(&target);
+    for (auto block = source.begin(); block != source.end(); block = block.next()) {
+        if (block != source.begin()) cursor.insertBlock();
+        for (auto part = block.begin(); !part.atEnd(); ++part) {
+            const auto from = part.fragment().charFormat();
+            QTextCharFormat format;
+            format.setFontWeight(from.fontWeight() > QFont::Normal ? QFont::Bold : QFont::Normal);
+            format.setFontItalic(from.fontItalic());
+            format.setFontUnderline(from.fontUnderline());
+            cursor.insertText(part.fragment().text().remove(QChar::ObjectReplacementCharacter), format);
+        }
+    }
+}
+
+// Line breaks and tabs stay.
+QString withoutControls(QString text) {
+    text.replace("\r\n", "\n");
+    const auto end = std::remove_if(text.begin(), text.end(), [](QChar character) {
+        return character.category() == QChar::Other_Control && character != '\n' && character != '\t';
+    });
+    text.truncate(static_cast<int>(end - text.begin()));
+    return text;
+}
+
+class AccessibleText final : public QAccessibleWidget {
+public:
+    explicit AccessibleText(ChatText* widget) : QAccessibleWidget(widget, QAccessible::StaticText) {}
+
+    QString text(QAccessible::Text kind) const override {
+        const auto* const chatText = static_cast<const ChatText*>(widget());
+        if (kind == QAccessible::Name) return chatText->text();
+        if (kind == QAccessible::Description) return chatText->time();
+        return QAccessibleWidget::text(kind);
+    }
+};
+
+QAccessibleInterface* createAccessibleText(const QString&, QObject* object) {
+    auto* const text = qobject_cast<ChatText*>(object);
+    return text ? new AccessibleText(text) : nullptr;
+}
+
+} // namespace
+
+ChatText::ChatText(QWidget* parent) : QWidget(parent) {
+    static const bool isReadable = (QAccessible::installFactory(createAccessibleText), true);
+    static_cast<void>(isReadable);
+    auto policy = QSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Maximum);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+    setFocusPolicy(Qt::ClickFocus);
+}
+
+ChatText::~ChatText() {
+    layoutsInUse().remove(this);
+}
+
+void ChatText::setText(const QString& text, bool mayBeFormatted) {
+    _text = withoutControls(text);
+    _mayBeFormatted = mayBeFormatted && _text.size() <= longestMarkup && Qt::mightBeRichText(_text);
+    _selection = {};
+    _measuredWidth = -1;
+    layoutsInUse().remove(this);
+    updateGeometry();
+    update();
+}
+
+QString ChatText::text() const {
+    return _mayBeFormatted ? layout().toPlainText() : _text;
+}
+
+void ChatText::setColor(const QColor& color) {
+    _color = color;
+    update();
+}
+
+void ChatText::setTime(qint64 time) {
+    _time = QLocale().toString(QDateTime::fromMSecsSinceEpoch(time), "hh:mm");
+}
+
+void ChatText::setTextMargins(const QMargins& margins) {
+    _margins = margins;
+}
+
+int ChatText::heightForWidth(int width) const {
+    measure(width);
+    return _textSize.height() + _margins.top() + _margins.bottom();
+}
+
+QSize ChatText::sizeHint() const {
+    const int width = std::max(this->width(), _margins.left() + _margins.right() + 1);
+    return {width, heightForWidth(width)};
+}
+
+QRect ChatText::textRect() const {
+    measure(width());
+    return {{_margins.left(), _margins.top()}, _textSize};
+}
+
+std::unique_ptr<QTextDocument> ChatText::createLayout() const {
+    auto document = std::make_unique<ClosedDocument>();
+    document->setUndoRedoEnabled(false);
+    document->setDocumentMargin(0);
+    document->setDefaultFont(fontOfSize(fontSize));
+    QTextOption option;
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    document->setDefaultTextOption(option);
+    if (_mayBeFormatted) {
+        insertFormatted(_text, *document);
+    } else {
+        document->setPlainText(_text);
+    }
+    return document;
+}
+
+// Valid until the next one is asked for.
+QTextDocument& ChatText::layout() const {
+    auto& layouts = layoutsInUse();
+    if (auto* const document = layouts.object(this)) return *document;
+    auto* const document = createLayout().release();
+    // One that is larger than all of the room would be deleted at once.
+    layouts.insert(this, document, std::min(_text.size() + layoutCost, charactersInUse));
+    if (_measuredWidth >= 0) document->setTextWidth(_textSize.width());
+    return *document;
+}
+
+void ChatText::measure(int width) const {
+    if (width == _measuredWidth) return;
+    auto& document = layout();
+    document.setTextWidth(std::max(1, width - _margins.left() - _margins.right()));
+    const int idealWidth = static_cast<int>(std::ceil(document.idealWidth()));
+    document.setTextWidth(idealWidth);
+    _textSize = {idealWidth, static_cast<int>(std::ceil(document.size().height()))};
+    _measuredWidth = width;
+}
+
+void ChatText::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    if (!isEnabled()) painter.setOpacity(disabledOpacity);
+    paintTime(painter);
+
+    const auto place = textRect();
+    const auto visible = event->rect().translated(-place.topLeft());
+    painter.translate(place.topLeft());
+    auto& document = layout();
+    QAbstractTextDocumentLayout::PaintContext context;
+    context.clip = visible;
+    context.palette.setColor(QPalette::Text, _color);
+    if (_selection.anchor != _selection.position) {
+        QAbstractTextDocumentLayout::Selection selected;
+        selected.cursor = QTextCursor(&document);
+        selected.cursor.setPosition(_selection.anchor);
+        selected.cursor.setPosition(_selection.position, QTextCursor::KeepAnchor);
+        selected.format.setBackground(QColor(82, 138, 233));
+        selected.format.setForeground(Qt::white);
+        context.selections.append(selected);
+    }
+    document.documentLayout()->draw(&painter, context);
+}
+
+void ChatText::paintTime(QPainter& painter) const {
+    if (!underMouse() || _time.isEmpty()) return;
+    painter.setFont(fontOfSize(timeFontSize));
+    painter.setPen(palette().color(QPalette::WindowText));
+    painter.drawText(rect().adjusted(0, _margins.top(), -2, 0), Qt::AlignTop | Qt::AlignRight, _time);
+}
+
+void ChatText::resizeEvent(QResizeEvent* event) {
+    measure(width());
+    QWidget::resizeEvent(event);
+}
+
+void ChatText::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::FontChange) {
+        _measuredWidth = -1;
+        layoutsInUse().remove(this);
+        updateGeometry();
+    }
+    QWidget::changeEvent(event);
+}
+
+void ChatText::enterEvent(QEvent* event) {
+    // Only now: asking for a cursor costs each widget some memory.
+    setCursor(Qt::IBeamCursor);
+    update();
+    QWidget::enterEvent(event);
+}
+
+void ChatText::leaveEvent(QEvent* event) {
+    update();
+    QWidget::leaveEvent(event);
+}
+
+int ChatText::positionAt(const QPoint& point) const {
+    const auto place = textRect();
+    return layout().documentLayout()->hitTest(point - place.topLeft(), Qt::FuzzyHit);
+}
+
+void ChatText::select(const Selection& selection) {
+    _selection = selection;
+    update();
+}
+
+void ChatText::selectWordAt(int position) {
+    QTextCursor cursor(&layout());
+    cursor.setPosition(position);
+    cursor.select(QTextCursor::WordUnderCursor);
+    select({cursor.anchor(), cursor.position()});
+}
+
+void ChatText::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton) return;
+    const int position = positionAt(event->pos());
+    select({event->modifiers() & Qt::ShiftModifier ? _selection.anchor : position, position});
+}
+
+void ChatText::mouseMoveEvent(QMouseEvent* event) {
+    if (event->buttons() & Qt::LeftButton) select({_selection.anchor, positionAt(event->pos())});
+}
+
+void ChatText::mouseDoubleClickEvent(QMouseEvent* event) {
+    selectWordAt(positionAt(event->pos()));
+}
+
+void ChatText::keyPressEvent(QKeyEvent* event) {
+    if (event->matches(QKeySequence::Copy)) {
+        copy();
+    } else if (event->matches(QKeySequence::SelectAll)) {
+        select({0, layout().characterCount() - 1});
+    } else {
+        QWidget::keyPressEvent(event);
+    }
+}
+
+void ChatText::focusOutEvent(QFocusEvent* event) {
+    if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason) select({});
+    QWidget::focusOutEvent(event);
+}
+
+void ChatText::copy() const {
+    QTextCursor cursor(&layout());
+    cursor.setPosition(_selection.anchor);
+    cursor.setPosition(_selection.position, QTextCursor::KeepAnchor);
+    if (cursor.hasSelection()) QGuiApplication::clipboard()->setText(cursor.selection().toPlainText());
+}
+
+// Like the menu of any other text, in Qt's words.
+void ChatText::contextMenuEvent(QContextMenuEvent* event) {
+    const auto word = [](const char* text) {
+        return QCoreApplication::translate("QWidgetTextControl", text);
+    };
+    auto* const menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    auto* const copyAction = menu->addAction(word("&Copy"), this, &ChatText::copy);
+    copyAction->setEnabled(_selection.anchor != _selection.position);
+    menu->addAction(word("Select All"), this, [this] { select({0, layout().characterCount() - 1}); });
+    menu->popup(event->globalPos());
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <memory>
+
+#include <QMargins>
+#include <QTextDocument>
+#include <QWidget>
+
+// One text in the chat, as wide as its widget allows. It can be selected with the mouse and copied, and a
+// screen reader reads it.
+//
+// A long chat has thousands of them, so there is no text box inside: the text is laid out when it is measured
+// or painted, and only the layouts in use are kept.
+class ChatText : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit ChatText(QWidget* parent);
+    ~ChatText() override;
+
+    // With `mayBeFormatted`, words can be bold, italic or underlined by markup. Nothing else of it counts,
+    // and nothing that it names is loaded.
+    void setText(const QString& text, bool mayBeFormatted = false);
+    // What is read, without markup.
+    QString text() const;
+    void setColor(const QColor& color);
+    // In milliseconds since 1970. The time of day shows at the right while the mouse is here.
+    void setTime(qint64 time);
+    QString time() const { return _time; }
+
+    int heightForWidth(int width) const override;
+    QSize sizeHint() const override;
+
+protected:
+    // The text has this much room around it, and the time shows in the right one.
+    void setTextMargins(const QMargins& margins);
+    // Where the text stands, as wide as it really is.
+    QRect textRect() const;
+
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    void enterEvent(QEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    struct Selection {
+        int anchor = 0;
+        int position = 0;
+    };
+
+    QTextDocument& layout() const;
+    std::unique_ptr<QTextDocument> createLayout() const;
+    void measure(int width) const;
+    int positionAt(const QPoint& point) const;
+    void select(const Selection& selection);
+    void selectWordAt(int position);
+    void copy() const;
+    void paintTime(QPainter& painter) const;
+
+    QString _text;
+    bool _mayBeFormatted = false;
+    QColor _color;
+    QString _time;
+    QMargins _margins;
+    Selection _selection;
+    // The text's size in a widget of this width.
+    mutable int _measuredWidth = -1;
+    mutable QSize _textSize;
+};

@@ -1,0 +1,149 @@
+#include "widgets/chat/ChatUserInputWidget.h"
+
+#include <algorithm>
+
+#include <QFileDialog>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QMessageBox>
+#include <QPainter>
+
+#include "widgets/Drawing.h"
+
+namespace {
+
+constexpr int fontSize = 8;
+constexpr int spacing = 10;
+constexpr QSize buttonSize(30, 32);
+constexpr int lowestInput = 32;
+constexpr int highestInput = 110;
+// Between the field's edge and the text.
+constexpr int padding = 4;
+
+} // namespace
+
+ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* parent)
+    : QWidget(parent),
+      _theme(theme),
+      _sendFileButton(createButton("sendFileButton", "Chat.SendFile", tr("QMSG_ATTENDED_CHAT_SEND_FILE"))),
+      _input(new QTextEdit(this)),
+      _sendMessageButton(
+          createButton("sendMessageButton", "Chat.SendMessage", tr("QMSG_ATTENDED_CHAT_SEND_MESSAGE"))),
+      _reconnectingLabel(new QLabel(tr("QMSG_RECONNECTING"), this)),
+      _placeholder(tr("QMSG_ATTENDED_CHAT_INPUT_PLACEHOLDER")) {
+    auto small = font();
+    small.setPointSize(fontSize);
+    _input->setObjectName("userInput");
+    _input->setFont(small);
+    // One line stands in the middle of the field.
+    _input->document()->setDocumentMargin((lowestInput - _input->fontMetrics().height()) / 2.0);
+    _input->setFrameShape(QFrame::NoFrame);
+    _input->setAcceptRichText(false);
+    _input->setPlaceholderText(_placeholder);
+    _input->setAccessibleName(_placeholder);
+    // The key belongs to whoever moves through the window.
+    _input->setTabChangesFocus(true);
+    _input->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    _input->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    _input->viewport()->setAutoFillBackground(false);
+    _input->installEventFilter(this);
+    auto palette = _input->palette();
+    palette.setColor(QPalette::Text, theme.color("Chat.MessageBoxForeground"));
+    _input->setPalette(palette);
+    connect(_input, &QTextEdit::textChanged, this, &ChatUserInputWidget::fitHeight);
+
+    _reconnectingLabel->setObjectName("reconnectingLabel");
+    _reconnectingLabel->setFont(small);
+    _reconnectingLabel->setIndent(static_cast<int>(_input->document()->documentMargin()));
+    _reconnectingLabel->setGeometry(buttonSize.width() + 2 * spacing + padding, 0, 250, lowestInput);
+    _reconnectingLabel->hide();
+
+    auto* const layout = new QHBoxLayout(this);
+    layout->setObjectName("horizontalLayout");
+    layout->setSpacing(spacing);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(_sendFileButton, 0, Qt::AlignBottom);
+    layout->addSpacing(padding);
+    layout->addWidget(_input, 1);
+    layout->addSpacing(padding);
+    layout->addWidget(_sendMessageButton, 0, Qt::AlignBottom);
+    setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Maximum);
+    fitHeight();
+
+    connect(_sendMessageButton, &QToolButton::clicked, this, &ChatUserInputWidget::sendMessage);
+    connect(_sendFileButton, &QToolButton::clicked, this, &ChatUserInputWidget::sendFile);
+}
+
+QToolButton* ChatUserInputWidget::createButton(const char* name, const char* asset, const QString& text) {
+    auto* const button = new QToolButton(this);
+    button->setObjectName(name);
+    button->setFixedSize(buttonSize);
+    button->setIconSize(buttonSize);
+    button->setIcon(renderSvgIcon(_theme.asset(asset), devicePixelRatioF(), buttonSize));
+    button->setToolTip(text);
+    button->setAccessibleName(text);
+    const auto color = [&](const char* element) { return ThemeController::toCss(_theme.color(element)); };
+    button->setStyleSheet(
+        QString("QToolButton { border: 2px solid transparent; border-radius: 15px; }"
+                "QToolButton:hover { background: %1; }"
+                "QToolButton:pressed { background: %2; }"
+                "QToolButton:focus { border-color: %3; }")
+            .arg(color("Chat.ButtonHover"), color("Chat.ButtonPressed"), color("Chat.ButtonForeground")));
+    return button;
+}
+
+// As high as what is written, within limits.
+void ChatUserInputWidget::fitHeight() {
+    const int height = static_cast<int>(_input->document()->size().height());
+    _input->setFixedHeight(std::clamp(height, lowestInput, highestInput));
+}
+
+void ChatUserInputWidget::showReconnecting(bool isReconnecting) {
+    _reconnectingLabel->setVisible(isReconnecting);
+    _input->setPlaceholderText(isReconnecting ? QString() : _placeholder);
+}
+
+void ChatUserInputWidget::sendMessage() {
+    const auto text = _input->toPlainText().trimmed();
+    _input->clear();
+    if (!text.isEmpty() && sendMessageHandler) sendMessageHandler(text.toStdString());
+}
+
+void ChatUserInputWidget::sendFile() {
+    if (canSendFileHandler && !canSendFileHandler()) {
+        auto* const notice = new QMessageBox(QMessageBox::Information, tr("QMSG_FILETRANSFER"),
+                                             tr("QMSG_FILETRANSFERDESC"), QMessageBox::Ok, this);
+        notice->setAttribute(Qt::WA_DeleteOnClose);
+        notice->open();
+        return;
+    }
+    auto* const dialog = new QFileDialog(this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::ExistingFile);
+    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
+        if (sendFileHandler) sendFileHandler(path.toStdString());
+    });
+    dialog->open();
+}
+
+bool ChatUserInputWidget::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() != QEvent::KeyPress) return QWidget::eventFilter(watched, event);
+    const auto* const key = static_cast<QKeyEvent*>(event);
+    if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter) return false;
+    if (key->modifiers() == Qt::ShiftModifier) {
+        _input->insertPlainText("\n");
+        _input->ensureCursorVisible();
+    } else {
+        sendMessage();
+    }
+    return true;
+}
+
+void ChatUserInputWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(_theme.color("Chat.MessageBoxBackground"));
+    painter.drawRoundedRect(_input->geometry().adjusted(-padding, 0, padding, 0), lowestInput / 2,
+                            lowestInput / 2);
+}

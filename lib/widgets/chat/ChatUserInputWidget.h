@@ -1,0 +1,45 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include <QLabel>
+#include <QTextEdit>
+#include <QToolButton>
+#include <QWidget>
+
+#include "widgets/theme/ThemeController.h"
+
+// Where the customer writes and picks files to send. Return sends, Shift+Return starts a new line.
+class ChatUserInputWidget final : public QWidget {
+    Q_OBJECT
+
+public:
+    ChatUserInputWidget(const ThemeController& theme, QWidget* parent);
+
+    void takeFocus() { _input->setFocus(Qt::OtherFocusReason); }
+    // Says so where the text would be.
+    void showReconnecting(bool isReconnecting);
+
+    // The chat window sets them.
+    std::function<void(const std::string& text)> sendMessageHandler;
+    std::function<void(const std::string& path)> sendFileHandler;
+    std::function<bool()> canSendFileHandler;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    QToolButton* createButton(const char* name, const char* asset, const QString& text);
+    void fitHeight();
+    void sendMessage();
+    void sendFile();
+
+    const ThemeController& _theme;
+    QToolButton* _sendFileButton;
+    QTextEdit* _input;
+    QToolButton* _sendMessageButton;
+    QLabel* _reconnectingLabel;
+    QString _placeholder;
+};

@@ -1,0 +1,170 @@
+#include "widgets/chat/FileTransferItemWidget.h"
+
+#include <algorithm>
+
+#include <QDir>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QGridLayout>
+#include <QMessageBox>
+#include <QPainter>
+#include <QStandardPaths>
+
+#include "common/ByteSize.h"
+#include "widgets/Drawing.h"
+#include "widgets/Texts.h"
+#include "widgets/chat/ChatMetrics.h"
+
+using namespace chatmetrics;
+
+namespace {
+
+constexpr int widestName = 293;
+constexpr int cancelIconSize = 13;
+constexpr int cancelButtonSize = 20;
+
+class Status final : public ChatText {
+public:
+    explicit Status(QWidget* parent) : ChatText(parent) { setTextMargins({indent, 2, indent, 2}); }
+};
+
+void makeFlat(QToolButton& button, const ThemeController& theme) {
+    button.setStyleSheet(QString("QToolButton { border: 1px solid transparent; border-radius: 4px; }"
+                                 "QToolButton:hover { background: %1; }"
+                                 "QToolButton:pressed { background: %2; }"
+                                 "QToolButton:focus { border-color: %3; }")
+                             .arg(ThemeController::toCss(theme.color("Chat.ButtonHover")),
+                                  ThemeController::toCss(theme.color("Chat.ButtonPressed")),
+                                  ThemeController::toCss(theme.color("Chat.ButtonForeground"))));
+}
+
+} // namespace
+
+FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadHandler onDownload,
+                                               const ThemeController& theme, const Info& info,
+                                               QWidget* parent)
+    : QWidget(parent),
+      _onCancel(std::move(onCancel)),
+      _onDownload(std::move(onDownload)),
+      _info(info),
+      _avatar(
+          renderSvgPicture(theme.asset(info.incoming ? "Chat.AgentAvatar" : "Chat.CustomerAvatar"), avatar)),
+      _status(new Status(this)) {
+    // The technician's path means nothing here.
+    if (!_info.incoming) {
+        if (const auto localSize = QFileInfo(_info.path).size()) _info.size = localSize;
+    }
+    const auto name = makeDisplayName();
+    _progressBar = new FileProgressBar(theme, name, this);
+    _progressBar->setHidden(_info.incoming);
+
+    _status->setColor(theme.color("Chat.MessageBoxForeground"));
+    _status->setText(_info.incoming ? fill(tr("QMSG_INCOMINGFILETRANSFER"), {name})
+                                    : tr("QMSG_WAITINGFORAGENTTOACCEPT"));
+
+    auto* const layout = new QGridLayout(this);
+    layout->setContentsMargins(textLeft, 0, margin, 0);
+    layout->setHorizontalSpacing(gap);
+    layout->setVerticalSpacing(gap);
+    layout->setColumnStretch(0, 1);
+    layout->addWidget(_status, 0, 0);
+    layout->addWidget(_progressBar, 1, 0, 1, 2, Qt::AlignLeft);
+
+    if (_info.incoming) {
+        _downloadButton = new QPushButton(tr("QMSG_DOWNLOAD"), this);
+        const auto color = [&](const char* name) { return ThemeController::toCss(theme.color(name)); };
+        _downloadButton->setStyleSheet(
+            QString("QPushButton { color: %1; background-color: %2; border: 1px solid %3; border-radius: 4px;"
+                    " padding: 5px 20px; }"
+                    "QPushButton:disabled { color: %4; }"
+                    "QPushButton:hover { background-color: %5; }"
+                    "QPushButton:focus { border-color: %6; }")
+                .arg(color("Chat.DownloadButtonForeground"), color("Chat.DownloadButtonBackground"),
+                     color("Chat.DownloadButtonBorder"), color("Chat.Disabled"),
+                     color("Chat.DownloadButtonHover"), color("Chat.MessageBoxForeground")));
+        _downloadButton->setFont(_progressBar->font());
+        connect(_downloadButton, &QPushButton::clicked, this, &FileTransferItemWidget::chooseTarget);
+        layout->addWidget(_downloadButton, 1, 0, Qt::AlignLeft);
+    }
+    if (!_info.autoDownload) {
+        auto* const cancelButton = new QToolButton(this);
+        cancelButton->setObjectName("cancelButton");
+        cancelButton->setFixedSize(cancelButtonSize, cancelButtonSize);
+        cancelButton->setIconSize({cancelIconSize, cancelIconSize});
+        cancelButton->setIcon(renderSvgIcon(theme.asset("Chat.EndSession"), devicePixelRatioF(),
+                                            {cancelIconSize, cancelIconSize}));
+        cancelButton->setToolTip(tr("QMSG_CANCEL"));
+        cancelButton->setAccessibleName(tr("QMSG_CANCEL"));
+        makeFlat(*cancelButton, theme);
+        connect(cancelButton, &QToolButton::clicked, this, &FileTransferItemWidget::askToCancel);
+        layout->addWidget(cancelButton, 0, 1, Qt::AlignTop);
+    }
+}
+
+// The size stays whole: it is the name that has to be shortened.
+QString FileTransferItemWidget::makeDisplayName() const {
+    const auto size =
+        QString::fromStdString(common::util::formatByteSize(static_cast<quint64>(std::max(0LL, _info.size))));
+    auto small = font();
+    small.setPointSize(8);
+    const QFontMetrics metrics(small);
+    const QString pattern("'%0' (%1)");
+    const int room = widestName - metrics.horizontalAdvance(fill(pattern, {"", size}));
+    auto name = fileNameOf(_info.path);
+    if (metrics.horizontalAdvance(name) > room) {
+        while (!name.isEmpty() && metrics.horizontalAdvance(name + "...") > room) name.chop(1);
+        name += "...";
+    }
+    return fill(pattern, {name, size});
+}
+
+void FileTransferItemWidget::updateProgress(qint64 bytesDone) {
+    if (!isUnderWay()) return;
+    if (_state == State::Waiting) {
+        _state = State::Transferring;
+        if (_downloadButton) _downloadButton->hide();
+        _progressBar->show();
+        _status->setText(_info.incoming ? fill(tr("QMSG_RECEIVINGFILE"), {displayName()})
+                                        : tr("QMSG_SENDINGFILE"));
+    }
+    if (_info.size <= 0) return;
+    const auto percent = static_cast<int>(std::clamp(bytesDone, 0LL, _info.size) * 100 / _info.size);
+    _progressBar->setPercent(std::max(_progressBar->percent(), percent));
+}
+
+void FileTransferItemWidget::end(State state) {
+    _state = state;
+    hide();
+}
+
+void FileTransferItemWidget::chooseTarget() {
+    const QDir downloads(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation));
+    auto* const dialog = new QFileDialog(this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setDirectory(downloads);
+    dialog->selectFile(fileNameOf(_info.path));
+    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
+        if (_state == State::Waiting) _onDownload(_info.guid.toStdString(), path.toStdString());
+    });
+    dialog->open();
+}
+
+void FileTransferItemWidget::askToCancel() {
+    auto* const question =
+        new QMessageBox(QMessageBox::NoIcon, tr("QMSG_FILETRANSFER"), tr("QMSG_FILESENDCANCELPROMPT"),
+                        QMessageBox::Yes | QMessageBox::No, this);
+    question->setAttribute(Qt::WA_DeleteOnClose);
+    question->setWindowModality(Qt::NonModal);
+    connect(question, &QMessageBox::buttonClicked, this, [this, question](QAbstractButton* button) {
+        const bool isYes = question->buttonRole(button) == QMessageBox::YesRole;
+        if (isYes && isUnderWay()) _onCancel(_info.guid.toStdString());
+    });
+    question->show();
+}
+
+void FileTransferItemWidget::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    if (!isEnabled()) painter.setOpacity(0.45);
+    painter.drawPicture(margin, 0, _avatar);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "common/FileTransferInfo.h"
+#include "common/SystemMessage.h"
+
+// The lines of the chat, for whoever hears of them. What changes the list is done later, in the order of the
+// calls. Times are in milliseconds since 1970.
+class IMessageContainer {
+public:
+    virtual ~IMessageContainer() = default;
+
+    virtual void addMessage(const std::string& sender, const std::string& message, bool ownMessage,
+                            std::int64_t time, bool history) = 0;
+    virtual void addSystemMessage(const common::SystemMessageType& type, const common::SystemMessage& message,
+                                  std::int64_t time, const std::vector<std::string>& args) = 0;
+    virtual void addFile(const common::FileTransferInfo& info, bool history) = 0;
+    virtual void updateFileProgress(const std::string& guid, std::int64_t progress) = 0;
+    virtual void fileTransferFinished(const std::string& guid) = 0;
+    virtual void fileTransferFailed(const std::string& guid) = 0;
+    virtual void fileTransferCancelled(const std::string& guid, const std::string& cancelledBy) = 0;
+
+    virtual void setFileCancelHandler(std::function<void(const std::string& guid)> handler) = 0;
+    virtual void setFileDownloadHandler(
+        std::function<void(const std::string& guid, const std::string& path)> handler) = 0;
+    virtual void hideNotificationIcon() = 0;
+};

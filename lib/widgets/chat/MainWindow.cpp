@@ -1,0 +1,254 @@
+#include "widgets/chat/MainWindow.h"
+
+#include <algorithm>
+
+#include <QCloseEvent>
+#include <QGuiApplication>
+#include <QHBoxLayout>
+#include <QLoggingCategory>
+#include <QScreen>
+#include <QScrollBar>
+#include <QVBoxLayout>
+
+#include "qt-platform/Posting.h"
+#include "widgets/Drawing.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "MainWindow")
+
+constexpr int windowWidth = 400;
+constexpr int lowestWindow = 400;
+constexpr int fontSize = 8;
+constexpr QSize iconSize(16, 16);
+constexpr QSize logoSize(100, 42);
+// From the bottom of the screen, when it opens.
+constexpr int distanceFromBottom = 40;
+constexpr int scrollDelayMs = 100;
+
+const char* toString(MainWindow::ScreenSharingStatus status) {
+    static constexpr const char* names[] = {"Stopped", "Started", "Paused"};
+    return names[static_cast<int>(status)];
+}
+
+} // namespace
+
+MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& options)
+    : _theme(theme),
+      _options(options),
+      _pauseIcon(renderSvgIcon(theme.asset("Chat.Pause"), devicePixelRatioF(), iconSize)),
+      _resumeIcon(renderSvgIcon(theme.asset("Chat.Resume"), devicePixelRatioF(), iconSize)),
+      _pauseButton(createButton("pauseSession", tr("QMSG_PAUSE_BUTTON"), _pauseIcon)),
+      _scrollArea(new QScrollArea(this)),
+      _messages(new ChatMessageContainerWidget(options, theme, _scrollArea)),
+      _input(new ChatUserInputWidget(theme, this)) {
+    setObjectName("MainWindow");
+    setWindowTitle(tr("QMSG_ATTENDED_CHAT_TITLE"));
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setWindowFlag(Qt::WindowMinimizeButtonHint, true);
+    setFixedWidth(windowWidth);
+    setMinimumHeight(lowestWindow);
+    resize(windowWidth, lowestWindow);
+
+    _pauseButton->setEnabled(false);
+    connect(_pauseButton, &QToolButton::clicked, this, &MainWindow::togglePause);
+    auto* const endButton =
+        createButton("endSession", tr("QMSG_ENDSESSIONBUTTON"),
+                     renderSvgIcon(theme.asset("Chat.EndSession"), devicePixelRatioF(), iconSize));
+    connect(endButton, &QToolButton::clicked, this, &MainWindow::endSession);
+    // The pause button's two texts must not make the other one jump.
+    const auto width = [&](const QString& text) {
+        return _pauseButton->fontMetrics().horizontalAdvance(text);
+    };
+    const int widest = std::max({width(tr("QMSG_PAUSE_BUTTON")), width(tr("QMSG_RESUME_BUTTON"))});
+    _pauseButton->setMinimumWidth(widest + 16);
+
+    _scrollArea->setObjectName("messageScrollArea");
+    _scrollArea->setFrameShape(QFrame::NoFrame);
+    _scrollArea->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    _scrollArea->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    _scrollArea->setWidgetResizable(true);
+    _scrollArea->setAccessibleName(windowTitle());
+    auto palette = _scrollArea->palette();
+    palette.setColor(QPalette::Window, theme.color("Chat.MessageBoxBackground"));
+    palette.setColor(QPalette::WindowText, theme.color("Chat.MessageBoxForeground"));
+    _scrollArea->setPalette(palette);
+    _scrollArea->setWidget(_messages);
+    _messages->itemAddedHandler = [this](auto type) { onItemAdded(type); };
+    _scrollTimer.setSingleShot(true);
+    _scrollTimer.setInterval(scrollDelayMs);
+    connect(&_scrollTimer, &QTimer::timeout, this, [this] {
+        auto* const bar = _scrollArea->verticalScrollBar();
+        bar->setValue(bar->maximum());
+    });
+
+    _input->canSendFileHandler = [this] { return !_messages->isSendingFile(); };
+    _input->setDisabled(options.chatMessageSendingDisabled);
+
+    auto* const top = new QHBoxLayout;
+    top->setContentsMargins(0, 0, 10, 0);
+    top->setSpacing(5);
+    top->addWidget(createLogo());
+    top->addStretch();
+    top->addWidget(_pauseButton);
+    top->addWidget(endButton);
+    auto* const bottom = new QHBoxLayout;
+    bottom->setContentsMargins(10, 12, 10, 12);
+    bottom->addWidget(_input);
+    auto* const layout = new QVBoxLayout(this);
+    layout->setObjectName("verticalLayout");
+    layout->setSpacing(0);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addLayout(top);
+    layout->addWidget(_scrollArea, 1);
+    layout->addLayout(bottom);
+    _input->takeFocus();
+}
+
+QLabel* MainWindow::createLogo() {
+    auto* const logo = new QLabel(this);
+    logo->setObjectName("logo");
+    logo->setPixmap(loadImage(_theme.asset("Chat.Logo"), devicePixelRatioF(), logoSize));
+    logo->setContentsMargins(5, 0, 0, 0);
+    return logo;
+}
+
+QToolButton* MainWindow::createButton(const char* name, const QString& text, const QIcon& icon) {
+    auto* const button = new QToolButton(this);
+    button->setObjectName(name);
+    button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+    auto small = button->font();
+    small.setPointSize(fontSize);
+    button->setFont(small);
+    button->setText(text);
+    button->setIcon(icon);
+    button->setIconSize(iconSize);
+    const auto color = [&](const char* element) { return ThemeController::toCss(_theme.color(element)); };
+    button->setStyleSheet(
+        QString("QToolButton { border: 2px solid transparent; color: %3;"
+                " border-radius: 6px; margin: 4px 0; padding-top: 6px; padding-bottom: 2px; }"
+                "QToolButton:disabled { color: %4; }"
+                "QToolButton:hover { background: %1; }"
+                "QToolButton:pressed { background: %2; }"
+                "QToolButton:focus { border-color: %3; }")
+            .arg(color("Chat.ButtonHover"), color("Chat.ButtonPressed"), color("Chat.ButtonForeground"),
+                 ThemeController::toCss(_theme.palette().color(QPalette::Disabled, QPalette::ButtonText))));
+    return button;
+}
+
+void MainWindow::setScreenSharingStatus(ScreenSharingStatus status) {
+    if (status == _status) return;
+    _status = status;
+    qCDebug(category) << "Screen sharing status:" << toString(status);
+    const bool isPaused = status == ScreenSharingStatus::Paused;
+    _pauseButton->setEnabled(status != ScreenSharingStatus::Stopped);
+    _pauseButton->setText(isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
+    _pauseButton->setIcon(isPaused ? _resumeIcon : _pauseIcon);
+    _pauseButton->setDown(isPaused);
+}
+
+void MainWindow::togglePause() {
+    const bool isPaused = _status == ScreenSharingStatus::Started;
+    qCInfo(category) << "Screen Share status changed" << toString(_status);
+    setScreenSharingStatus(isPaused ? ScreenSharingStatus::Paused : ScreenSharingStatus::Started);
+    if (_onPause) _onPause(isPaused);
+}
+
+void MainWindow::endSession() {
+    if (_closeable) _closeable->close({solvane::ui::UiCloseType::EndSession, true});
+}
+
+void MainWindow::bringForward() {
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    raise();
+    activateWindow();
+}
+
+void MainWindow::showAndRaise() {
+    post(this, category(), "showAndRaise", [this] { showNow(); });
+}
+
+void MainWindow::showNow() {
+    if (!_options.chatEnabled) return;
+    if (isVisible()) {
+        activateWindow();
+        setFocus(Qt::OtherFocusReason);
+    } else {
+        show();
+    }
+    raise();
+}
+
+void MainWindow::reconnecting() {
+    post(this, category(), "reconnecting", [this] { setConnected(false); });
+}
+
+void MainWindow::connected() {
+    post(this, category(), "connected", [this] { setConnected(true); });
+}
+
+void MainWindow::setConnected(bool isConnected) {
+    _scrollArea->setEnabled(isConnected);
+    _input->setEnabled(isConnected && !_options.chatMessageSendingDisabled);
+    _input->showReconnecting(!isConnected);
+}
+
+// Shows what is new, and the window with it when somebody has written or sent something.
+void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
+    if (!_scrollTimer.isActive()) _scrollTimer.start();
+    if (hasFocus() || type == ChatMessageContainerWidget::ChatItemType::System) return;
+    showNow();
+    _input->takeFocus();
+}
+
+void MainWindow::setSendMessageHandler(std::function<void(const std::string&)> handler) {
+    _input->sendMessageHandler = std::move(handler);
+}
+
+void MainWindow::setSendFileHandler(std::function<void(const std::string&)> handler) {
+    _input->sendFileHandler = std::move(handler);
+}
+
+void MainWindow::setPauseSharingHandler(std::function<void(bool)> handler) {
+    _onPause = std::move(handler);
+}
+
+void MainWindow::closeEvent(QCloseEvent* event) {
+    event->ignore();
+    if (!_closeable) return;
+    if (isActiveWindow()) {
+        _closeable->close({solvane::ui::UiCloseType::EndSession, true});
+    } else {
+        _closeable->close({solvane::ui::UiCloseType::Quit, false});
+    }
+}
+
+void MainWindow::showEvent(QShowEvent* event) {
+    if (!_options.chatEnabled) {
+        hide();
+        return;
+    }
+    if (!_hasBeenShown) {
+        _hasBeenShown = true;
+        const auto available = screen()->availableGeometry();
+        move(x(), available.bottom() - distanceFromBottom - frameGeometry().height());
+    }
+    QDialog::showEvent(event);
+}
+
+void MainWindow::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+        _input->takeFocus();
+        if (_onActivated) _onActivated();
+    }
+    QDialog::changeEvent(event);
+}
+
+// Escape closes other dialogs, and this one asks whether the session is to end.
+void MainWindow::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape) {
+        close();
+        return;
+    }
+    QDialog::keyPressEvent(event);
+}

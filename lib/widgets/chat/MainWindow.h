@@ -1,0 +1,75 @@
+#pragma once
+
+#include <functional>
+
+#include <QDialog>
+#include <QIcon>
+#include <QLabel>
+#include <QScrollArea>
+#include <QTimer>
+#include <QToolButton>
+
+#include "widgets/AppletUiOptions.h"
+#include "widgets/Closeable.h"
+#include "widgets/chat/ChatMessageContainerWidget.h"
+#include "widgets/chat/ChatUserInputWidget.h"
+#include "widgets/chat/IChatWindow.h"
+#include "widgets/theme/ThemeController.h"
+
+// The customer's chat with the technician, with the two buttons that always have to be at hand: pause what is
+// shared, and end the session. It never closes by itself; its owner decides.
+class MainWindow final : public QDialog, public IChatWindow {
+    Q_OBJECT
+
+public:
+    enum class ScreenSharingStatus { Stopped, Started, Paused };
+
+    MainWindow(const ThemeController& theme, const AppletUiOptions& options);
+
+    void setCloseable(Closeable* closeable) { _closeable = closeable; }
+    // Called whenever this becomes the active window.
+    void setActivationHandler(std::function<void()> handler) { _onActivated = std::move(handler); }
+    // What is shared now, which the pause button shows.
+    void setScreenSharingStatus(ScreenSharingStatus status);
+    // Out of the task bar and to the front, if it is there at all.
+    void bringForward();
+
+    // IChatWindow
+    IMessageContainer* getMessageContainer() override { return _messages; }
+    void showAndRaise() override;
+    void reconnecting() override;
+    void connected() override;
+    void setSendMessageHandler(std::function<void(const std::string&)> handler) override;
+    void setSendFileHandler(std::function<void(const std::string&)> handler) override;
+    void setPauseSharingHandler(std::function<void(bool)> handler) override;
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    QLabel* createLogo();
+    QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
+    void showNow();
+    void setConnected(bool isConnected);
+    void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
+    void togglePause();
+    void endSession();
+
+    const ThemeController& _theme;
+    const AppletUiOptions _options;
+    const QIcon _pauseIcon;
+    const QIcon _resumeIcon;
+    QToolButton* _pauseButton;
+    QScrollArea* _scrollArea;
+    ChatMessageContainerWidget* _messages;
+    ChatUserInputWidget* _input;
+    QTimer _scrollTimer;
+    ScreenSharingStatus _status = ScreenSharingStatus::Stopped;
+    bool _hasBeenShown = false;
+    Closeable* _closeable = nullptr;
+    std::function<void(bool)> _onPause;
+    std::function<void()> _onActivated;
+};

@@ -1,0 +1,84 @@
+#include "widgets/dialogs/Dialog.h"
+
+#include <algorithm>
+
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QWindow>
+
+#include "widgets/Drawing.h"
+
+namespace {
+
+constexpr int fontSize = 8;
+constexpr int spacing = 12;
+constexpr int logoSize = 64;
+// Longer lines are broken.
+constexpr int widestText = 300;
+
+} // namespace
+
+Dialog::Dialog(QWidget* parent) : QDialog(parent) {
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setWindowFlag(Qt::WindowMaximizeButtonHint, false);
+    auto small = font();
+    small.setPointSize(fontSize);
+    setFont(small);
+}
+
+QLabel* Dialog::createLogo() {
+    auto* const logo = new QLabel(this);
+    logo->setObjectName("logo");
+    logo->setFixedSize(logoSize, logoSize);
+    logo->setPixmap(loadImage(":/qtPlatform/vdklogo.png", devicePixelRatioF(), logo->size()));
+    return logo;
+}
+
+QDialogButtonBox* Dialog::createQuestion(const QString& text) {
+    setObjectName(metaObject()->className());
+
+    auto* const label = new QLabel(this);
+    label->setObjectName("dialogLabel");
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setText(text);
+    label->setMinimumWidth(std::min(label->fontMetrics().horizontalAdvance(text) + spacing, widestText));
+
+    auto* const buttonBox = new QDialogButtonBox(this);
+    buttonBox->setObjectName("buttonBox");
+    connect(buttonBox, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* const layout = new QGridLayout(this);
+    layout->setObjectName("mainLayout");
+    layout->setSpacing(spacing);
+    layout->setContentsMargins(spacing, spacing, spacing, spacing);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    layout->addWidget(createLogo(), 0, 0);
+    layout->addWidget(label, 0, 1);
+    layout->addWidget(buttonBox, 1, 0, 1, 2);
+    return buttonBox;
+}
+
+void Dialog::showEvent(QShowEvent* event) {
+    if (parentWidget()) parentWidget()->raise();
+    raise();
+    activateWindow();
+    setFocus(Qt::OtherFocusReason);
+    QDialog::showEvent(event);
+
+    if (!_window || !_window->isVisible() || event->spontaneous()) return;
+    windowHandle()->setTransientParent(_window->windowHandle());
+    adjustPosition(_window);
+}
+
+// Return presses the button that has the focus, also where no button is the default one.
+void Dialog::keyPressEvent(QKeyEvent* event) {
+    auto* const button = qobject_cast<QPushButton*>(focusWidget());
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && button) {
+        button->click();
+        return;
+    }
+    QDialog::keyPressEvent(event);
+}

@@ -1,0 +1,40 @@
+#include "widgets/dialogs/PermissionDialog.h"
+
+PermissionDialog::PermissionDialog(int seconds, QWidget* parent) : Dialog(parent), _secondsLeft(seconds) {
+    setWindowModality(Qt::ApplicationModal);
+    _timer.setInterval(1000);
+    connect(&_timer, &QTimer::timeout, this, &PermissionDialog::tick);
+    connect(this, &QDialog::finished, &_timer, &QTimer::stop);
+}
+
+QPushButton* PermissionDialog::addButton(const QString& text, QDialogButtonBox::ButtonRole role) {
+    auto* const button = _buttonBox->addButton(text, role);
+    button->setAutoDefault(false);
+    return button;
+}
+
+QPushButton* PermissionDialog::addCountingButton(const QString& text, QDialogButtonBox::ButtonRole role) {
+    _text = text;
+    _answer = role == QDialogButtonBox::AcceptRole ? Accepted : Rejected;
+    _countingButton = addButton(countingText(), role);
+    // The first number is the widest one: the buttons stand still while it counts.
+    _countingButton->setMinimumWidth(_countingButton->sizeHint().width());
+    return _countingButton;
+}
+
+void PermissionDialog::showEvent(QShowEvent* event) {
+    _timer.start();
+    Dialog::showEvent(event);
+    // The button box has just made one the default.
+    for (auto* const button : findChildren<QPushButton*>()) button->setDefault(false);
+}
+
+void PermissionDialog::tick() {
+    --_secondsLeft;
+    _countingButton->setText(countingText());
+    if (hasTimedOut()) done(_answer);
+}
+
+QString PermissionDialog::countingText() const {
+    return _text + " (" + QString::number(_secondsLeft) + ')';
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QTimer>
+
+#include "widgets/dialogs/Dialog.h"
+
+// May the technician do something? Asks in front of everything else, with a number on one button that counts
+// the seconds down to the moment at which that button's answer is given by itself.
+//
+// No button is the default one and none has the focus at first: a Return or a space that was typed for the
+// chat must not grant anything.
+class PermissionDialog : public Dialog {
+    Q_OBJECT
+
+protected:
+    PermissionDialog(int seconds, QWidget* parent);
+
+    QPushButton* addButton(const QString& text, QDialogButtonBox::ButtonRole role);
+    QPushButton* addCountingButton(const QString& text, QDialogButtonBox::ButtonRole role);
+    void createPermissionQuestion(const QString& text) { _buttonBox = createQuestion(text); }
+    bool hasTimedOut() const { return _secondsLeft == 0; }
+
+    void showEvent(QShowEvent* event) override;
+
+private:
+    void tick();
+    QString countingText() const;
+
+    QDialogButtonBox* _buttonBox = nullptr;
+    int _secondsLeft;
+    QTimer _timer;
+    QPushButton* _countingButton = nullptr;
+    QString _text;
+    DialogCode _answer = Rejected;
+};

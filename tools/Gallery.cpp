@@ -1,0 +1,222 @@
+// Saves a picture of every window that the customer can see.
+//   gallery FOLDER [LANGUAGE ...]
+// In both themes, in all languages or the given ones, and at three scales; index.html shows them side by
+// side. It needs no display.
+
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+#include <QScrollBar>
+#include <QTextStream>
+#include <iostream>
+#include <list>
+
+#include "widgets/WindowApplication.h"
+#include "widgets/chat/MainWindow.h"
+#include "widgets/dialogs/EndSessionConfirmationDialog.h"
+#include "widgets/dialogs/PermissionDialogs.h"
+#include "widgets/dialogs/ProxyCredentialsDialog.h"
+#include "widgets/sharing/SessionFinisherBottomBar.h"
+#include "widgets/theme/ThemeController.h"
+
+namespace {
+
+using common::SystemMessage;
+using common::SystemMessageType;
+
+const QStringList languages{"en", "de", "es", "fr", "it", "hu", "pt-br"};
+const QStringList themes{"light", "dark"};
+const QStringList scales{"1", "1.5", "2"};
+
+constexpr char technician[] = "Maren Lindqvist";
+constexpr std::int64_t noon = 1'700'000'000'000;
+
+void settle() {
+    for (int i = 0; i < 5; ++i) QCoreApplication::processEvents();
+}
+
+// The windows of one theme, one language and one scale.
+class Pictures {
+public:
+    Pictures(const QString& folder, const ThemeController& theme) : _folder(folder), _theme(theme) {}
+
+    void takeAll() {
+        takeConversation();
+        takeFiles();
+        takeStates();
+        takeDialogs();
+    }
+
+private:
+    void save(QWidget& window, const QString& name) {
+        window.show();
+        settle();
+        window.grab().save(_folder.filePath(name + ".png"));
+        window.hide();
+    }
+
+    std::unique_ptr<MainWindow> makeChat() const {
+        auto window = std::make_unique<MainWindow>(
+            _theme, AppletUiOptions{true, false, helper::ApplicationType::Unattended});
+        window->resize(400, 560);
+        return window;
+    }
+
+    void scrollToEnd(MainWindow& window) {
+        window.show();
+        settle();
+        auto* const bar = window.findChild<QScrollArea*>()->verticalScrollBar();
+        bar->setValue(bar->maximum());
+    }
+
+    void takeConversation() {
+        const auto window = makeChat();
+        auto& chat = *window->getMessageContainer();
+        chat.addSystemMessage(SystemMessageType::Success, SystemMessage::RemoteControlConnected, noon,
+                              {technician});
+        chat.addMessage(technician, "Hello! I can see your screen now. Which program does not start?", false,
+                        noon, true);
+        chat.addMessage("", "The accounting one. It says \"missing file\" and closes again.", true, noon,
+                        true);
+        chat.addMessage("", "Since this morning.", true, noon, true);
+        chat.addMessage(technician, "Thank you, <b>please do not restart</b> the computer yet.", false, noon,
+                        true);
+        chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecording, noon, {});
+        chat.addMessage(technician, "שלום, אני יכול לראות את המסך שלך.", false, noon, true);
+        chat.addMessage(technician,
+                        "https://example.test/a/very/long/address/that/has/no/blank/in/it/and/goes/on/and/on",
+                        false, noon, true);
+        window->setScreenSharingStatus(MainWindow::ScreenSharingStatus::Started);
+        scrollToEnd(*window);
+        save(*window, "chat");
+        window->setScreenSharingStatus(MainWindow::ScreenSharingStatus::Paused);
+        save(*window, "chat-paused");
+        window->reconnecting();
+        save(*window, "chat-reconnecting");
+    }
+
+    void takeFiles() {
+        const auto window = makeChat();
+        auto& chat = *window->getMessageContainer();
+        int number = 0;
+        const auto addFile = [&](const char* sender, const char* name, std::int64_t size) {
+            common::FileTransferInfo info;
+            info.sender = sender;
+            info.path = info.name = name;
+            info.guid = std::to_string(++number);
+            info.size = size;
+            info.time = noon;
+            info.isAutoDownload = false;
+            chat.addFile(info, true);
+            return info.guid;
+        };
+        chat.fileTransferFinished(addFile("", "screenshot.png", 184'320));
+        chat.fileTransferCancelled(addFile("", "everything.zip", 734'003'200), technician);
+        chat.fileTransferFailed(addFile("", "log.txt", 2'048));
+        addFile("", "report.pdf", 1'048'576);
+        chat.updateFileProgress(
+            addFile("", "holiday pictures from last summer and the one before.zip", 4'096'000), 2'600'000);
+        addFile(technician, "repair-tool-setup.exe", 12'582'912);
+        chat.updateFileProgress(addFile(technician, "driver.msi", 9'000'000), 3'000'000);
+        scrollToEnd(*window);
+        save(*window, "files");
+    }
+
+    void takeStates() {
+        const auto window = makeChat();
+        save(*window, "chat-empty");
+        SessionFinisherBottomBar bar({true, false, helper::ApplicationType::Attended});
+        save(bar, "sharing-bar");
+        SessionFinisherBottomBar only({false, false, helper::ApplicationType::Attended});
+        save(only, "sharing-bar-only");
+    }
+
+    void takeDialogs() {
+        const auto ignore = [](auto&&...) {};
+        FileBrowserPermissionDialog files(ignore, nullptr);
+        save(files, "ask-files");
+        UnattendedPermissionDialog unattended(ignore, nullptr);
+        save(unattended, "ask-unattended");
+        RemoteControlPermissionDialog control(technician, ignore, nullptr);
+        save(control, "ask-control");
+        EndSessionConfirmationDialog end(ignore, nullptr);
+        save(end, "ask-end");
+        ProxyCredentialsDialog proxy(ignore, nullptr);
+        proxy.setProxyInfo("proxy.example.test:3128");
+        save(proxy, "ask-proxy");
+    }
+
+    const QDir _folder;
+    const ThemeController& _theme;
+};
+
+int takePictures(char** arguments) {
+    const QString folder(arguments[2]);
+    const QString theme(arguments[3]);
+    UiTheme::loadBuiltInTheme(theme == "dark");
+    int count = 1;
+    const auto application = createWindowApplication(count, arguments, arguments[4]);
+    // As on a display; without one, Qt would take another font.
+    QApplication::setFont(QFont("Sans Serif", 9));
+    const ThemeController controller(UiTheme::loaded(), UiTheme::defaults());
+    QApplication::setPalette(controller.palette());
+    Pictures(folder, controller).takeAll();
+    return 0;
+}
+
+void writeIndex(const QDir& folder, const QStringList& sets) {
+    QFile file(folder.filePath("index.html"));
+    if (!file.open(QIODevice::WriteOnly)) return;
+    QTextStream page(&file);
+    page << "<!DOCTYPE html><meta charset=\"utf-8\"><title>The customer's windows</title>\n"
+            "<style>body{background:#888;font:14px sans-serif}img{margin:8px;vertical-align:top}</style>\n";
+    for (const auto& set : sets) {
+        page << "<h2>" << set << "</h2>\n";
+        for (const auto& picture : QDir(folder.filePath(set)).entryList({"*.png"})) {
+            page << "<img title=\"" << picture << "\" src=\"" << set << '/' << picture << "\">\n";
+        }
+    }
+}
+
+int takeAll(const QString& program, const QDir& folder, const QStringList& chosenLanguages) {
+    QStringList sets;
+    std::list<QProcess> running;
+    bool allWell = true;
+    for (const auto& theme : themes) {
+        for (const auto& language : chosenLanguages) {
+            for (const auto& scale : scales) {
+                const auto set = theme + '-' + language + '-' + scale;
+                sets.append(set);
+                QDir(folder).mkpath(set);
+                auto& process = running.emplace_back();
+                auto environment = QProcessEnvironment::systemEnvironment();
+                environment.insert("QT_QPA_PLATFORM", "offscreen");
+                environment.insert("QT_SCALE_FACTOR", scale);
+                environment.insert("QT_FONT_DPI", "96");
+                environment.insert("QT_LOGGING_RULES", "*=false");
+                process.setProcessEnvironment(environment);
+                process.setProcessChannelMode(QProcess::ForwardedChannels);
+                process.start(program, {"--one", folder.filePath(set), theme, language});
+            }
+        }
+        for (auto& process : running)
+            allWell = process.waitForFinished(-1) && process.exitCode() == 0 && allWell;
+        running.clear();
+    }
+    writeIndex(folder, sets);
+    return allWell ? 0 : 1;
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    if (count == 5 && QString(arguments[1]) == "--one") return takePictures(arguments);
+    if (count < 2) {
+        std::cerr << "gallery FOLDER [LANGUAGE ...]\n";
+        return 2;
+    }
+    QCoreApplication application(count, arguments);
+    auto chosen = application.arguments().mid(2);
+    if (chosen.isEmpty()) chosen = languages;
+    return takeAll(QCoreApplication::applicationFilePath(), QDir(arguments[1]), chosen);
+}
