@@ -16,6 +16,8 @@ public:
     // The steps of a challenge, told by those who meet it.
     virtual void requestingCredentials() = 0;
     virtual bool isRequestingCredentials() const = 0;
+    // The user has given none. What is known stays, and the next challenge is a question again.
+    virtual void requestCancelled() = 0;
     virtual void credentialsTried() = 0;
     virtual void credentialsAccepted() = 0;
     virtual bool hasCredentials() const = 0;

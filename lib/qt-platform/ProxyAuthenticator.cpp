@@ -111,6 +111,11 @@ bool ProxyAuthenticator::isRequestingCredentials() const {
     return state() == State::CredentialsRequested;
 }
 
+void ProxyAuthenticator::requestCancelled() {
+    const std::lock_guard lock(_mutex);
+    if (_state == State::CredentialsRequested) enter(State::NoCredentials);
+}
+
 void ProxyAuthenticator::credentialsTried() {
     if (enter(State::CredentialsTried)) qCDebug(category, "stored credentials have been tried");
 }

@@ -54,6 +54,7 @@ public:
     void setCredentials(const std::wstring& user, const std::wstring& password) override;
     void requestingCredentials() override;
     bool isRequestingCredentials() const override;
+    void requestCancelled() override;
     void credentialsTried() override;
     void credentialsAccepted() override;
     bool hasCredentials() const override;

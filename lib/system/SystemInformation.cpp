@@ -5,6 +5,7 @@
 #include <vector>
 
 #include <openssl/evp.h>
+#include <boost/algorithm/string/join.hpp>
 
 #include "Text.h"
 #include "common/Base64.h"
@@ -77,6 +78,30 @@ std::string SystemInformation::getMacAddresses() const {
         addresses += common::util::toHex(adapter.address, sizeof(adapter.address));
     }
     return addresses;
+}
+
+std::vector<std::string> SystemInformation::getIpAddressList() const {
+    std::vector<IP_ADAPTER_INFO> buffer(1);
+    auto size = static_cast<ULONG>(sizeof(IP_ADAPTER_INFO));
+    auto result = GetAdaptersInfo(buffer.data(), &size);
+    // Adapters may come between two calls.
+    for (int attempt = 0; result == ERROR_BUFFER_OVERFLOW && attempt < 3; ++attempt) {
+        buffer.resize(size / sizeof(IP_ADAPTER_INFO) + 1);
+        size = static_cast<ULONG>(buffer.size() * sizeof(IP_ADAPTER_INFO));
+        result = GetAdaptersInfo(buffer.data(), &size);
+    }
+    if (result != ERROR_SUCCESS) return {"N/A"};
+    std::vector<std::string> addresses;
+    for (const auto* adapter = buffer.data(); adapter; adapter = adapter->Next) {
+        const std::string address = adapter->IpAddressList.IpAddress.String;
+        const bool isUsable = address.rfind("127.0.0.1", 0) != 0 && address.rfind("0.0.0.0", 0) != 0;
+        if (isUsable) addresses.push_back(address);
+    }
+    return addresses;
+}
+
+std::string SystemInformation::getIpAddresses() const {
+    return boost::algorithm::join(getIpAddressList(), ", ");
 }
 
 std::wstring SystemInformation::getOsName() const {

@@ -25,6 +25,10 @@ public:
     std::vector<platform::NetworkAdapterInfo> getNetworkAdapters() const;
     // "0a1b2c3d4e5f, 000000000000"
     std::string getMacAddresses() const;
+    // The first IPv4 address of each adapter, the loopback's excepted; "N/A" when they can't be read.
+    std::vector<std::string> getIpAddressList() const;
+    // "192.168.0.7, 10.0.0.2"
+    std::string getIpAddresses() const;
     // "Windows 10 Pro x86 ", with the blank at its end. "N/A" when unknown.
     std::wstring getOsName() const;
     // "10.0 (Build 19045)"

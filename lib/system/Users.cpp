@@ -1,5 +1,7 @@
 #include "system/Users.h"
 
+#include <iterator>
+
 #include "Text.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
@@ -18,6 +20,12 @@ WindowStationState getConsoleLogonState() {
     if (wts::FindProcessInSession(session, L"LogonUI.exe") == wts::noProcess) return WindowStationState::None;
     return wts::GetSessionDomainAndUserName(session).empty() ? WindowStationState::Logon
                                                              : WindowStationState::Lock;
+}
+
+const char* toString(WindowStationState state) {
+    static constexpr const char* names[] = {"Unknown", "None", "Lock", "Logon"};
+    const auto index = static_cast<std::size_t>(state);
+    return index < std::size(names) ? names[index] : "Undefined";
 }
 
 bool isUserAdmin(HANDLE token) {

@@ -20,6 +20,8 @@ enum class WindowStationState {
     Logon,
 };
 WindowStationState getConsoleLogonState();
+// "Undefined" for a value outside the list.
+const char* toString(WindowStationState state);
 
 // Whether the token's account is an administrator's, also while the token is filtered. Without one, that of
 // the caller.

@@ -17,3 +17,18 @@ struct IP_ADAPTER_ADDRESSES {
 // The list lies in the buffer. When it does not fit, `size` receives what is needed.
 ULONG GetAdaptersAddresses(ULONG family, ULONG flags, void* reserved, IP_ADAPTER_ADDRESSES* addresses,
                            ULONG* size);
+
+struct IP_ADDRESS_STRING {
+    char String[16];
+};
+struct IP_ADDR_STRING {
+    IP_ADDRESS_STRING IpAddress;
+};
+struct IP_ADAPTER_INFO {
+    IP_ADAPTER_INFO* Next;
+    // Only the first address.
+    IP_ADDR_STRING IpAddressList;
+};
+
+// The adapters that speak IPv4, whatever made them. In the same way.
+ULONG GetAdaptersInfo(IP_ADAPTER_INFO* adapters, ULONG* size);

@@ -1,3 +1,4 @@
+#include <arpa/inet.h>
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netpacket/packet.h>
@@ -6,6 +7,7 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -46,7 +48,41 @@ bool readAdapters(std::vector<Adapter>& adapters) {
     return true;
 }
 
+// By the adapter's name.
+std::map<std::string, IP_ADDRESS_STRING> readIpAddresses() {
+    std::map<std::string, IP_ADDRESS_STRING> addresses;
+    ifaddrs* list = nullptr;
+    if (getifaddrs(&list) != 0) return addresses;
+    for (const auto* entry = list; entry; entry = entry->ifa_next) {
+        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_INET) continue;
+        sockaddr_in address;
+        std::memcpy(&address, entry->ifa_addr, sizeof(address));
+        IP_ADDRESS_STRING text{};
+        inet_ntop(AF_INET, &address.sin_addr, text.String, sizeof(text.String));
+        addresses.emplace(entry->ifa_name, text);
+    }
+    freeifaddrs(list);
+    return addresses;
+}
+
 } // namespace
+
+ULONG GetAdaptersInfo(IP_ADAPTER_INFO* adapters, ULONG* size) {
+    const auto addresses = readIpAddresses();
+    if (addresses.empty()) return ERROR_NO_DATA;
+    const auto needed = static_cast<ULONG>(addresses.size() * sizeof(IP_ADAPTER_INFO));
+    if (!adapters || *size < needed) {
+        *size = needed;
+        return ERROR_BUFFER_OVERFLOW;
+    }
+    auto* record = adapters;
+    for (const auto& [name, address] : addresses) {
+        *record = {record + 1, {address}};
+        ++record;
+    }
+    (record - 1)->Next = nullptr;
+    return ERROR_SUCCESS;
+}
 
 ULONG GetAdaptersAddresses(ULONG, ULONG, void*, IP_ADAPTER_ADDRESSES* addresses, ULONG* size) {
     std::vector<Adapter> adapters;

@@ -10,10 +10,12 @@
 #include "logger-process/LoggerProcess.h"
 #include "objbase.h"
 #include "process-checker/ProcessCheckerMain.h"
+#include "session/ServiceApplication.h"
 #include "ui/PlaceholderUi.h"
 
 namespace {
 
+template <typename Application>
 int runMainProcess(helper::ApplicationType type) {
     CoInitialize(nullptr);
     common::IApplication::extendedCreateDelegate =
@@ -21,8 +23,8 @@ int runMainProcess(helper::ApplicationType type) {
            common::IParams& params, QtCorePlatform& platform,
            const std::shared_ptr<extension::EventLoopEnvironment>&, common::ISafeStore&,
            std::unique_ptr<common::IConnectionController> connectionController) {
-            return std::make_unique<common::MainApplication>(arguments, scheduler, params, platform,
-                                                             std::move(connectionController));
+            return std::make_unique<Application>(arguments, scheduler, params, platform,
+                                                 std::move(connectionController));
         };
     common::ApplicationHandler handler(common::util::getCommandLineArguments(), type);
     const int result = handler.run();
@@ -38,10 +40,10 @@ int notBuiltYet(const char* process) {
 } // namespace
 
 int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return runMainProcess(helper::ApplicationType::Attended);
+    return runMainProcess<solvane::service::ServiceApplication>(helper::ApplicationType::Attended);
 }
 int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return runMainProcess(helper::ApplicationType::Unattended);
+    return runMainProcess<common::MainApplication>(helper::ApplicationType::Unattended);
 }
 int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return solvane::ui::placeholderUiMain();

@@ -1,7 +1,9 @@
 #include "ui/PlaceholderUi.h"
 
 #include <chrono>
+#include <csignal>
 #include <memory>
+#include <optional>
 
 #include "Text.h"
 #include "common/CommandLine.h"
@@ -16,6 +18,7 @@
 #include "entry/Application.h"
 #include "interprocess/IpcMessage.h"
 #include "telemetry/LoggingSetup.h"
+#include "ui/PlaceholderCustomer.h"
 
 using common::IParams;
 using common::SessionChangeEvent;
@@ -30,10 +33,15 @@ public:
                   QtCorePlatform& platform, ApplicationType type)
         : Application(std::move(arguments), params),
           _scheduler(scheduler),
-          _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {}
+          _taskQueue(scheduler.createTaskQueue("PlaceholderUi")),
+          _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {
+        if (type == ApplicationType::AttendedUi) _customer.emplace(*_ipcController, platform, *_taskQueue);
+    }
 
     ~PlaceholderUi() override {
         _endOfSession.disconnect();
+        _customer.reset();
+        _taskQueue->finish([](bool&, std::uint32_t) {}, true);
         _ipcController->removeObserver(this);
         _ipcController->stop();
     }
@@ -55,13 +63,24 @@ public:
 
 private:
     void onIpcClientMessageReceived(const ApplicationType&, const std::string& json) override {
+        using namespace interprocess::ipcmessages;
         const auto message = persistence::json_deserialize(json);
-        if (message && std::holds_alternative<interprocess::ipcmessages::QuitRequest>(*message)) quit();
+        dispatch<QuitRequest>(message ? &*message : nullptr, [this](const QuitRequest&) { quit(); });
+        dispatch<DiagCommand>(message ? &*message : nullptr, [this](const DiagCommand& diag) {
+            if (const auto* const setting = std::get_if<SetLogLevel>(&diag.command)) {
+                common::Logger::setLevel(static_cast<common::ILogger::Level>(setting->level));
+            } else if (std::holds_alternative<SimulateCrash>(diag.command)) {
+                _logger.info("simulate crash");
+                std::raise(SIGSEGV);
+            }
+        });
     }
 
     common::Logger _logger{"PlaceholderUi"};
     common::ITaskScheduler& _scheduler;
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
+    std::optional<PlaceholderCustomer> _customer;
     common::events::IEventBus::Connection _endOfSession;
 };
 

@@ -246,7 +246,8 @@ TEST_CASE("A crash leaves one report, which says where it happened and goes to t
 TEST_CASE("The service's process reports its crash with its log and its parameters") {
     const Installation client;
     const auto program = "VeyradeskService.exe";
-    std::ofstream(client.folder() / "params.json") << R"({"MonitoringToken": "never to be seen"})";
+    std::ofstream(client.folder() / "params.json")
+        << R"({"MonitoringToken": "never to be seen",)" << Installation::session << "}";
     const auto id = client.start(program, {"-RegisteredProcess", "-BaseUrl", "https://127.0.0.1:9"});
     REQUIRE(client.waitForLog(program, "start, url"));
     kill(static_cast<pid_t>(id), SIGSEGV);

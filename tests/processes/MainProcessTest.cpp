@@ -20,7 +20,9 @@ constexpr auto agent = "VeyradeskUnattended.exe";
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
 
 // A backend that nobody answers for: the process lives all the same.
-const Installation::Arguments registered{"-RegisteredProcess", "-BaseUrl", "https://127.0.0.1:9"};
+const Installation::Arguments registered{"-RegisteredProcess", "-BaseUrl", "https://127.0.0.1:9",
+                                         "-SessionId",         "4711",     "-WebsocketUrl",
+                                         "https://127.0.0.1:9"};
 
 std::string parameter(const Installation& client, const std::string& file, const std::string& key) {
     return common::JsonFileParams(text::toWide((client.folder() / file).string()),
@@ -126,7 +128,6 @@ TEST_CASE("an offline agent is the customer's own application") {
 TEST_CASE("a launcher says how the registration went") {
     constexpr unsigned success = 0, consentDeclined = 1, unknownError = 6;
     const Installation client;
-    std::ofstream(client.folder() / "params.json") << R"({"BaseUrl": "https://127.0.0.1:9"})";
     const auto launch = [&](Installation::Arguments arguments) {
         // The main process that a launcher brings leaves this set.
         arguments.insert(arguments.end(), {"-RegisteredProcess", "0"});
@@ -178,7 +179,8 @@ TEST_CASE("a main process copes with parameter files that are broken or can't be
 TEST_CASE("a main process leaves nothing behind, whenever it is told to end") {
     const Installation client;
     // With all its companions.
-    std::ofstream(client.folder() / "params.json") << R"({"MonitoringToken": "token"})";
+    std::ofstream(client.folder() / "params.json")
+        << R"({"MonitoringToken": "token",)" << Installation::session << "}";
     for (std::chrono::milliseconds age(0); age < std::chrono::milliseconds(120); age += age / 4 + 4ms) {
         INFO(age.count() << " ms after its start");
         const auto id = client.start(service, registered);

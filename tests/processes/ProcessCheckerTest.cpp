@@ -60,7 +60,7 @@ TEST_CASE("A launcher ends by itself, though it is the main process's program") 
 TEST_CASE("A process checker that is closed takes the client along") {
     const Installation client;
     std::ofstream(client.folder() / "params.json")
-        << R"({"InstallationId":"here","BaseUrl":"https://127.0.0.1:9"})";
+        << R"({"InstallationId":"here",)" << Installation::session << "}";
     const auto checker = client.start(processChecker, attended);
     const auto main = client.waitForProcess(mainProcess);
     const auto ui = client.waitForProcess(userInterface);

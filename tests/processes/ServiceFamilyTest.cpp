@@ -18,10 +18,7 @@ constexpr auto serviceName = L"VDKRemoteSupport_attended";
 
 // What a customer has: the programs, and the parameters of their session.
 struct Customer : Installation {
-    Customer() : Installation("My Client") {
-        std::ofstream(folder() / "params.json")
-            << R"({"SessionId":"4711","BaseUrl":"https://127.0.0.1:9"})";
-    }
+    Customer() : Installation("My Client") {}
 
     unsigned launch(const Arguments& arguments = {}) const {
         return waitForExit(start(mainProcess, arguments)).value_or(-1);
@@ -111,17 +108,6 @@ TEST_CASE("After a restart of the machine everything comes back by itself") {
     client.waitForFamily();
 }
 
-TEST_CASE("The client uninstalls itself when it is asked to") {
-    const Customer client;
-    REQUIRE(client.launch({"-regsvc"}) == 0);
-    client.waitForFamily();
-    CHECK(Customer::control(static_cast<int>(CustomControl::UninstallYourself)));
-    CHECK(client.waitForNobody());
-    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
-    client.play("restart");
-    CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
-}
-
 TEST_CASE("An agent's service bears the name of its company, and goes with the agent") {
     constexpr auto agent = "VeyradeskUnattended.exe";
     constexpr auto agentUi = "VeyradeskUnattendedUi.exe";
@@ -140,4 +126,6 @@ TEST_CASE("An agent's service bears the name of its company, and goes with the a
     CHECK(client.running(agent).empty());
     CHECK(client.running(agentUi).empty());
     CHECK(Installation::waitFor([&] { return contains(client.play("services"), "stopped  deleted"); }));
+    client.play("restart");
+    CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
 }

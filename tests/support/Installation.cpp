@@ -45,6 +45,7 @@ Installation::Installation(const std::string& name) : _folder(_machine.folder() 
     for (const auto& file : fs::directory_iterator(CLIENT_DIRECTORY)) {
         if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
     }
+    std::ofstream(_folder / "params.json") << "{" << session << "}";
 }
 
 Installation::~Installation() {

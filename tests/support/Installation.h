@@ -15,7 +15,12 @@ class Installation {
 public:
     using Arguments = std::vector<std::string>;
 
-    // The folder's name may hold what a customer's may.
+    // The members for a test that writes its own parameters.
+    static constexpr char session[] =
+        R"("SessionId":"4711","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9")";
+
+    // The folder's name may hold what a customer's may. There is a session, whose servers nobody answers for:
+    // a main process lives with it.
     explicit Installation(const std::string& name = "client");
     ~Installation();
 

@@ -1,0 +1,56 @@
+#include "session/ChatLog.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace solvane::service {
+namespace {
+
+using interprocess::ipcmessages::IpcMessage;
+
+constexpr int linesAtOnce = 50;
+
+} // namespace
+
+ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue)
+    : _ipcController(ipcController), _queue(queue) {}
+
+void ChatLog::add(const SystemMessage& message) {
+    if (_systemMessageIds.insert(message.messageId).second) _systemMessages.push_back(message);
+    send(message);
+}
+
+bool ChatLog::add(const ChatMessage& message) {
+    if (!_chatMessageIds.insert(message.messageId).second) return false;
+    _chatMessages.push_back(message);
+    _chatMessages.back().history = true;
+    send(message);
+    return true;
+}
+
+void ChatLog::sendHistory() {
+    std::vector<std::pair<std::int64_t, IpcMessage>> history;
+    history.reserve(_systemMessages.size() + _chatMessages.size());
+    for (const auto& message : _systemMessages) history.emplace_back(message.time, message);
+    for (const auto& message : _chatMessages) history.emplace_back(message.time, message);
+    std::stable_sort(history.begin(), history.end(),
+                     [](const auto& one, const auto& other) { return one.first < other.first; });
+    for (auto& [time, message] : history) send(std::move(message));
+}
+
+void ChatLog::send(IpcMessage message) {
+    _outgoing.push_back(std::move(message));
+    if (_outgoing.size() > 1) return;
+    _queue.push([this](bool& runAgain, std::uint32_t) { runAgain = sendSome(); });
+}
+
+bool ChatLog::sendSome() {
+    for (int i = 0; i < linesAtOnce && !_outgoing.empty(); ++i) {
+        _ipcController.send(helper::ApplicationType::AttendedUi,
+                            persistence::json_serialize(_outgoing.front()));
+        _outgoing.pop_front();
+    }
+    return !_outgoing.empty();
+}
+
+} // namespace solvane::service

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "common/tasks/ITaskQueue.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/IpcMessage.h"
+
+namespace solvane::service {
+
+// The session's chat as the customer sees it: every line once, by its id, and all of it again for a user
+// interface that has just come. Lives on the main thread, and lets other tasks in between many lines.
+class ChatLog {
+public:
+    using ChatMessage = interprocess::ipcmessages::ChatMessage;
+    using SystemMessage = interprocess::ipcmessages::SystemMessage;
+
+    ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue);
+
+    void add(const SystemMessage& message);
+    // False, and nothing more, when the line is there already.
+    bool add(const ChatMessage& message);
+    // In the order of their times.
+    void sendHistory();
+
+private:
+    void send(interprocess::ipcmessages::IpcMessage message);
+    bool sendSome();
+
+    interprocess::IIpcController& _ipcController;
+    common::ITaskQueue& _queue;
+    std::vector<SystemMessage> _systemMessages;
+    std::vector<ChatMessage> _chatMessages;
+    std::unordered_set<std::string> _systemMessageIds;
+    std::unordered_set<std::string> _chatMessageIds;
+    // On their way to the user interface.
+    std::deque<interprocess::ipcmessages::IpcMessage> _outgoing;
+};
+
+} // namespace solvane::service

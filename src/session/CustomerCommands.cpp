@@ -1,0 +1,59 @@
+// What a technician can have done at the customer's. What the client can't do yet is refused in the
+// protocol's own words, or, where it has none, told to the log.
+
+#include "session/IncomingMessages.h"
+#include "session/MessageComposer.h"
+#include "session/SessionController.h"
+
+namespace solvane::service {
+
+using namespace messagecomposer;
+using Event = ISessionController::Event;
+using Client = ISessionControllerClient;
+
+void IncomingMessages::addCustomerCommands() {
+    using namespace customercommands;
+    auto& commands = _customerCommands;
+    const auto logUnavailable = [this](const char* what) {
+        return [this, what](const auto&) { _logger.warning("%s can't be had yet", what); };
+    };
+
+    commands.on<RemoteControlPermissionRequest>([this](const RemoteControlPermissionRequest& request) {
+        if (request.technician_name()) _technicianName = request.technician_name()->str();
+        _session.post(Event::RemoteControlPermissionRequest, _technicianName);
+    });
+    commands.on<SetClipboardText>([this](const SetClipboardText& command) {
+        const auto text = flatbuffers::GetString(command.text());
+        _session.notify(&Client::onSessionControllerSetClipboardText, text, command.force_paste());
+    });
+
+    commands.on<StartSystemInfoPolling>(logUnavailable("Information about the computer"));
+    commands.on<ServiceModeRequest>(
+        [this](const ServiceModeRequest&) { _session.sendServiceStatus(ElevationFailed{}); });
+    commands.on<UnattendedInstallRequest>([this](const UnattendedInstallRequest&) {
+        _session.send(ComposeUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState::Failed));
+    });
+    commands.on<CheckVDKV4StoredCredentials>(
+        [this](const CheckVDKV4StoredCredentials&) { _session.sendVDKV4AutoLoginUnavailable(); });
+    commands.on<InjectVDKV4Credentials>(
+        [this](const InjectVDKV4Credentials&) { _session.sendVDKV4AutoLoginUnavailable(); });
+    commands.on<SetBlankScreen>([this](const SetBlankScreen&) { _session.sendScreenBlankingResult(false); });
+    commands.on<ToggleWallpaper>(
+        [this](const ToggleWallpaper&) { _session.send(ComposeWallpaperResult(false)); });
+}
+
+void IncomingMessages::addFileBrowserCommands() {
+    using namespace filebrowser;
+    auto& commands = _fileBrowserCommands;
+    const auto decline = [this](const auto&) {
+        _session.send(ComposeFileBrowserPermission(SolvaneProtocol::FileBrowserPermissionState::Declined));
+    };
+
+    commands.on<BrowseFolder>([this](const BrowseFolder& command) {
+        _session.send(ComposeFolderFailure(flatbuffers::GetString(command.path())));
+    });
+    commands.on<RequestFile>(decline);
+    commands.on<RequestPermission>(decline);
+}
+
+} // namespace solvane::service

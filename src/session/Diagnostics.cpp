@@ -1,0 +1,201 @@
+#include "session/Diagnostics.h"
+
+#include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <csignal>
+#include <optional>
+#include <sstream>
+#include <thread>
+
+#include <boost/algorithm/string.hpp>
+
+#include "common/Constants.h"
+#include "common/logging/Masking.h"
+
+namespace solvane::service {
+
+using helper::ApplicationType;
+using namespace interprocess::ipcmessages;
+
+namespace {
+
+constexpr std::string_view prefix = "/diag ";
+
+// The whole text, with an optional sign.
+std::optional<std::int32_t> toInt(std::string_view text) {
+    if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
+    std::int32_t number = 0;
+    const auto end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, number);
+    return error == std::errc() && stop == end ? std::optional(number) : std::nullopt;
+}
+
+bool isSecret(const std::string& key) {
+    const auto& words = common::secretParameterWords;
+    return std::any_of(std::begin(words), std::end(words),
+                       [&](auto word) { return boost::algorithm::icontains(key, word); });
+}
+
+} // namespace
+
+Diagnostics::Diagnostics(ISessionController& session, common::IParams& params,
+                         interprocess::IIpcController& ipcController, RemoteControlRouter toRemoteControl)
+    : _session(session),
+      _params(params),
+      _ipcController(ipcController),
+      _toRemoteControl(std::move(toRemoteControl)) {
+    _session.addObserver(this);
+    addListed();
+    addSimulations();
+    addMedia();
+}
+
+Diagnostics::~Diagnostics() {
+    _session.removeObserver(this);
+}
+
+void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool history) {
+    if (history || !boost::algorithm::starts_with(text, prefix)) return;
+    std::istringstream words(text.substr(prefix.size()));
+    Arguments arguments;
+    for (std::string word; std::getline(words, word, ' ');) {
+        if (!word.empty()) arguments.push_back(word);
+    }
+    if (arguments.empty()) return;
+
+    const bool holdsSecret = arguments[0] == "set_param" && arguments.size() > 1 && isSecret(arguments[1]);
+    _logger.debug(
+        "diagnostics request received: '%s'",
+        holdsSecret ? ("/diag set_param " + arguments[1] + " " + common::maskedValue).c_str() : text.c_str());
+    for (const auto* commands : {&_listed, &_unlisted}) {
+        const auto command = commands->find(arguments[0]);
+        if (command != commands->end()) return command->second(arguments);
+    }
+    _logger.debug("unknown command: '%s'", arguments[0].c_str());
+}
+
+void Diagnostics::addListed() {
+    _listed["?"] = _listed["help"] = [this](const auto&) { help(); };
+    _listed["get_applet_version"] = [this](const auto&) {
+        reply(std::string("applet_version == ") + common::clientVersion);
+    };
+    _listed["get_log_level"] = [this](const auto&) {
+        reply("get_log_level == " + std::to_string(static_cast<int>(_logger.level())));
+    };
+    _listed["set_log_level"] = [this](const auto& arguments) { setLogLevel(arguments); };
+    _listed["list_params"] = [this](const auto&) {
+        reply("list_params " + boost::algorithm::join(_params.keys(), ", "));
+    };
+    _listed["get_param"] = [this](const auto& arguments) { getParam(arguments); };
+    _listed["set_param"] = [this](const auto& arguments) { setParam(arguments); };
+}
+
+void Diagnostics::help() {
+    for (const auto& [name, command] : _listed) reply(std::string(prefix) + name);
+}
+
+void Diagnostics::setLogLevel(const Arguments& arguments) {
+    if (arguments.size() < 2) return reply("set_log_level, invalid arguments");
+    const auto number = toInt(arguments[1]);
+    if (!number) return reply("set_log_level, unable to parse");
+    const auto level = static_cast<std::uint32_t>(*number);
+    if (level > static_cast<std::uint32_t>(common::ILogger::Level::Fatal))
+        return reply("set_log_level, invalid value");
+    common::Logger::setLevel(static_cast<common::ILogger::Level>(level));
+    _params.setValue("LogLevel", std::to_string(level));
+    const DiagCommand command{SetLogLevel{level}};
+    send(ApplicationType::AttendedUi, command);
+    send(ApplicationType::ProcessChecker, command);
+    _toRemoteControl(command);
+    reply("set_log_level == " + std::to_string(level));
+}
+
+void Diagnostics::getParam(const Arguments& arguments) {
+    if (arguments.size() < 2) return reply("get_param invalid arguments");
+    const auto& key = arguments[1];
+    if (!_params.hasValue(key)) return reply("get_param no value for key");
+    reply("get_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(key)));
+}
+
+void Diagnostics::setParam(const Arguments& arguments) {
+    if (arguments.size() < 3) return reply("set_param invalid arguments");
+    const auto& key = arguments[1];
+    _params.setValue(key, arguments[2]);
+    reply("set_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(key)));
+}
+
+void Diagnostics::addSimulations() {
+    const auto crash = [this](ApplicationType type) {
+        return [this, type](const Arguments&) { send(type, {SimulateCrash{}}); };
+    };
+    const auto simulateInRemoteControl = [this](DiagCommand command) {
+        return [this, command](const Arguments&) { _toRemoteControl(command); };
+    };
+    _unlisted["sim_crash_service"] = [this](const auto&) {
+        _logger.info("simulate crash");
+        std::raise(SIGSEGV);
+    };
+    _unlisted["sim_crash_ui"] = crash(ApplicationType::AttendedUi);
+    _unlisted["sim_crash_pc"] = crash(ApplicationType::ProcessChecker);
+    _unlisted["sim_crash_rc"] = simulateInRemoteControl({SimulateCrash{}});
+    // The logger process looks for the words.
+    _unlisted["sim_crash_logger"] = [this](const auto&) {
+        _logger.debug("LOGGERPROCESS: SIMULATE LOGGER PROCESS CRASH");
+    };
+    _unlisted["enable_chat"] = [this](const auto&) {
+        _params.setBool("ChatEnabled", true);
+        _params.persistKeys({"ChatEnabled"});
+        // It comes back with the chat.
+        send(ApplicationType::AttendedUi, {SimulateCrash{}});
+    };
+    _unlisted["sim_broken_datachannel"] = simulateInRemoteControl({SimulateBrokenDataChannel{}});
+    _unlisted["media_fatal_error"] = simulateInRemoteControl({SimulateMediaSessionError{}});
+    _unlisted["sim_screen_capture_error"] = simulateInRemoteControl({SimulateScreenCaptureError{}});
+    _unlisted["test_log_levels"] = [this](const auto&) {
+        _logger.trace("Trace Log Level Test Message");
+        _logger.debug("Debug Log Level Test Message");
+        _logger.info("Info Log Level Test Message");
+        _logger.warning("Warning Log Level Test Message");
+        _logger.error("Error Log Level Test Message");
+        _logger.fatal("Fatal Log Level Test Message");
+    };
+    _unlisted["sim_mainthread_stuck"] = [this](const auto& arguments) {
+        if (arguments.size() < 2)
+            return reply("Missing argument: time in seconds for how long the applet needs to be stuck");
+        const auto seconds = toInt(arguments[1]);
+        if (!seconds) return reply("sim_mainthread_stuck, unable to parse");
+        std::this_thread::sleep_for(std::chrono::seconds(*seconds));
+    };
+}
+
+void Diagnostics::addMedia() {
+    _unlisted["set_video_bandwidth_estimate"] = [this](const auto& arguments) {
+        if (arguments.size() < 3) return reply("set_video_bandwidth_estimate invalid arguments");
+        const auto minimum = toInt(arguments[1]);
+        const auto maximum = toInt(arguments[2]);
+        if (!minimum || !maximum) return reply("set_video_bandwidth_estimate, unable to parse");
+        _toRemoteControl(VideoBandwidthEstimateRequest{*minimum, *maximum});
+    };
+    _unlisted["set_video_max_quantization"] = [this](const auto& arguments) {
+        if (arguments.size() < 2) return reply("set_video_max_quantization invalid arguments");
+        const auto quantizer = toInt(arguments[1]);
+        if (!quantizer) return reply("set_video_max_quantization, unable to parse");
+        _toRemoteControl(VideoMaxQuantizationRequest{*quantizer});
+    };
+    _unlisted["set_jingle_log_level"] = [this](const auto& arguments) {
+        if (arguments.size() < 2) return reply("set_jingle_loglevel invalid arguments");
+        const auto& text = arguments[1];
+        const auto level = toInt(text);
+        if (text.size() != 1 || !level) return reply("set_jingle_loglevel, unable to parse");
+        _toRemoteControl(DiagCommand{SetJingleLogLevel{static_cast<std::uint8_t>(*level)}});
+        _params.setValue("JingleLogLevel", text);
+        reply("set_jingle_log_level == " + text);
+    };
+}
+
+void Diagnostics::send(ApplicationType to, const DiagCommand& command) {
+    _ipcController.send(to, persistence::json_serialize(command));
+}
+
+} // namespace solvane::service

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "common/logging/Logger.h"
+#include "common/params/IParams.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/IpcMessage.h"
+#include "session/ISessionController.h"
+
+namespace solvane::service {
+
+// Runs the technician's commands: lines of the chat that begin with "/diag ". The answers are lines of the
+// chat too, and the customer sees neither.
+class Diagnostics final : private ISessionControllerClient {
+public:
+    using RemoteControlRouter = std::function<void(const interprocess::ipcmessages::IpcMessage&)>;
+
+    // All must outlive the object.
+    Diagnostics(ISessionController& session, common::IParams& params,
+                interprocess::IIpcController& ipcController, RemoteControlRouter toRemoteControl);
+    ~Diagnostics() override;
+
+private:
+    // The command's name comes first.
+    using Arguments = std::vector<std::string>;
+    using Commands = std::map<std::string, std::function<void(const Arguments&)>>;
+    using DiagCommand = interprocess::ipcmessages::DiagCommand;
+
+    // ISessionControllerClient
+    void onSessionControllerChatMessage(const std::string& text, bool history) override;
+
+    void addListed();
+    void addSimulations();
+    void addMedia();
+    void help();
+    void setLogLevel(const Arguments& arguments);
+    void getParam(const Arguments& arguments);
+    void setParam(const Arguments& arguments);
+
+    void reply(const std::string& text) { _session.sendChatMessage(text); }
+    void send(helper::ApplicationType to, const DiagCommand& command);
+
+    ISessionController& _session;
+    common::IParams& _params;
+    interprocess::IIpcController& _ipcController;
+    const RemoteControlRouter _toRemoteControl;
+    common::Logger _logger{"Diagnostics"};
+    // "help" shows the first.
+    Commands _listed;
+    Commands _unlisted;
+};
+
+} // namespace solvane::service

@@ -1,0 +1,163 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "common/SystemMessage.h"
+#include "common/events/Observable.h"
+#include "interprocess/messages/RemoteControlMessages.h"
+#include "session/AttendedStopReason.h"
+#include "session/ISessionControllerClient.h"
+
+// The protocol's own, without all of it.
+namespace SolvaneProtocol {
+enum class CredentialsReason : std::int32_t;
+namespace Session::SessionEvents {
+enum class MessageSource : std::int16_t;
+}
+} // namespace SolvaneProtocol
+
+namespace solvane::service {
+
+using SolvaneProtocol::CredentialsReason;
+using SolvaneProtocol::Session::SessionEvents::MessageSource;
+
+// How far the client has come on its way into service mode.
+struct CredentialsNeeded {
+    CredentialsReason reason{};
+};
+struct WaitingForCustomerToAcceptUAC {};
+struct ElevationStarted {};
+struct ElevationFailed {
+    bool customerDeclined = false;
+};
+struct AlreadyElevated {};
+using ServiceStatus = std::variant<CredentialsNeeded, WaitingForCustomerToAcceptUAC, ElevationStarted,
+                                   ElevationFailed, AlreadyElevated>;
+
+// The one session that the process keeps with the service. Whoever takes part in it observes it and calls
+// these; what they lead to comes later, as a task, and only in a state that has a place for it.
+class ISessionController : public common::Observable<ISessionControllerClient> {
+public:
+    enum class State {
+        Init,
+        // The link is being opened, for the first time or again.
+        Connecting,
+        // The service knows that we are here. Nobody has picked the session up, or it is on hold.
+        Connected,
+        // A technician works on it.
+        PickedUp,
+        Disconnecting,
+        Done,
+        // The customer is being asked for the proxy's password.
+        Halted,
+    };
+
+    enum class Event {
+        StartSession,
+        StopSession,
+        Connected,
+        Disconnected,
+        HeartbeatTimeout,
+        RemoteControlPermissionRequest,
+        PickedUp,
+        Ended,
+        Hold,
+        ReceiveMediaMessage,
+        SendMediaMessage,
+        ReconnectSession,
+        SendTransferGuid,
+        SendChatHistory,
+        SendChatMessage,
+        SendSystemMessageToUi,
+        SendChatMessageToUi,
+        ReceiveChatMessage,
+        SendHeartbeat,
+        SendInputFailTrue,
+        SendInputFailFalse,
+        SendServiceStatus,
+        SendSystemInfo,
+        SendProcessorUsage,
+        SendProcessPerformanceInfos,
+        SendNetworkUsage,
+        SendVDKV4AutoLoginAvailable,
+        SendVDKV4AutoLoginUnavailable,
+        ReceiveStartSystemInfoPolling,
+        ReceiveStopSystemInfoPolling,
+        ResetMediaConnection,
+        ClipboardChanged,
+        ForcePaste,
+        Autologon,
+        FileBrowserPermissionRequest,
+        FileBrowserPermissionResponse,
+        ResetRcPause,
+        FatalErrorOccurence,
+        EventBlockSendingFailed,
+        ProxyAuthenticationRequired,
+        ProxyAuthenticationFinished,
+        PermissionsGranted,
+        CustomerControllingAction,
+        FileSendRequest,
+        FileSendCancelled,
+        FileDownloadRequested,
+        CustomerScreenShareStateChanged,
+        ScreenBlankingResult,
+    };
+
+    enum class AutologonEvent { CredentialsInjected, StationLocked, UserLoggedOff };
+
+    virtual void startSession() = 0;
+    virtual void stopSession(common::AttendedStopReasonType type) = 0;
+    // Returns when the last message is out, for a process that may be ended at any moment. Other tasks run
+    // meanwhile.
+    virtual void stopSessionNow(common::AttendedStopReasonType type) = 0;
+    virtual void reconnectSession() = 0;
+
+    // Chat. Times are in milliseconds since 1970.
+    virtual void sendChatMessage(const std::string& text) = 0;
+    virtual void sendSystemMessageToUi(common::SystemMessageType type, common::SystemMessage message,
+                                       const std::string& messageId, std::int64_t time,
+                                       const std::vector<std::string>& arguments) = 0;
+    virtual void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
+                                     MessageSource source, const std::string& sender, bool history) = 0;
+    // For a user interface that has just come: the chat so far, and what it is still to ask the customer.
+    virtual void sendChatHistory() = 0;
+
+    // The customer's answers.
+    virtual void permissionsGranted() = 0;
+    virtual void remoteControlPermissionAnswer(bool declined, bool noUser) = 0;
+    virtual void clipboardChanged(const std::string& text) = 0;
+    virtual void forcePaste() = 0;
+    virtual void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) = 0;
+
+    // From the remote control.
+    virtual void sendMediaMessage(const std::string& signal) = 0;
+    virtual void resetMediaConnection() = 0;
+    virtual void sendInputFail(bool isFailing) = 0;
+    virtual void customerControllingAction(bool isInProgress) = 0;
+    virtual void resetRcPause() = 0;
+    virtual void sendScreenBlankingResult(bool isBlanked) = 0;
+    virtual void reportFatalError(const interprocess::ipcmessages::FatalError& error) = 0;
+
+    // About the computer.
+    virtual void sendServiceStatus(const ServiceStatus& status) = 0;
+    virtual void autologon(AutologonEvent event) = 0;
+    virtual void sendVDKV4AutoLoginAvailable(const std::wstring& domain, const std::wstring& user) = 0;
+    virtual void sendVDKV4AutoLoginUnavailable() = 0;
+    virtual void eventBlockSendingFailed(const std::string& error) = 0;
+};
+
+const char* toString(ISessionController::State state);
+const char* toString(ISessionController::Event event);
+
+class ISessionControllerDelegate {
+public:
+    virtual ~ISessionControllerDelegate() = default;
+
+    // The customer has granted everything that the system lets only him grant.
+    virtual void onSessionControllerPermissionsGranted() = 0;
+};
+
+} // namespace solvane::service

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "interprocess/messages/RemoteControlMessages.h"
+#include "session/AttendedStopReason.h"
+
+namespace solvane::service {
+
+// Hears what happens in a session. Called on the main thread; no observer may rely on another being called
+// before it.
+class ISessionControllerClient {
+public:
+    using ScreenShareState = interprocess::ipcmessages::ScreenShareState;
+
+    virtual ~ISessionControllerClient() = default;
+
+    // The session's life.
+    virtual void onSessionControllerConnecting(bool /*isReconnecting*/) {}
+    // An empty host and port 0 when no proxy lies between.
+    virtual void onSessionControllerConnected(const std::string& /*proxyHost*/, std::uint16_t /*proxyPort*/,
+                                              const std::string& /*proxyUser*/,
+                                              const std::string& /*proxyPassword*/) {}
+    virtual void onSessionControllerPickedUp() {}
+    virtual void onSessionControllerHold() {}
+    virtual void onSessionControllerStopping(const common::AttendedStopReason& /*reason*/) {}
+    virtual void onSessionControllerDone(const common::AttendedStopReason& /*reason*/) {}
+
+    // For the customer.
+    virtual void onSessionControllerRemoteControlPermissionRequest(const std::string& /*technician*/) {}
+    virtual void onSessionControllerOpenWebsite(const std::string& /*browser*/, const std::string& /*url*/) {}
+    virtual void onSessionControllerClipboardSyncToggled(bool /*isEnabled*/) {}
+    virtual void onSessionControllerSetClipboardText(const std::string& /*text*/, bool /*forcePaste*/) {}
+    // What a technician has written.
+    virtual void onSessionControllerChatMessage(const std::string& /*text*/, bool /*history*/) {}
+
+    // For the remote control.
+    virtual void onSessionControllerRemoteControlRequested() {}
+    virtual void onSessionControllerMediaMessage(const std::string& /*signal*/) {}
+    virtual void onSessionControllerScreenShare(ScreenShareState /*state*/) {}
+    virtual void onSessionControllerPauseRcRequested() {}
+    virtual void onSessionControllerResumeRcRequested() {}
+    virtual void onSessionControllerResetRcPauseRequested() {}
+    virtual void onSessionControllerInputFailStateRequest() {}
+    virtual void onSessionControllerForcePasteRequest() {}
+    virtual void onSessionControllerStartScreenBlanking() {}
+    virtual void onSessionControllerStopScreenBlanking() {}
+};
+
+} // namespace solvane::service

@@ -1,0 +1,88 @@
+#include "session/IncomingMessages.h"
+
+#include <utility>
+
+#include "common/Constants.h"
+#include "common/logging/TelemetryTags.h"
+#include "session/SessionController.h"
+
+namespace solvane::service {
+
+using namespace SolvaneProtocol;
+using Event = ISessionController::Event;
+
+IncomingMessages::IncomingMessages(SessionController& session, ISessionParams& params,
+                                   common::ITaskQueue& queue, common::ILogger& logger)
+    : _session(session), _params(params), _queue(queue), _logger(logger), _metrics(logger) {
+    addPayloads();
+    addSessionEvents();
+    addRemoteAccessEvents();
+    addCustomerCommands();
+    addFileBrowserCommands();
+}
+
+void IncomingMessages::addPayloads() {
+    using namespace common::metrics;
+    _payloads.on<ConnectToSessionAccepted>([this](const ConnectToSessionAccepted& accepted) {
+        _metrics.report({tags::healthSessionConnectAccepted, {{names::version, common::clientVersion}}});
+        onAccepted(accepted);
+    });
+    _payloads.on<ConnectToSessionRejected>([this](const ConnectToSessionRejected&) {
+        _metrics.report({tags::healthSessionConnectRejected, {}});
+        _session.onRejected();
+    });
+    _payloads.on<SessionEventPayload>(
+        [this](const SessionEventPayload& event) { onSessionEvent(event, false); });
+    _payloads.on<MediaMessage>([this](const MediaMessage& message) {
+        _session.post(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
+    });
+    _payloads.on<RebootRequest>(
+        [this](const RebootRequest&) { _logger.warning("The computer can't be restarted from here yet"); });
+    _payloads.on<OpenWebsite>([this](const OpenWebsite& website) {
+        const std::string url = flatbuffers::GetCstring(website.url());
+        const std::string browser = flatbuffers::GetCstring(website.browser());
+        _session.notify(&ISessionControllerClient::onSessionControllerOpenWebsite, browser, url);
+    });
+    _payloads.on<customercommands::CustomerCommandPayload>(
+        [this](const customercommands::CustomerCommandPayload& payload) {
+            const auto* const name = customercommands::EnumNameCustomerCommand(payload.command_type());
+            _logger.info("customer command received: '%s'", name);
+            handle(_customerCommands, payload.command_type(), name, payload.command());
+        });
+    _payloads.on<filebrowser::FileBrowserCommandPayload>(
+        [this](const filebrowser::FileBrowserCommandPayload& payload) {
+            const auto* const name = filebrowser::EnumNameFileBrowserCommand(payload.command_type());
+            handle(_fileBrowserCommands, payload.command_type(), name, payload.command());
+        });
+}
+
+void IncomingMessages::receive(common::Bytes bytes) {
+    // A table takes at least four bytes. So a history may be as long as it likes, and yet no message costs
+    // more than it brings.
+    constexpr flatbuffers::uoffset_t depth = 64;
+    flatbuffers::Verifier verifier(bytes.data(), bytes.size(), depth,
+                                   static_cast<flatbuffers::uoffset_t>(bytes.size() / 4));
+    if (!verifier.VerifyBuffer<Message>(nullptr))
+        return _logger.warning("A message of %zu bytes can't be read and is dropped", bytes.size());
+
+    const auto* const message = flatbuffers::GetRoot<Message>(bytes.data());
+    if (message->payload_type() == ServerPayload::Heartbeat) {
+        _logger.trace("Heartbeat received");
+        return _session.onHeartbeat();
+    }
+    _waiting.push_back(std::move(bytes));
+    if (_waiting.size() == 1) handleWaiting();
+}
+
+void IncomingMessages::handleWaiting() {
+    while (!_waiting.empty()) {
+        const auto* const message = flatbuffers::GetRoot<Message>(_waiting.front().data());
+        const auto* const name = EnumNameServerPayload(message->payload_type());
+        _logger.debug("message received: '%s'", name);
+        handle(_payloads, message->payload_type(), name, message->payload());
+        if (_isShowingHistory) return;
+        _waiting.pop_front();
+    }
+}
+
+} // namespace solvane::service

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "common/logging/ILogger.h"
+#include "common/logging/MetricsCollector.h"
+#include "common/tasks/ITaskQueue.h"
+#include "connection/IConnectionController.h"
+#include "session/SessionParams.h"
+#include "session/UnionHandlers.h"
+#include "session/protocol/backend_generated.h"
+
+namespace solvane::service {
+
+namespace sessionevents = SolvaneProtocol::Session::SessionEvents;
+namespace remoteaccess = SolvaneProtocol::Session::RemoteAccessEvents;
+namespace customercommands = SolvaneProtocol::Customer::CustomerCommands;
+namespace filebrowser = SolvaneProtocol::FileTransfer::FileBrowserCommands;
+
+class SessionController;
+
+// What the session makes of the service's messages: a table for each union of the protocol, with a row for
+// each member that the client acts on. A row raises an event of the session, tells the observers, or answers
+// at once. Lives on the main thread.
+class IncomingMessages {
+public:
+    using RemoteAccessType = SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType;
+    using SessionEventPayload = sessionevents::SessionEventPayload;
+
+    // All must outlive the object.
+    IncomingMessages(SessionController& session, ISessionParams& params, common::ITaskQueue& queue,
+                     common::ILogger& logger);
+
+    // What can't be read, or lacks what it is about, is dropped with a line in the log.
+    void receive(common::Bytes message);
+
+    // Of the last remote access that the service has told of.
+    RemoteAccessType remoteAccessType() const { return _remoteAccessType; }
+    const std::string& technicianName() const { return _technicianName; }
+
+private:
+    // IncomingMessages.cpp
+    void addPayloads();
+    void handleWaiting();
+    template <typename Handlers, typename Member, typename... Context>
+    void handle(const Handlers& handlers, Member member, const char* name, const void* table,
+                const Context&... context);
+
+    // CustomerCommands.cpp
+    void addCustomerCommands();
+    void addFileBrowserCommands();
+
+    // SessionEvents.cpp
+    void addSessionEvents();
+    void addRemoteAccessEvents();
+    void onSessionEvent(const SessionEventPayload& event, bool isHistory);
+
+    // MissedEvents.cpp
+    void onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted);
+    void showHistory(std::vector<const SessionEventPayload*> events);
+    void showInChat(const SessionEventPayload& event, const std::string& technician, bool isHistory);
+
+    SessionController& _session;
+    ISessionParams& _params;
+    common::ITaskQueue& _queue;
+    common::ILogger& _logger;
+    common::metrics::LocalSocketMetricsCollector _metrics;
+
+    UnionHandlers<SolvaneProtocol::ServerPayload, SolvaneProtocol::ServerPayloadTraits> _payloads;
+    UnionHandlers<sessionevents::SessionEvent, sessionevents::SessionEventTraits, const SessionEventPayload&,
+                  bool /*isHistory*/>
+        _sessionEvents;
+    UnionHandlers<remoteaccess::RemoteAccessEvent, remoteaccess::RemoteAccessEventTraits, bool /*isHistory*/>
+        _remoteAccessEvents;
+    UnionHandlers<customercommands::CustomerCommand, customercommands::CustomerCommandTraits>
+        _customerCommands;
+    UnionHandlers<filebrowser::FileBrowserCommand, filebrowser::FileBrowserCommandTraits>
+        _fileBrowserCommands;
+
+    std::string _technicianName;
+    RemoteAccessType _remoteAccessType{};
+    // The first is being handled; a long history takes several tasks.
+    std::deque<common::Bytes> _waiting;
+    bool _isShowingHistory = false;
+};
+
+template <typename Handlers, typename Member, typename... Context>
+void IncomingMessages::handle(const Handlers& handlers, Member member, const char* name, const void* table,
+                              const Context&... context) {
+    if (handlers.handle(member, table, context...) == Handlers::Result::TableMissing)
+        _logger.warning("'%s' came without its content and is dropped", name);
+}
+
+} // namespace solvane::service

@@ -1,0 +1,231 @@
+#include "session/MessageComposer.h"
+
+#include <boost/assert.hpp>
+
+namespace SolvaneProtocol {
+namespace {
+
+using Builder = flatbuffers::FlatBufferBuilder;
+
+template <typename Payload>
+common::Bytes buildMessageBuffer(Builder& builder, flatbuffers::Offset<Payload> payload) {
+    builder.Finish(CreateClientMessage(builder, ClientPayloadTraits<Payload>::enum_value, payload.Union()));
+    return {builder.GetBufferPointer(), builder.GetBufferPointer() + builder.GetSize()};
+}
+
+template <typename Event>
+common::Bytes buildSessionEvent(Builder& builder, const std::string& sessionId,
+                                flatbuffers::Offset<Event> event) {
+    const auto id = builder.CreateString(sessionId);
+    return buildMessageBuffer(
+        builder, CreateCustomerSessionEventPayload(builder, id, CustomerSessionEventTraits<Event>::enum_value,
+                                                   event.Union()));
+}
+
+template <typename Status>
+common::Bytes buildStatus(Builder& builder, flatbuffers::Offset<Status> status) {
+    return buildMessageBuffer(
+        builder,
+        CreateCustomerStatusPayload(builder, CustomerStatusTraits<Status>::enum_value, status.Union()));
+}
+
+template <typename State>
+common::Bytes buildServiceStatus(Builder& builder, flatbuffers::Offset<State> state) {
+    return buildStatus(
+        builder, CreateServiceStatus(builder, ServiceStatusValueTraits<State>::enum_value, state.Union()));
+}
+
+template <typename Response>
+common::Bytes buildFileBrowserResponse(Builder& builder, flatbuffers::Offset<Response> response) {
+    return buildMessageBuffer(
+        builder, CreateFileBrowserResponsePayload(builder, FileBrowserResponseTraits<Response>::enum_value,
+                                                  response.Union()));
+}
+
+} // namespace
+} // namespace SolvaneProtocol
+
+namespace solvane::service::messagecomposer {
+
+using namespace SolvaneProtocol;
+using interprocess::ipcmessages::FatalError;
+
+namespace {
+
+auto createState(Builder& builder, const service::CredentialsNeeded& needed) {
+    return CreateCredentialsNeeded(builder, needed.reason);
+}
+auto createState(Builder& builder, const service::WaitingForCustomerToAcceptUAC&) {
+    return CreateWaitingForCustomerToAcceptUAC(builder);
+}
+auto createState(Builder& builder, const service::ElevationStarted&) {
+    return CreateElevationStarted(builder);
+}
+auto createState(Builder& builder, const service::ElevationFailed& failed) {
+    return CreateElevationFailed(builder, failed.customerDeclined);
+}
+auto createState(Builder& builder, const service::AlreadyElevated&) {
+    return CreateAlreadyElevated(builder);
+}
+
+} // namespace
+
+Bytes ComposeConnectToSession(const Hello& hello) {
+    constexpr std::int32_t reservedNumber = 2;
+    Builder builder;
+    const auto sessionId = builder.CreateString(hello.sessionId);
+    const auto reservedText = builder.CreateString("");
+    const auto hostName = builder.CreateString(hello.hostName);
+    const auto ipAddresses = builder.CreateString(hello.ipAddresses);
+    const auto macAddresses = builder.CreateString(hello.macAddresses);
+    const auto features = builder.CreateVector(hello.supportedFeatures);
+    return buildMessageBuffer(
+        builder, CreateConnectToSession(builder, sessionId, reservedText, reservedNumber, hello.isService,
+                                        hostName, ipAddresses, macAddresses, features, hello.isPremium,
+                                        hello.isUserSessionAvailable));
+}
+
+Bytes ComposeHeartbeat() {
+    Builder builder;
+    return buildMessageBuffer(builder, CreateHeartbeat(builder));
+}
+
+Bytes ComposeCustomerRebooting(const std::string& sessionId) {
+    Builder builder;
+    return buildSessionEvent(builder, sessionId, CreateCustomerRebooting(builder));
+}
+
+Bytes ComposeCustomerEndedSession(const std::string& sessionId) {
+    Builder builder;
+    return buildSessionEvent(builder, sessionId, CreateCustomerEndedSession(builder));
+}
+
+Bytes ComposeChatMessage(const std::string& sessionId, const std::string& text) {
+    Builder builder;
+    return buildSessionEvent(builder, sessionId, CreateChatMessage(builder, builder.CreateString(text)));
+}
+
+Bytes ComposeMediaSessionMessage(const std::string& sessionId, const std::string& signal) {
+    Builder builder;
+    const auto value = CreateMediaSignal(builder, builder.CreateString(signal)).Union();
+    return buildSessionEvent(
+        builder, sessionId, CreateMediaSessionMessage(builder, MediaSessionMessageValue::MediaSignal, value));
+}
+
+Bytes ComposeSendCustomerScreenShareCommand(const std::string& sessionId,
+                                            CustomerScreenSharingCommand command, RemoteAccessType type) {
+    const bool isPaused = command == CustomerScreenSharingCommand::Paused;
+    Builder builder;
+    const auto table =
+        isPaused ? CreatePauseScreenShare(builder).Union() : CreateResumeScreenShare(builder).Union();
+    return buildSessionEvent(
+        builder, sessionId,
+        CreateCustomerScreenShareCommand(
+            builder, isPaused ? ScreenShareCommand::PauseScreenShare : ScreenShareCommand::ResumeScreenShare,
+            table, type));
+}
+
+Bytes ComposeServiceStatus(const service::ServiceStatus& status) {
+    Builder builder;
+    return std::visit(
+        [&builder](const auto& state) { return buildServiceStatus(builder, createState(builder, state)); },
+        status);
+}
+
+Bytes ComposeUnattendedInstallStatus(UnattendedInstallState status) {
+    Builder builder;
+    return buildStatus(builder, CreateUnattendedInstallStatus(builder, status));
+}
+
+Bytes ComposeRemoteControlPermissionResponse(bool declined, bool noUser) {
+    const auto given = declined ? PermissionResponse::Denied : PermissionResponse::Accepted;
+    Builder builder;
+    return buildStatus(
+        builder, CreateRemoteControlPermissionResponse(builder, noUser ? PermissionResponse::NoUser : given));
+}
+
+Bytes ComposeRemoteControlState(std::optional<RemoteControlPauseReason> pause) {
+    Builder builder;
+    const auto state = pause ? CreateRemoteControlPaused(builder, *pause).Union()
+                             : CreateRemoteControlRunning(builder).Union();
+    return buildStatus(builder,
+                       CreateRemoteControlState(builder,
+                                                pause ? RemoteControlStateValue::RemoteControlPaused
+                                                      : RemoteControlStateValue::RemoteControlRunning,
+                                                state));
+}
+
+Bytes ComposeLoginScreenEvent(LoginScreenChange change) {
+    Builder builder;
+    return buildStatus(builder, CreateLoginScreenEvent(builder, change));
+}
+
+Bytes ComposeComponentFailureMessage(FatalError::Type type, const std::string& message) {
+    // By our number; the service counts the second and the third the other way round.
+    static constexpr std::int16_t wireTypes[] = {0, 2, 1, 3, 4};
+    const auto index = static_cast<std::size_t>(type);
+    BOOST_ASSERT_MSG(index < std::size(wireTypes), "Not handled type in ComposeComponentFailureMessage!");
+    if (index >= std::size(wireTypes)) return {};
+    Builder builder;
+    return buildStatus(builder,
+                       CreateComponentFailure(builder, wireTypes[index], builder.CreateString(message)));
+}
+
+Bytes ComposeV4CredentialsAvailable(const std::string& domain, const std::string& user) {
+    Builder builder;
+    const auto domainText = builder.CreateString(domain);
+    return buildStatus(builder,
+                       CreateV4CredentialsAvailable(builder, domainText, builder.CreateString(user)));
+}
+
+Bytes ComposeV4CredentialsUnavailable() {
+    Builder builder;
+    return buildStatus(builder, CreateV4CredentialsUnavailable(builder));
+}
+
+Bytes ComposeAutologonStatus(ISessionController::AutologonEvent event) {
+    // By our number; the service counts the second and the third the other way round.
+    static constexpr std::int32_t wireValues[] = {0, 2, 1};
+    Builder builder;
+    return buildStatus(builder, CreateAutologonStatus(builder, wireValues[static_cast<std::size_t>(event)]));
+}
+
+Bytes ComposeClipboardChanged(const std::string& text) {
+    Builder builder;
+    return buildStatus(builder, CreateClipboardChanged(builder, builder.CreateString(text)));
+}
+
+Bytes ComposeResetMediaConnection() {
+    Builder builder;
+    return buildStatus(builder, CreateResetMediaConnection(builder));
+}
+
+Bytes ComposeForcedSessionTakeover() {
+    Builder builder;
+    return buildStatus(builder, CreateForcedSessionTakeover(builder));
+}
+
+Bytes ComposeBlankScreenResult(bool isBlanked) {
+    Builder builder;
+    return buildStatus(builder, CreateBlankScreenResult(builder, isBlanked));
+}
+
+Bytes ComposeWallpaperResult(bool succeeded) {
+    Builder builder;
+    return buildStatus(builder, CreateWallpaperResult(builder, succeeded));
+}
+
+Bytes ComposeFileBrowserPermission(FileBrowserPermissionState state) {
+    Builder builder;
+    return buildFileBrowserResponse(builder, CreateFileBrowserPermission(builder, state));
+}
+
+Bytes ComposeFolderFailure(const std::string& path) {
+    Builder builder;
+    const auto pathText = builder.CreateString(path);
+    const auto entries = builder.CreateVector(std::vector<flatbuffers::Offset<FolderEntry>>());
+    return buildFileBrowserResponse(
+        builder, CreateFolderContent(builder, pathText, 0, 0, entries, FolderResult::Failed));
+}
+
+} // namespace solvane::service::messagecomposer

@@ -1,0 +1,167 @@
+// After a reconnect or a restart: where the session stands now, and its chat so far.
+
+#include <algorithm>
+#include <limits>
+#include <map>
+#include <utility>
+
+#include "session/IncomingMessages.h"
+#include "session/SessionController.h"
+
+namespace solvane::service {
+namespace {
+
+using namespace sessionevents;
+using common::SystemMessage;
+using common::SystemMessageType;
+using remoteaccess::RemoteAccessEvent;
+using remoteaccess::RemoteAccessEventPayload;
+
+// How many events of a history are shown before other tasks have their turn.
+constexpr std::size_t eventsAtOnce = 50;
+
+// The service counts seconds, the user interface milliseconds.
+std::int64_t toMilliseconds(std::int64_t seconds) {
+    constexpr std::int64_t factor = 1000;
+    constexpr auto limit = std::numeric_limits<std::int64_t>::max() / factor;
+    return std::clamp(seconds, -limit, limit) * factor;
+}
+
+// Who has started or ended a remote access.
+const remoteaccess::RemoteAccessInitiator* initiatorOf(const SessionEventPayload& event) {
+    const auto* const access = event.event_as<RemoteAccessEventPayload>();
+    if (!access) return nullptr;
+    if (const auto* const started = access->event_as<remoteaccess::Started>()) return started->initiator();
+    const auto* const ended = access->event_as<remoteaccess::Ended>();
+    return ended ? ended->initiator() : nullptr;
+}
+
+// What has to be done again, in the order in which it happened. The service counts whole seconds, so its own
+// order decides where two are equal.
+std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const SessionEventPayload*>& missed,
+                                                       const std::string& lastKnownId) {
+    using Position = std::size_t;
+    std::vector<Position> positions;
+    // Of these, only the latest counts.
+    std::map<std::pair<SessionEvent, std::int16_t>, Position> latest;
+    bool isNew = false;
+    for (Position i = 0; i < missed.size(); ++i) {
+        const auto& event = *missed[i];
+        switch (event.event_type()) {
+            case SessionEvent::PickedUp:
+            case SessionEvent::Transferred:
+                positions.push_back(i);
+                break;
+            case SessionEvent::PutOnTechnicalHold:
+            case SessionEvent::ReturnedFromTechnicalHold:
+            case SessionEvent::ClipboardSyncToggled:
+                latest[{event.event_type(), {}}] = i;
+                break;
+            default:
+                if (const auto* const initiator = initiatorOf(event); initiator && isNew)
+                    latest[{event.event_type(), static_cast<std::int16_t>(initiator->party())}] = i;
+        }
+        isNew = isNew || flatbuffers::GetString(event.id()) == lastKnownId;
+    }
+    for (const auto& [kind, position] : latest) positions.push_back(position);
+    std::sort(positions.begin(), positions.end(), [&](Position one, Position other) {
+        return std::pair(missed[one]->time(), one) < std::pair(missed[other]->time(), other);
+    });
+
+    std::vector<const SessionEventPayload*> events;
+    for (const auto position : positions) events.push_back(missed[position]);
+    return events;
+}
+
+} // namespace
+
+void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted) {
+    _session.notify(&ISessionControllerClient::onSessionControllerRemoteControlRequested);
+    _session.startInputFailChecking();
+    if (!accepted.missed_events()) return _session.onAccepted(_session.link());
+
+    const std::vector<const SessionEventPayload*> missed(accepted.missed_events()->begin(),
+                                                         accepted.missed_events()->end());
+    const bool isTraced = _logger.level() <= common::ILogger::Level::Trace;
+    for (const auto* event : missed) {
+        if (isTraced) {
+            _logger.trace("missed session event: '%s', id: '%s'", EnumNameSessionEvent(event->event_type()),
+                          flatbuffers::GetCstring(event->id()));
+        }
+        const auto* const access = event->event_as<RemoteAccessEventPayload>();
+        if (access && access->event_type() == RemoteAccessEvent::Started)
+            _remoteAccessType = access->remote_access_type();
+    }
+    const auto end = std::find_if(missed.begin(), missed.end(), [](const auto* event) {
+        return event->event_type() == SessionEvent::Ended;
+    });
+    if (end != missed.end()) return onSessionEvent(**end, false);
+
+    for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
+    _params.setLastEventId(missed.empty() ? std::string() : flatbuffers::GetString(missed.back()->id()));
+    showHistory(missed);
+}
+
+void IncomingMessages::showHistory(std::vector<const SessionEventPayload*> events) {
+    _isShowingHistory = true;
+    const auto show = [this, events = std::move(events), link = _session.link(), next = std::size_t{0},
+                       technician = std::string()](bool& runAgain, std::uint32_t) mutable {
+        const auto end = std::min(events.size(), next + eventsAtOnce);
+        for (; next < end; ++next) {
+            const auto& event = *events[next];
+            const auto* const pickedUp = event.event_as<PickedUp>();
+            if (pickedUp && pickedUp->technician_name()) technician = pickedUp->technician_name()->str();
+            const auto* const transferred = event.event_as<Transferred>();
+            if (transferred && transferred->technician_name())
+                technician = transferred->technician_name()->str();
+            showInChat(event, technician, true);
+        }
+        runAgain = next < events.size();
+        if (runAgain) return;
+        _session.onAccepted(link);
+        _isShowingHistory = false;
+        _waiting.pop_front();
+        handleWaiting();
+    };
+    _queue.push(show);
+}
+
+void IncomingMessages::showInChat(const SessionEventPayload& event, const std::string& technician,
+                                  bool isHistory) {
+    const auto id = flatbuffers::GetString(event.id());
+    const auto time = toMilliseconds(event.time());
+    const auto show = [&](SystemMessageType type, SystemMessage message,
+                          const std::vector<std::string>& arguments = {}) {
+        _session.sendSystemMessageToUi(type, message, id, time, arguments);
+    };
+    if (const auto* const chat = event.event_as<ChatMessageReceived>()) {
+        const auto sender = chat->sender_name() ? chat->sender_name()->str() : technician;
+        return _session.sendChatMessageToUi(flatbuffers::GetString(chat->text()), id, time, chat->source(),
+                                            sender, isHistory);
+    }
+    if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
+        const bool isView = access->remote_access_type() == RemoteAccessType{};
+        if (access->event_type() == RemoteAccessEvent::Started) {
+            show(SystemMessageType::Success,
+                 isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,
+                 {technician});
+        } else if (access->event_type() == RemoteAccessEvent::Paused) {
+            show(SystemMessageType::Alert, SystemMessage::ScreenSharingPaused, {technician});
+        } else if (access->event_type() == RemoteAccessEvent::Resumed) {
+            show(SystemMessageType::Alert, SystemMessage::ScreenSharingResumed, {technician});
+        }
+        return;
+    }
+    switch (event.event_type()) {
+        case SessionEvent::Transferred:
+            return show(SystemMessageType::Success, SystemMessage::SessionTransferred, {technician});
+        case SessionEvent::RecordingStarted:
+            return show(SystemMessageType::Alert, SystemMessage::SessionRecording);
+        case SessionEvent::RecordingStopped:
+            return show(SystemMessageType::Alert, SystemMessage::SessionRecordingStopped);
+        default:
+            break;
+    }
+}
+
+} // namespace solvane::service

@@ -1,0 +1,212 @@
+#include "session/ServiceApplication.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Text.h"
+#include "common/Constants.h"
+#include "common/Folders.h"
+#include "common/events/EventBus.h"
+#include "common/logging/TelemetryTags.h"
+#include "system/SystemInformation.h"
+
+namespace solvane::service {
+
+using common::SessionChangeEvent;
+using helper::ApplicationType;
+using namespace interprocess::ipcmessages;
+
+namespace {
+
+std::string withForwardSlashes(const std::filesystem::path& path) {
+    auto text = path.string();
+    std::replace(text.begin(), text.end(), '\\', '/');
+    return text;
+}
+
+} // namespace
+
+ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler,
+                                       common::IParams& params, QtCorePlatform& platform,
+                                       std::unique_ptr<common::IConnectionController> connectionController)
+    : Application(std::move(arguments), params),
+      _scheduler(scheduler),
+      _platform(platform),
+      _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
+      _sessionParams(params),
+      _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
+      _session(scheduler, std::move(connectionController), _sessionParams, *_ipcController),
+      _uiController(*_ipcController, _session),
+      _diagnostics(_session, params, *_ipcController,
+                   [this](const IpcMessage& message) { sendToRemoteControl(message); }) {
+    reportStart();
+    setProxyHandler();
+    addMessages();
+    // From the command line to where the next start finds it.
+    if (const auto pin = _sessionParams.getPinCode(); !pin.empty()) _sessionParams.setPinCode(pin);
+    _session.addObserver(this);
+}
+
+ServiceApplication::~ServiceApplication() {
+    _platform.setProxyCredentialsRequestHandler({});
+    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    _session.removeObserver(this);
+    _ipcController->removeObserver(this);
+    _session.stop();
+    _ipcController->stop();
+}
+
+void ServiceApplication::reportStart() {
+    using namespace common::metrics;
+    const SystemInformation system;
+    _metrics.report({tags::healthServiceStarting,
+                     {{names::version, common::clientVersion},
+                      {names::serviceMode, _params.getInt("Service", 0)},
+                      {names::serviceName, _params.getValue("ServiceName")},
+                      {names::installationId, _params.getValue("InstallationId")},
+                      {names::hostName, _params.getValue("HostName")},
+                      {names::osName, text::toUtf8(system.getOsName())},
+                      {names::osVersion, text::toUtf8(system.getOsVersion())},
+                      {names::language, _params.getValue("Lang")},
+                      {names::workingPath, withForwardSlashes(common::util::getCurrentDirectory())},
+                      {names::appdataFolder, withForwardSlashes(common::util::getAppDataFolder())}}});
+    _logger.info("params: '%s'", _params.maskedDump().c_str());
+}
+
+void ServiceApplication::setProxyHandler() {
+    // Called on the Qt thread.
+    _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
+        _taskQueue->push([this, proxy](bool&, std::uint32_t) {
+            // It asks by itself.
+            if (_initializer) return;
+            _ipcController->send(
+                ApplicationType::AttendedUi,
+                persistence::json_serialize(ProxyPasswordRequest{proxy, proxyQuestionOrigin}));
+        });
+    });
+}
+
+void ServiceApplication::addMessages() {
+    constexpr auto ui = ApplicationType::AttendedUi;
+    _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
+        _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
+    });
+    _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
+        if (answer.forcePaste) _session.forcePaste();
+    });
+    _messages.on<ClipboardChanged>(
+        ui, [this](const ClipboardChanged& change) { _session.clipboardChanged(change.text); });
+    _messages.on<ProxyPasswordResponse>(ui, [this](const ProxyPasswordResponse& answer) {
+        if (answer.cancelled) _platform.getProxyAuthenticator()->requestCancelled();
+    });
+
+    _messages.on<QuitRequest>(ApplicationType::ProcessChecker, [this](const QuitRequest&) {
+        _taskQueue->push([this](bool&, std::uint32_t) {
+            _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop);
+        });
+    });
+
+    _messages.on<ScreenLockEvent>(ApplicationType::ComponentTest, [](const ScreenLockEvent& event) {
+        static const std::map<SessionChange, SessionChangeEvent> changes{
+            {SessionChange::ScreenLock, SessionChangeEvent::Locked},
+            {SessionChange::ScreenUnlock, SessionChangeEvent::Unlocked},
+            {SessionChange::SignOut, SessionChangeEvent::SignedOut},
+            {SessionChange::SignIn, SessionChangeEvent::SignedIn}};
+        const auto change = changes.find(event.lockEvent);
+        BOOST_ASSERT_MSG(change != changes.end(), "unhandled lockEvent");
+        if (change == changes.end()) return;
+        common::events::EventBus::instance().post(
+            std::make_shared<common::events::LogonSessionChangeEvent>(change->second));
+    });
+}
+
+bool ServiceApplication::start() {
+    if (!_ipcController->start()) _logger.error("unable to start ipc server");
+    _ipcController->addObserver(this);
+    _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
+
+    if (!_sessionParams.getWebsocketUrl().empty() && !_sessionParams.getSessionId().empty()) {
+        _session.startSession();
+    } else if (!initSession()) {
+        _logger.fatal("Init session failed.");
+        return false;
+    }
+    // Where the clean-up after the main loop looks for it.
+    if (_params.hasValue("NoDel")) _params.setBool("NoDel", true);
+    return true;
+}
+
+bool ServiceApplication::initSession() {
+    constexpr int created = 201;
+    _initializer = std::make_unique<SessionInitializer>(_platform, *_ipcController);
+    return _initializer->requestSessionParameters(
+        _sessionParams.getWebsiteUrl(), _sessionParams.getPinCode(),
+        [this](int status, const std::string& websocketUrl, const std::string& sessionId) {
+            if (status != created) return _session.stopSession(common::AttendedStopReasonType::InitFailed);
+            _sessionParams.setWebsocketUrl(websocketUrl);
+            _sessionParams.setSessionId(sessionId);
+            _session.startSession();
+        });
+}
+
+void ServiceApplication::onLocalSocketMessage(const std::string& error) {
+    _session.eventBlockSendingFailed("Error occured with logger process. Error: " + error +
+                                     " SessionId: " + _sessionParams.getSessionId());
+}
+
+void ServiceApplication::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
+    _messages.handle(from, json, _logger);
+}
+
+// Each acceptance by the service brings a new one.
+void ServiceApplication::createRemoteControlApplication() {
+    if (_isQuitting) return;
+    _logger.warning("Remote control can't be had yet");
+}
+
+void ServiceApplication::sendToRemoteControl(const IpcMessage& message) {
+    if (_remoteControl) _remoteControl->onIpcMessage(persistence::json_serialize(message));
+}
+
+void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, const std::string& json) {
+    if (to == ApplicationType::Attended) return _messages.handle(from, json, _logger);
+    _ipcController->send(to, json);
+}
+
+void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
+    _taskQueue->push([this, reason](bool&, std::uint32_t) { quit(reason); });
+}
+
+void ServiceApplication::quit(const StopReason& reason) {
+    const auto* const name = common::toString(reason.type);
+    _logger.info("Quit with reason: %s", name);
+    _isQuitting = true;
+    if (reason.notifyProcessChecker) {
+        _ipcController->sendSync(
+            ApplicationType::ProcessChecker,
+            persistence::json_serialize(QuitRequest{reason.finalQuit, reason.uninstallNecessary}));
+    }
+    if (!_ipcController->sendSync(ApplicationType::AttendedUi,
+                                  persistence::json_serialize(QuitRequest{true, false}))) {
+        _logger.debug("UI wasn't running while quitting ServiceApplication");
+    }
+    sendToRemoteControl(StopRemoteControl{});
+    _metrics.report({common::metrics::tags::healthServiceQuitRequested, {{"reason", name}}});
+    _taskQueue->finish([this, reason](bool&, std::uint32_t) { finish(reason); }, true);
+}
+
+void ServiceApplication::finish(const StopReason& reason) {
+    _logger.debug("Finish task queue");
+    _session.stop();
+    if (_initializer) _initializer->stop();
+    _logger.trace("stop ipc");
+    _ipcController->stop();
+    if (reason.cleanupNecessary) {
+        _needsCleanup = true;
+        _params.setBool("SessionEnded", true);
+    }
+    _logger.info("over and out");
+    _scheduler.stop();
+}
+
+} // namespace solvane::service

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <memory>
+
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "entry/Application.h"
+#include "interprocess/IpcMessageHandlers.h"
+#include "remote-control/IRCApplication.h"
+#include "session/Diagnostics.h"
+#include "session/SessionController.h"
+#include "session/SessionInitializer.h"
+#include "session/SessionParams.h"
+#include "session/UiController.h"
+
+namespace solvane::service {
+
+// One attended session, from the PIN to the goodbye: it makes everybody who takes part in the session, has
+// them meet, and ends the process in the way that the reason for the session's end asks for.
+//
+// A new participant is a class of its own that observes the session, and a member here. What other processes
+// ask of the session is a row in addMessages.
+class ServiceApplication final : public common::Application,
+                                 public common::IApplicationDelegate,
+                                 private ISessionControllerClient,
+                                 private interprocess::IIpcControllerClient {
+public:
+    ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+                       QtCorePlatform& platform,
+                       std::unique_ptr<common::IConnectionController> connectionController);
+    ~ServiceApplication() override;
+
+    // Goes on with the session that the parameters name, or asks for the one that the PIN opens.
+    bool start() override;
+    void onLocalSocketMessage(const std::string& error) override;
+
+    // IApplicationDelegate, for the remote control.
+    void sendMessage(helper::ApplicationType from, helper::ApplicationType to,
+                     const std::string& json) override;
+
+private:
+    using IpcMessage = interprocess::ipcmessages::IpcMessage;
+    using StopReason = common::AttendedStopReason;
+
+    void reportStart();
+    void setProxyHandler();
+    void addMessages();
+    bool initSession();
+    void createRemoteControlApplication();
+    void sendToRemoteControl(const IpcMessage& message);
+    void quit(const StopReason& reason);
+    void finish(const StopReason& reason);
+
+    // ISessionControllerClient
+    void onSessionControllerRemoteControlRequested() override { createRemoteControlApplication(); }
+    void onSessionControllerDone(const StopReason& reason) override;
+
+    // IIpcControllerClient
+    void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
+
+    common::Logger _logger{"ServiceApp"};
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+    common::ITaskScheduler& _scheduler;
+    QtCorePlatform& _platform;
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    SessionParams _sessionParams;
+    const std::unique_ptr<interprocess::IIpcController> _ipcController;
+    interprocess::IpcMessageHandlers _messages;
+    SessionController _session;
+    std::unique_ptr<SessionInitializer> _initializer;
+    std::shared_ptr<rc::IRCApplication> _remoteControl;
+    UiController _uiController;
+    Diagnostics _diagnostics;
+    bool _isQuitting = false;
+};
+
+} // namespace solvane::service

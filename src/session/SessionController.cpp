@@ -1,0 +1,153 @@
+#include "session/SessionController.h"
+
+#include <utility>
+
+#include "Text.h"
+#include "common/Constants.h"
+#include "common/logging/TelemetryTags.h"
+#include "session/MessageComposer.h"
+
+namespace solvane::service {
+
+using common::SessionChangeEvent;
+using helper::ApplicationType;
+using namespace interprocess::ipcmessages;
+using namespace messagecomposer;
+
+namespace {
+
+// A process that waits for its last message may be ended at any moment.
+constexpr auto longestWaitForStop = std::chrono::seconds(5);
+
+} // namespace
+
+SessionController::SessionController(common::ITaskScheduler& scheduler,
+                                     std::unique_ptr<common::IConnectionController> connectionController,
+                                     ISessionParams& params, interprocess::IIpcController& ipcController)
+    : _scheduler(scheduler),
+      _params(params),
+      _ipcController(ipcController),
+      _taskQueue(scheduler.createTaskQueue("SessionController")),
+      _chat(ipcController, *_taskQueue),
+      _incoming(*this, params, *_taskQueue, _logger),
+      _connectionController(std::move(connectionController)) {
+    addTransitions();
+    _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {
+        if (response.from == proxyQuestionOrigin) post(Event::ProxyAuthenticationFinished, response);
+    });
+    _messages.on<ChatMessage>(ApplicationType::AttendedUi,
+                              [this](const auto& chat) { onCustomerWrites(chat.message.value); });
+    _ipcController.addObserver(this);
+    _connectionController->setDelegate(this);
+    _machine.setDelegate(this);
+    _logger.setSubName(toString(State::Init));
+    _sessionChanges = common::events::EventBus::instance().subscribeWithLastEvent(
+        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+            handleSessionChangeEvent(
+                static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
+        });
+    _logonState = common::util::getConsoleLogonState();
+}
+
+SessionController::~SessionController() {
+    stop();
+}
+
+bool SessionController::stop() {
+    if (!Stoppable::stop()) return false;
+    _sessionChanges.disconnect();
+    _ipcController.removeObserver(this);
+    _machine.setDelegate(nullptr);
+    _connectionController->setDelegate(nullptr);
+    _connectionController->stop();
+    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    return true;
+}
+
+void SessionController::stopSessionNow(StopType type) {
+    stopSession(type);
+    const auto end = Clock::now() + longestWaitForStop;
+    _scheduler.runWhile([this, end] {
+        return !_isConnectionStopped && _machine.state() != State::Done && Clock::now() < end;
+    });
+}
+
+void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
+    _logger.info("handleSessionChangeEvent: %s", toString(change));
+    _params.setLogonSessionChangeEvent(static_cast<std::int32_t>(change));
+    const auto tell = [this](LogonState state, SolvaneProtocol::LoginScreenChange event) {
+        _logonState = state;
+        send(ComposeLoginScreenEvent(event));
+    };
+    auto reason = StopType::None;
+    switch (change) {
+        case SessionChangeEvent::Locked:
+            return tell(LogonState::Lock, SolvaneProtocol::LoginScreenChange::Locked);
+        case SessionChangeEvent::Unlocked:
+            return tell(LogonState::None, SolvaneProtocol::LoginScreenChange::Unlocked);
+        case SessionChangeEvent::SignedIn:
+            return tell(LogonState::None, SolvaneProtocol::LoginScreenChange::SignedIn);
+        case SessionChangeEvent::SignedOut:
+            _logonState = LogonState::Logon;
+            reason = StopType::SignOut;
+            break;
+        case SessionChangeEvent::EndSession:
+            reason = StopType::CustomerReboot;
+            break;
+        case SessionChangeEvent::ChangeSession:
+            if (!_params.isService()) return;
+            _logonState = common::util::getConsoleLogonState();
+            reason = StopType::SessionChange;
+            break;
+        default:
+            return;
+    }
+    // The agent's process goes on, and decides for itself.
+    if (_params.isSessionFromUA()) return;
+    // Before the start there is nobody to take leave of.
+    if (reason == StopType::SessionChange || _machine.state() == State::Init) return stopSession(reason);
+    stopSessionNow(reason);
+}
+
+void SessionController::send(const Bytes& message, common::IConnectionController::Completion completion) {
+    _connectionController->sendMessage(message, std::move(completion));
+}
+
+void SessionController::report(const char* tag, std::map<std::string, common::metrics::MetricValue> values) {
+    values[common::metrics::names::version] = common::clientVersion;
+    _metrics.report({tag, std::move(values)});
+}
+
+void SessionController::onStateChange(Machine*, const State& from, const State& to) {
+    _logger.setSubName(toString(to));
+    _logger.trace("state change from '%s' to '%s'", toString(from), toString(to));
+}
+
+void SessionController::onWillDoEvent(Machine*, const State& state, const Event& event) {
+    _logger.trace("will do event '%s' in '%s'", toString(event), toString(state));
+}
+
+void SessionController::onDropEvent(Machine*, const State& state, const Event& event) {
+    _logger.warning("drop event '%s' in '%s'", toString(event), toString(state));
+}
+
+void SessionController::onConnected(const std::string& proxyHost, std::uint16_t proxyPort,
+                                    const std::wstring& proxyUser, const std::wstring& proxyPassword) {
+    post(Event::Connected, proxyHost, proxyPort, text::toUtf8(proxyUser), text::toUtf8(proxyPassword));
+}
+
+void SessionController::onDisconnected(bool willReconnect, bool) {
+    post(Event::Disconnected, willReconnect);
+}
+
+void SessionController::onMessage(const Bytes& message) {
+    _taskQueue->push(
+        [this, message](bool&, std::uint32_t) mutable { _incoming.receive(std::move(message)); });
+}
+
+void SessionController::onProxyAuthenticationRequired(const std::string& proxy) {
+    _proxy = proxy;
+    post(Event::ProxyAuthenticationRequired);
+}
+
+} // namespace solvane::service

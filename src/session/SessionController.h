@@ -1,0 +1,210 @@
+#pragma once
+
+#include <chrono>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "common/events/Delegate.h"
+#include "common/events/EventBus.h"
+#include "common/events/FiniteStateMachine.h"
+#include "common/events/SessionChangeEvent.h"
+#include "common/events/Stoppable.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "common/tasks/ITaskScheduler.h"
+#include "connection/IConnectionController.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/IpcMessageHandlers.h"
+#include "session/ChatLog.h"
+#include "session/ISessionController.h"
+#include "session/IncomingMessages.h"
+#include "session/RemoteControlPauses.h"
+#include "session/SessionParams.h"
+#include "system/Users.h"
+
+namespace solvane::service {
+
+// In the question for a proxy's password and in its answer: who asks.
+inline constexpr char proxyQuestionOrigin[] = "sessionConnect";
+
+// The session's state machine, between the service's servers and the client's processes. Everything that
+// happens is an event, raised by a task of its own queue, and every handler returns the next state.
+class SessionController final
+    : public ISessionController,
+      public common::Stoppable,
+      public common::Delegate<ISessionControllerDelegate>,
+      private common::FiniteStateMachineDelegate<SessionController, ISessionController::State,
+                                                 ISessionController::Event>,
+      private common::IConnectionControllerDelegate,
+      private interprocess::IIpcControllerClient {
+public:
+    using State = ISessionController::State;
+    using Event = ISessionController::Event;
+    using Bytes = common::Bytes;
+    using StopType = common::AttendedStopReasonType;
+
+    // All but the connection controller must outlive the session.
+    SessionController(common::ITaskScheduler& scheduler,
+                      std::unique_ptr<common::IConnectionController> connectionController,
+                      ISessionParams& params, interprocess::IIpcController& ipcController);
+    ~SessionController() override;
+
+    bool stop() override;
+
+    // ISessionController
+    void startSession() override { post(Event::StartSession); }
+    void stopSession(StopType type) override { post(Event::StopSession, type); }
+    void stopSessionNow(StopType type) override;
+    void reconnectSession() override { post(Event::ReconnectSession); }
+    void sendChatMessage(const std::string& text) override;
+    void sendSystemMessageToUi(common::SystemMessageType type, common::SystemMessage message,
+                               const std::string& messageId, std::int64_t time,
+                               const std::vector<std::string>& arguments) override;
+    void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
+                             MessageSource source, const std::string& sender, bool history) override;
+    void sendChatHistory() override { post(Event::SendChatHistory); }
+    void permissionsGranted() override { post(Event::PermissionsGranted); }
+    void remoteControlPermissionAnswer(bool declined, bool noUser) override;
+    void clipboardChanged(const std::string& text) override;
+    void forcePaste() override { post(Event::ForcePaste); }
+    void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) override;
+    void sendMediaMessage(const std::string& signal) override;
+    void resetMediaConnection() override;
+    void sendInputFail(bool isFailing) override;
+    void customerControllingAction(bool isInProgress) override;
+    void resetRcPause() override { post(Event::ResetRcPause); }
+    void sendScreenBlankingResult(bool isBlanked) override { post(Event::ScreenBlankingResult, isBlanked); }
+    void reportFatalError(const interprocess::ipcmessages::FatalError& error) override;
+    void sendServiceStatus(const ServiceStatus& status) override { post(Event::SendServiceStatus, status); }
+    void autologon(AutologonEvent event) override;
+    void sendVDKV4AutoLoginAvailable(const std::wstring& domain, const std::wstring& user) override;
+    void sendVDKV4AutoLoginUnavailable() override;
+    void eventBlockSendingFailed(const std::string& error) override;
+
+    // For the service's messages.
+    template <typename... Arguments>
+    void post(Event event, Arguments... arguments);
+    void send(const Bytes& message, common::IConnectionController::Completion completion = {});
+    void sendScreenShareCommand(bool isPaused, common::IConnectionController::Completion completion = {});
+    void onHeartbeat() { _lastHeartbeat = Clock::now(); }
+    void onRejected();
+    // The service has taken us back, and its history is known. `link` tells which link it came over.
+    void onAccepted(int link);
+    int link() const { return _link; }
+    void startInputFailChecking();
+    void forgetPermissionRequest() { _isPermissionPending = false; }
+
+private:
+    using Machine = common::FiniteStateMachine<SessionController, State, Event>;
+    using Clock = std::chrono::steady_clock;
+    using LogonState = common::util::WindowStationState;
+
+    // SessionStates.cpp: the table, and the session's life.
+    void addTransitions();
+    State start();
+    State onLinkConnected(std::string proxyHost, std::uint16_t proxyPort, std::string proxyUser,
+                          std::string proxyPassword);
+    State onLinkDisconnected(bool willReconnect);
+    State restartLink();
+    State onHeartbeatTimeout();
+    State pickUp();
+    State hold();
+    State askForRemoteControl(std::string technician);
+    State halt();
+    State keepProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);
+    State onProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);
+    State onEnded(SolvaneProtocol::Session::SessionEvents::EndReason reason);
+    State stopping(StopType type);
+    State stopEarly(StopType type);
+    State onStopped(bool willReconnect);
+    void askForPassword();
+    void startHeartbeats();
+    void endChecks();
+    State enterDisconnecting(StopType type);
+    void closeLink();
+    Bytes closingMessage(StopType type) const;
+    bool isUserAway() const { return _logonState == LogonState::Lock || _logonState == LogonState::Logon; }
+
+    // SessionRelays.cpp: what passes through.
+    State relay(Bytes message);
+    State onInputFail();
+    State onInputWorks();
+    State onCustomerControls(bool isInProgress);
+    State onPauseReset();
+    State showSystemMessage(ChatLog::SystemMessage message);
+    State showChatMessage(ChatLog::ChatMessage message);
+    State showHistory();
+    State onServiceStatus(ServiceStatus status);
+    State onScreenShare(interprocess::ipcmessages::ScreenShare change);
+    State onScreenBlanked(bool isBlanked);
+    State onFatalError(interprocess::ipcmessages::FatalError error);
+    State onMediaSignal(std::string signal);
+    State onForcePaste();
+    State onPermissionsGranted();
+    State sendRemoteControlState();
+    void onCustomerWrites(const std::string& text);
+
+    // FiniteStateMachineDelegate
+    void onStateChange(Machine*, const State& from, const State& to) override;
+    void onWillDoEvent(Machine*, const State& state, const Event& event) override;
+    void onDropEvent(Machine*, const State& state, const Event& event) override;
+
+    // IConnectionControllerDelegate
+    void onConnected(const std::string& proxyHost, std::uint16_t proxyPort, const std::wstring& proxyUser,
+                     const std::wstring& proxyPassword) override;
+    void onDisconnected(bool willReconnect, bool fatalError) override;
+    void onMessage(const Bytes& message) override;
+    void onProxyAuthenticationRequired(const std::string& proxy) override;
+
+    // IIpcControllerClient
+    void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
+        _messages.handle(from, json, _logger);
+    }
+
+    void handleSessionChangeEvent(common::SessionChangeEvent change);
+    void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values = {});
+
+    common::ITaskScheduler& _scheduler;
+    ISessionParams& _params;
+    interprocess::IIpcController& _ipcController;
+    common::Logger _logger{"SessionController"};
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    Machine _machine{this};
+    ChatLog _chat;
+    IncomingMessages _incoming;
+    interprocess::IpcMessageHandlers _messages;
+    common::events::IEventBus::Connection _sessionChanges;
+
+    StopType _stopType = StopType::None;
+    // The last message is out, or there is nothing left to wait for.
+    bool _isConnectionStopped = false;
+    LogonState _logonState = LogonState::Unknown;
+
+    // Grows with each link and each end of one. Checks and answers that belong to another one are void.
+    int _link = 0;
+    bool _isAccepted = false;
+    Clock::time_point _lastHeartbeat;
+
+    RemoteControlPauses _pauses;
+    // The customer has been asked, and has not answered.
+    bool _isPermissionPending = false;
+    std::string _proxy;
+    // What the customer has written, until the service returns it as a line of the chat.
+    std::deque<std::string> _unreturnedLines;
+
+    // Last, for it goes first: its end may still answer what was sent.
+    const std::unique_ptr<common::IConnectionController> _connectionController;
+};
+
+template <typename... Arguments>
+void SessionController::post(Event event, Arguments... arguments) {
+    _taskQueue->push(
+        [this, event, arguments = std::make_tuple(std::move(arguments)...)](bool&, std::uint32_t) {
+            std::apply([&](const auto&... values) { _machine.raiseEvent(event, values...); }, arguments);
+        });
+}
+
+} // namespace solvane::service

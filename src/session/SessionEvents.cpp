@@ -1,0 +1,111 @@
+// What happens in the session, as the service tells it: live, or again after a reconnect. The chat's lines of
+// a history are no matter of these rows: see MissedEvents.cpp.
+
+#include "session/IncomingMessages.h"
+#include "session/MessageComposer.h"
+#include "session/SessionController.h"
+
+namespace solvane::service {
+namespace {
+
+using Event = ISessionController::Event;
+using Client = ISessionControllerClient;
+using ScreenShareState = Client::ScreenShareState;
+
+const char* origin(bool isHistory) {
+    return isHistory ? "History" : "Active";
+}
+
+} // namespace
+
+void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isHistory) {
+    const auto id = flatbuffers::GetString(event.id());
+    const auto* const name = sessionevents::EnumNameSessionEvent(event.event_type());
+    if (!isHistory) _params.setLastEventId(id);
+    _logger.debug("session event received: '%s', id: '%s'", name, id.c_str());
+    handle(_sessionEvents, event.event_type(), name, event.event(), event, isHistory);
+    if (!isHistory) showInChat(event, _technicianName, false);
+}
+
+void IncomingMessages::addSessionEvents() {
+    using namespace sessionevents;
+    auto& events = _sessionEvents;
+    events.on<PickedUp>([this](const PickedUp& event, const auto&, bool) {
+        if (event.technician_name()) _technicianName = event.technician_name()->str();
+        _session.forgetPermissionRequest();
+        _session.post(Event::PickedUp);
+    });
+    events.on<PutOnTechnicalHold>([this](const auto&, const auto&, bool) { _session.post(Event::Hold); });
+    events.on<ReturnedFromTechnicalHold>(
+        [this](const auto&, const auto&, bool) { _session.post(Event::PickedUp); });
+    events.on<Transferred>([this](const Transferred& event, const auto&, bool) {
+        if (event.technician_name()) _technicianName = event.technician_name()->str();
+    });
+    events.on<Ended>([this](const Ended& event, const auto&, bool) {
+        _session.post(Event::Ended, event.reason());
+        _session.notify(&Client::onSessionControllerStopScreenBlanking);
+    });
+    events.on<ClipboardSyncToggled>([this](const ClipboardSyncToggled& event, const auto&, bool) {
+        _session.notify(&Client::onSessionControllerClipboardSyncToggled, event.enabled());
+    });
+    events.on<remoteaccess::RemoteAccessEventPayload>(
+        [this](const remoteaccess::RemoteAccessEventPayload& event, const auto&, bool isHistory) {
+            const auto* const name = remoteaccess::EnumNameRemoteAccessEvent(event.event_type());
+            _logger.debug("RemoteAccessEventPayload event received: '%s'", name);
+            if (event.event_type() == remoteaccess::RemoteAccessEvent::Started)
+                _remoteAccessType = event.remote_access_type();
+            handle(_remoteAccessEvents, event.event_type(), name, event.event(), isHistory);
+        });
+    events.on<SolvaneProtocol::FileTransfer::FileTransferEvents::FileTransferEventPayload>(
+        [this](const auto&, const auto&, bool) { _logger.warning("Files can't be transferred yet"); });
+}
+
+void IncomingMessages::addRemoteAccessEvents() {
+    using namespace remoteaccess;
+    auto& events = _remoteAccessEvents;
+    const auto tell = [this](ScreenShareState state, bool isHistory) {
+        if (!isHistory) _session.notify(&Client::onSessionControllerScreenShare, state);
+    };
+    events.on<Started>([this, tell](const Started& event, bool isHistory) {
+        if (!event.initiator()) return;
+        if (event.initiator()->party() == RemoteAccessParty::Technician) {
+            _params.setAgentScreenShareStarted(true);
+            _logger.info("SolvaneProtocol - Started - Tech!");
+            return tell(ScreenShareState::TechnicianStarted, isHistory);
+        }
+        if (event.initiator()->party() != RemoteAccessParty::Customer) return;
+        if (_params.getAgentScreenShareStarted()) {
+            _logger.info("SolvaneProtocol - Started - Customer overrode to Technician! - %s",
+                         origin(isHistory));
+            return tell(ScreenShareState::TechnicianStarted, isHistory);
+        }
+        if (_params.getCustomerPausedScreenSharing()) {
+            _logger.info("SolvaneProtocol - Started - Customer overrode to Paused! - %s", origin(isHistory));
+            _session.sendScreenShareCommand(true);
+            return tell(ScreenShareState::CustomerPaused, isHistory);
+        }
+        _logger.info("SolvaneProtocol - Started - Customer! - %s", origin(isHistory));
+        tell(ScreenShareState::CustomerStarted, isHistory);
+    });
+    events.on<Ended>([this, tell](const Ended& event, bool isHistory) {
+        if (!event.initiator()) return;
+        if (event.initiator()->party() == RemoteAccessParty::Technician) {
+            _params.setAgentScreenShareStarted(false);
+            _logger.info("SolvaneProtocol - Ended - Technician!");
+            tell(ScreenShareState::TechnicianEnded, isHistory);
+        } else if (event.initiator()->party() == RemoteAccessParty::Customer) {
+            _logger.info("SolvaneProtocol - Ended - Customer!");
+            tell(ScreenShareState::CustomerEnded, isHistory);
+        }
+    });
+    events.on<Paused>([this](const auto&, bool isHistory) {
+        _logger.info("SolvaneProtocol - Paused! - %s", origin(isHistory));
+        _params.setCustomerPausedScreenSharing(true);
+    });
+    events.on<Resumed>([this](const auto&, bool isHistory) {
+        _logger.info("SolvaneProtocol - Resumed!- %s", origin(isHistory));
+        _params.setCustomerPausedScreenSharing(false);
+    });
+}
+
+} // namespace solvane::service

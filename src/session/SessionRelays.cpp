@@ -1,0 +1,286 @@
+// What passes through the session, between the service, the customer and the remote control.
+
+#include <algorithm>
+
+#include "Text.h"
+#include "common/logging/TelemetryTags.h"
+#include "session/MessageComposer.h"
+#include "session/SessionController.h"
+
+namespace solvane::service {
+
+using helper::ApplicationType;
+using namespace common::metrics;
+using namespace interprocess::ipcmessages;
+using namespace messagecomposer;
+using Client = ISessionControllerClient;
+using PauseReason = RemoteControlPauses::Reason;
+
+namespace {
+
+constexpr const char* nameOf(const service::ServiceStatus& status) {
+    constexpr const char* names[] = {"CredentialsNeeded", "WaitingForCustomerToAcceptUAC", "ElevationStarted",
+                                     "ElevationFailed", "AlreadyElevated"};
+    return names[status.index()];
+}
+
+const char* nameOf(CredentialsReason reason) {
+    switch (reason) {
+        case CredentialsReason::WrongCredentials:
+            return "UsernameOrPasswordIncorrect";
+        case CredentialsReason::NotAnAdministrator:
+            return "NotAdminCredentialsProvided";
+        default:
+            return "Unknown";
+    }
+}
+
+} // namespace
+
+SessionController::State SessionController::relay(Bytes message) {
+    send(message);
+    return _machine.state();
+}
+
+// -- Chat
+
+void SessionController::sendChatMessage(const std::string& text) {
+    post(Event::SendChatMessage, ComposeChatMessage(_params.getSessionId(), text));
+}
+
+void SessionController::sendSystemMessageToUi(common::SystemMessageType type, common::SystemMessage message,
+                                              const std::string& messageId, std::int64_t time,
+                                              const std::vector<std::string>& arguments) {
+    post(Event::SendSystemMessageToUi, ChatLog::SystemMessage{time, messageId, type, message, arguments});
+}
+
+void SessionController::sendChatMessageToUi(const std::string& text, const std::string& messageId,
+                                            std::int64_t time, MessageSource source,
+                                            const std::string& sender, bool history) {
+    const bool isOwn = source == MessageSource::Customer;
+    post(Event::SendChatMessageToUi,
+         ChatLog::ChatMessage{time, messageId, isOwn ? std::string() : sender, {text}, isOwn, history});
+}
+
+SessionController::State SessionController::showSystemMessage(ChatLog::SystemMessage message) {
+    _chat.add(message);
+    return _machine.state();
+}
+
+SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage message) {
+    if (!_chat.add(message)) return _machine.state();
+    const auto& text = message.message.value;
+    if (message.ownMessage) {
+        const auto returned = std::find(_unreturnedLines.begin(), _unreturnedLines.end(), text);
+        if (returned != _unreturnedLines.end()) _unreturnedLines.erase(returned);
+    } else {
+        notify(&Client::onSessionControllerChatMessage, text, message.history);
+    }
+    return _machine.state();
+}
+
+SessionController::State SessionController::showHistory() {
+    _chat.sendHistory();
+    // What the customer has not answered, the one who was asked can't answer any more.
+    if (_isPermissionPending) {
+        notify(&Client::onSessionControllerRemoteControlPermissionRequest, _incoming.technicianName());
+    }
+    if (_machine.state() == State::Halted) askForPassword();
+    return _machine.state();
+}
+
+// A line that is sent while the link dies would be lost without a word.
+void SessionController::onCustomerWrites(const std::string& text) {
+    _unreturnedLines.push_back(text);
+    if (_isAccepted) send(ComposeChatMessage(_params.getSessionId(), text));
+}
+
+void SessionController::onAccepted(int link) {
+    // After the lines that the service has returned with its history.
+    _taskQueue->push([this, link](bool&, std::uint32_t) {
+        if (link != _link) return;
+        _isAccepted = true;
+        for (const auto& text : _unreturnedLines) send(ComposeChatMessage(_params.getSessionId(), text));
+    });
+}
+
+void SessionController::onRejected() {
+    _ipcController.sendSync(ApplicationType::AttendedUi,
+                            persistence::json_serialize(QuitRequest{true, false}));
+    post(Event::Ended, SolvaneProtocol::Session::SessionEvents::EndReason::TechnicianEndedTheSession);
+}
+
+// -- The customer's answers
+
+SessionController::State SessionController::onPermissionsGranted() {
+    if (hasDelegate()) delegate()->onSessionControllerPermissionsGranted();
+    return _machine.state();
+}
+
+void SessionController::remoteControlPermissionAnswer(bool declined, bool noUser) {
+    const auto* const result = noUser ? "nouser" : declined ? "denied" : "accepted";
+    report(tags::healthSessionRemoteControlPermissionResponse,
+           {{"result", result}, {"logonstate", toString(_logonState)}});
+    _logger.debug("requestStartSession %s", result);
+    if (std::exchange(_isPermissionPending, false)) {
+        send(ComposeRemoteControlPermissionResponse(declined, noUser));
+    } else if (_machine.state() == State::PickedUp) {
+        _logger.debug("Rc session forced to start");
+    }
+}
+
+void SessionController::clipboardChanged(const std::string& text) {
+    post(Event::ClipboardChanged, ComposeClipboardChanged(text));
+}
+
+SessionController::State SessionController::onForcePaste() {
+    notify(&Client::onSessionControllerForcePasteRequest);
+    return _machine.state();
+}
+
+void SessionController::customerScreenShareStateChanged(ScreenShare change) {
+    post(Event::CustomerScreenShareStateChanged, change);
+}
+
+SessionController::State SessionController::onScreenShare(ScreenShare change) {
+    const bool isPaused = change.state == ScreenShareState::CustomerPaused;
+    if (isPaused || change.state == ScreenShareState::CustomerResumed) {
+        sendScreenShareCommand(isPaused, [this, isPaused](bool isSent) {
+            // The next pick-up tells it then.
+            if (!isSent) _params.setCustomerPausedScreenSharing(isPaused);
+        });
+        notify(&Client::onSessionControllerScreenShare, change.state);
+    }
+    return _machine.state();
+}
+
+void SessionController::sendScreenShareCommand(bool isPaused,
+                                               common::IConnectionController::Completion completion) {
+    const auto command =
+        isPaused ? CustomerScreenSharingCommand::Paused : CustomerScreenSharingCommand::Resumed;
+    send(ComposeSendCustomerScreenShareCommand(_params.getSessionId(), command, _incoming.remoteAccessType()),
+         std::move(completion));
+}
+
+// -- Remote control
+
+// Signals hold the keys of the media session: their length is all that a log may know.
+SessionController::State SessionController::onMediaSignal(std::string signal) {
+    _logger.trace("receive media message: %zu bytes", signal.size());
+    notify(&Client::onSessionControllerMediaMessage, signal);
+    return _machine.state();
+}
+
+void SessionController::sendMediaMessage(const std::string& signal) {
+    _logger.trace("send media message: %zu bytes", signal.size());
+    post(Event::SendMediaMessage, ComposeMediaSessionMessage(_params.getSessionId(), signal));
+}
+
+void SessionController::resetMediaConnection() {
+    post(Event::ResetMediaConnection, ComposeResetMediaConnection());
+}
+
+void SessionController::sendInputFail(bool isFailing) {
+    post(isFailing ? Event::SendInputFailTrue : Event::SendInputFailFalse);
+}
+
+SessionController::State SessionController::onInputFail() {
+    _pauses.add(PauseReason::InputFailure);
+    return sendRemoteControlState();
+}
+
+SessionController::State SessionController::onInputWorks() {
+    _pauses.remove(PauseReason::InputFailure);
+    return sendRemoteControlState();
+}
+
+void SessionController::customerControllingAction(bool isInProgress) {
+    post(Event::CustomerControllingAction, isInProgress);
+}
+
+SessionController::State SessionController::onCustomerControls(bool isInProgress) {
+    if (isInProgress) {
+        _pauses.add(PauseReason::CustomerControlling);
+    } else {
+        _pauses.remove(PauseReason::CustomerControlling);
+    }
+    return sendRemoteControlState();
+}
+
+SessionController::State SessionController::onPauseReset() {
+    _pauses.removeAll(PauseReason::PermissionQuestion);
+    sendRemoteControlState();
+    notify(&Client::onSessionControllerResetRcPauseRequested);
+    return _machine.state();
+}
+
+SessionController::State SessionController::sendRemoteControlState() {
+    return relay(ComposeRemoteControlState(_pauses.latest()));
+}
+
+SessionController::State SessionController::onScreenBlanked(bool isBlanked) {
+    _logger.info("Send screen blanking result back to the agent. Result: %s",
+                 isBlanked ? "Blanked" : "Not blanked");
+    send(ComposeBlankScreenResult(isBlanked), [this](bool isSent) {
+        if (isSent) {
+            _logger.debug("Screen blank result successfully arrived to agent.");
+        } else {
+            _logger.error("Failed to send the screen blanking result to the agent.");
+        }
+    });
+    return _machine.state();
+}
+
+void SessionController::reportFatalError(const FatalError& error) {
+    post(Event::FatalErrorOccurence, error);
+}
+
+SessionController::State SessionController::onFatalError(FatalError error) {
+    report(tags::healthFatalErrorPickedUp, {{"message", error.message}});
+    const auto failure = ComposeComponentFailureMessage(error.type, error.message);
+    if (!failure.empty()) send(failure);
+    if (error.requiredAction == FatalError::RequiredAction::Restart) stopSession(StopType::RcFailed);
+    return _machine.state();
+}
+
+void SessionController::eventBlockSendingFailed(const std::string& error) {
+    post(Event::EventBlockSendingFailed,
+         ComposeComponentFailureMessage(FatalError::Type::EventBlockSenderFailure, error));
+}
+
+// -- The computer
+
+SessionController::State SessionController::onServiceStatus(service::ServiceStatus status) {
+    _logger.debug("send service status: %s", nameOf(status));
+    if (const auto* const needed = std::get_if<service::CredentialsNeeded>(&status);
+        needed && needed->reason != CredentialsReason::AdministratorNeeded) {
+        report(tags::healthServiceModeElevationWrongCredentials, {{"reason", nameOf(needed->reason)}});
+    }
+    if (const auto* const failed = std::get_if<service::ElevationFailed>(&status)) {
+        report(tags::healthServiceModeElevationFailed,
+               {{"reason", failed->customerDeclined ? "CustomerDeclinedUac" : "UnknownErrorOccured"}});
+    }
+    const bool isStarted = std::holds_alternative<service::ElevationStarted>(status);
+    send(ComposeServiceStatus(status), [this, isStarted](bool) {
+        // The service takes over.
+        if (isStarted) stopSession(StopType::RestartAsService);
+    });
+    return _machine.state();
+}
+
+void SessionController::autologon(AutologonEvent event) {
+    post(Event::Autologon, ComposeAutologonStatus(event));
+}
+
+void SessionController::sendVDKV4AutoLoginAvailable(const std::wstring& domain, const std::wstring& user) {
+    _logger.info("Sending v4 credentials available");
+    post(Event::SendVDKV4AutoLoginAvailable,
+         ComposeV4CredentialsAvailable(text::toUtf8(domain), text::toUtf8(user)));
+}
+
+void SessionController::sendVDKV4AutoLoginUnavailable() {
+    _logger.info("Sending v4 credentials unavailable");
+    post(Event::SendVDKV4AutoLoginUnavailable, ComposeV4CredentialsUnavailable());
+}
+
+} // namespace solvane::service

@@ -1,0 +1,303 @@
+// The session's states: what counts in each, and how one leads to the next.
+
+#include "common/logging/TelemetryTags.h"
+#include "session/MessageComposer.h"
+#include "session/SessionController.h"
+#include "system/SystemInformation.h"
+
+namespace solvane::service {
+
+using helper::ApplicationType;
+using namespace common::metrics;
+using namespace interprocess::ipcmessages;
+using namespace messagecomposer;
+using Client = ISessionControllerClient;
+
+namespace {
+
+constexpr std::int64_t heartbeatPeriodMs = 3000;
+// So long after the service's last heartbeat, the link counts as dead.
+constexpr auto longestSilence = std::chrono::seconds(20);
+constexpr std::int64_t inputFailPeriodMs = 2000;
+// A link that does not tell of its end must not keep the session.
+constexpr std::int64_t longestStopMs = 5000;
+
+} // namespace
+
+void SessionController::addTransitions() {
+    using Self = SessionController;
+    using S = State;
+    using E = Event;
+    const auto on = [this](Event event, std::initializer_list<State> states, auto handler) {
+        for (const auto state : states) _machine.addTransition(state, event, handler);
+    };
+
+    on(E::StartSession, {S::Init}, &Self::start);
+    on(E::Connected, {S::Connecting}, &Self::onLinkConnected);
+    on(E::Disconnected, {S::Connecting, S::Connected, S::PickedUp}, &Self::onLinkDisconnected);
+    on(E::ReconnectSession, {S::PickedUp}, &Self::restartLink);
+    on(E::HeartbeatTimeout, {S::Connected, S::PickedUp}, &Self::onHeartbeatTimeout);
+    on(E::SendHeartbeat, {S::Connected, S::PickedUp}, &Self::relay);
+    on(E::ProxyAuthenticationRequired, {S::Connecting}, &Self::halt);
+    on(E::ProxyAuthenticationFinished, {S::Halted}, &Self::onProxyPassword);
+    on(E::ProxyAuthenticationFinished, {S::Connecting, S::Connected, S::PickedUp}, &Self::keepProxyPassword);
+
+    on(E::RemoteControlPermissionRequest, {S::Connected}, &Self::askForRemoteControl);
+    on(E::PickedUp, {S::Connected}, &Self::pickUp);
+    on(E::Hold, {S::PickedUp}, &Self::hold);
+    on(E::Ended, {S::Connected, S::PickedUp}, &Self::onEnded);
+    on(E::StopSession, {S::Init, S::Connected, S::PickedUp, S::Halted}, &Self::stopping);
+    on(E::StopSession, {S::Connecting}, &Self::stopEarly);
+    on(E::Disconnected, {S::Disconnecting}, &Self::onStopped);
+
+    on(E::SendSystemMessageToUi, {S::Connecting, S::Connected, S::PickedUp, S::Disconnecting},
+       &Self::showSystemMessage);
+    on(E::SendChatMessageToUi, {S::Connecting, S::Connected, S::PickedUp}, &Self::showChatMessage);
+    on(E::SendChatHistory, {S::Connecting, S::Connected, S::PickedUp, S::Halted}, &Self::showHistory);
+    on(E::SendChatMessage, {S::PickedUp}, &Self::relay);
+    on(E::ClipboardChanged, {S::PickedUp}, &Self::relay);
+    on(E::ForcePaste, {S::PickedUp}, &Self::onForcePaste);
+    on(E::PermissionsGranted, {S::Init, S::Connecting, S::Connected, S::PickedUp},
+       &Self::onPermissionsGranted);
+
+    on(E::ReceiveMediaMessage, {S::Connected, S::PickedUp}, &Self::onMediaSignal);
+    on(E::SendMediaMessage, {S::Connected, S::PickedUp}, &Self::relay);
+    on(E::ResetMediaConnection, {S::Connected, S::PickedUp}, &Self::relay);
+    on(E::SendInputFailTrue, {S::Connected, S::PickedUp}, &Self::onInputFail);
+    on(E::SendInputFailFalse, {S::Connected, S::PickedUp}, &Self::onInputWorks);
+    on(E::CustomerControllingAction, {S::PickedUp}, &Self::onCustomerControls);
+    on(E::ResetRcPause, {S::PickedUp}, &Self::onPauseReset);
+    on(E::CustomerScreenShareStateChanged, {S::Connecting, S::Connected, S::PickedUp}, &Self::onScreenShare);
+    on(E::ScreenBlankingResult, {S::Connected, S::PickedUp}, &Self::onScreenBlanked);
+    on(E::FatalErrorOccurence, {S::Connecting, S::Connected, S::PickedUp}, &Self::onFatalError);
+    on(E::EventBlockSendingFailed, {S::Connected, S::PickedUp}, &Self::relay);
+
+    on(E::SendServiceStatus, {S::PickedUp}, &Self::onServiceStatus);
+    on(E::SendVDKV4AutoLoginAvailable, {S::PickedUp}, &Self::relay);
+    on(E::SendVDKV4AutoLoginUnavailable, {S::PickedUp}, &Self::relay);
+    on(E::Autologon, {S::PickedUp}, &Self::relay);
+}
+
+SessionController::State SessionController::start() {
+    _logger.info("start session");
+    _connectionController->start(_params.getWebsocketUrl());
+    notify(&Client::onSessionControllerConnecting, false);
+    return State::Connecting;
+}
+
+SessionController::State SessionController::onLinkConnected(std::string proxyHost, std::uint16_t proxyPort,
+                                                            std::string proxyUser,
+                                                            std::string proxyPassword) {
+    report(tags::healthSessionConnected, {{"lastEventId", _params.getLastEventId()}});
+    startHeartbeats();
+
+    const SystemInformation system;
+    Hello hello;
+    hello.sessionId = _params.getSessionId();
+    hello.isService = _params.isService();
+    hello.hostName = system.getHostName();
+    hello.ipAddresses = system.getIpAddresses();
+    hello.macAddresses = system.getMacAddresses();
+    hello.isPremium = _params.isPremium();
+    hello.isUserSessionAvailable = !isUserAway();
+    send(ComposeConnectToSession(hello));
+
+    notify(&Client::onSessionControllerConnected, proxyHost, proxyPort, proxyUser, proxyPassword);
+    return State::Connected;
+}
+
+void SessionController::startHeartbeats() {
+    _logger.info("start heartbeat checking");
+    onHeartbeat();
+    _taskQueue->push(
+        [this, link = ++_link](bool& runAgain, std::uint32_t) {
+            if (link != _link) return;
+            post(Event::SendHeartbeat, ComposeHeartbeat());
+            runAgain = Clock::now() - _lastHeartbeat < longestSilence;
+            if (!runAgain) post(Event::HeartbeatTimeout);
+        },
+        heartbeatPeriodMs);
+}
+
+void SessionController::startInputFailChecking() {
+    if (_params.isService()) return _logger.info("Running in service mode, no need for inputfail checking");
+    _logger.info("start inputfail checking");
+    _taskQueue->push(
+        [this, link = _link](bool& runAgain, std::uint32_t) {
+            runAgain = link == _link;
+            if (runAgain) notify(&Client::onSessionControllerInputFailStateRequest);
+        },
+        inputFailPeriodMs);
+}
+
+void SessionController::endChecks() {
+    _logger.info("stop heartbeat checking");
+    _logger.info("stop inputfail checking");
+    ++_link;
+    _isAccepted = false;
+}
+
+SessionController::State SessionController::onLinkDisconnected(bool willReconnect) {
+    _logger.info("session disconnected (reconnecting: %d)", willReconnect);
+    endChecks();
+    if (willReconnect) {
+        notify(&Client::onSessionControllerConnecting, true);
+        return State::Connecting;
+    }
+    _logger.error("unable to connect to websocket");
+    notify(&Client::onSessionControllerDone, common::AttendedStopReason(_stopType));
+    return State::Done;
+}
+
+SessionController::State SessionController::restartLink() {
+    _logger.info("request reconnect session");
+    _connectionController->restart();
+    return _machine.state();
+}
+
+SessionController::State SessionController::onHeartbeatTimeout() {
+    _logger.warning("heartbeat timeout");
+    _connectionController->restart();
+    return _machine.state();
+}
+
+SessionController::State SessionController::halt() {
+    _logger.info("Proxy information is necessary session controller goes to halted state.");
+    askForPassword();
+    notify(&Client::onSessionControllerConnecting, true);
+    return State::Halted;
+}
+
+// Whoever is not there yet is asked on coming.
+void SessionController::askForPassword() {
+    _ipcController.sendSync(ApplicationType::AttendedUi,
+                            persistence::json_serialize(ProxyPasswordRequest{_proxy, proxyQuestionOrigin}));
+}
+
+// The one who asked was a single request, and not the session.
+SessionController::State SessionController::keepProxyPassword(ProxyPasswordResponse response) {
+    if (!response.cancelled) _connectionController->setProxyCredentials(response.username, response.password);
+    return _machine.state();
+}
+
+SessionController::State SessionController::onProxyPassword(ProxyPasswordResponse response) {
+    keepProxyPassword(response);
+    const auto url = _params.getWebsocketUrl();
+    if (url.empty()) _logger.info("Can not reconnect, website URL was not found, restarting.");
+    if (url.empty() || response.cancelled) {
+        // After its back-off.
+        _connectionController->restart();
+    } else {
+        _connectionController->start(url);
+    }
+    return State::Connecting;
+}
+
+SessionController::State SessionController::askForRemoteControl(std::string technician) {
+    _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonState));
+    report(tags::healthSessionRemoteControlPermissionRequest);
+    if (isUserAway()) {
+        send(ComposeRemoteControlPermissionResponse(true, true));
+    } else {
+        _isPermissionPending = true;
+        notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
+    }
+    return _machine.state();
+}
+
+SessionController::State SessionController::pickUp() {
+    _connectionController->resetBackoff();
+    _logger.info("Picked up. Actual logon state: %s", toString(_logonState));
+    if (_logonState == LogonState::Lock)
+        send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::Locked));
+    if (_logonState == LogonState::Logon)
+        send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
+    if (_params.getCustomerPausedScreenSharing()) sendScreenShareCommand(true);
+    notify(&Client::onSessionControllerPickedUp);
+    return State::PickedUp;
+}
+
+SessionController::State SessionController::hold() {
+    _logger.info("hold");
+    notify(&Client::onSessionControllerHold);
+    return State::Connected;
+}
+
+SessionController::State SessionController::onEnded(
+    SolvaneProtocol::Session::SessionEvents::EndReason reason) {
+    using SolvaneProtocol::Session::SessionEvents::EndReason;
+    _logger.info("session ended (reason: '%s')", EnumNameEndReason(reason));
+    if (reason == EndReason::CustomerEndedTheSession) {
+        stopSession(StopType::CustomerClose);
+    } else if (reason == EndReason::TechnicianEndedTheSession || reason == EndReason::TechnicalHoldTimedOut) {
+        stopSession(StopType::TechnicianClose);
+    }
+    return _machine.state();
+}
+
+SessionController::State SessionController::stopping(StopType type) {
+    report(tags::rcsQuitReason, {{"reason", common::toString(type)}});
+    if (type == StopType::RcFailed || type == StopType::CustomerClose || type == StopType::TechnicianClose)
+        notify(&Client::onSessionControllerStopScreenBlanking);
+    const auto closing = closingMessage(type);
+    if (closing.empty()) {
+        closeLink();
+    } else {
+        // Delivered or not.
+        send(closing, [this](bool) { closeLink(); });
+    }
+    return enterDisconnecting(type);
+}
+
+SessionController::State SessionController::stopEarly(StopType type) {
+    closeLink();
+    return enterDisconnecting(type);
+}
+
+SessionController::State SessionController::enterDisconnecting(StopType type) {
+    _logger.info("stop session: '%s'", common::toString(type));
+    endChecks();
+    _stopType = type;
+    _taskQueue->push(
+        [this](bool&, std::uint32_t) {
+            if (_machine.state() != State::Disconnecting) return;
+            _logger.warning("The link does not close, the session ends without it");
+            closeLink();
+            _machine.raiseEvent(Event::Disconnected, false);
+        },
+        longestStopMs);
+    notify(&Client::onSessionControllerStopping, common::AttendedStopReason(type));
+    return State::Disconnecting;
+}
+
+void SessionController::closeLink() {
+    _connectionController->stop();
+    _isConnectionStopped = true;
+}
+
+SessionController::Bytes SessionController::closingMessage(StopType type) const {
+    switch (type) {
+        case StopType::RcFailed:
+        case StopType::RestartAsService:
+        case StopType::SessionChange:
+            // The next process goes on with the session.
+            return {};
+        case StopType::CustomerReboot:
+        case StopType::AgentRebootRequest:
+            return ComposeCustomerRebooting(_params.getSessionId());
+        case StopType::ForcedSessionTakeover:
+            return ComposeForcedSessionTakeover();
+        case StopType::SignOut:
+            return ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut);
+        default:
+            return ComposeCustomerEndedSession(_params.getSessionId());
+    }
+}
+
+SessionController::State SessionController::onStopped(bool) {
+    _logger.info("disconnected, session done");
+    notify(&Client::onSessionControllerDone, common::AttendedStopReason(_stopType));
+    return State::Done;
+}
+
+} // namespace solvane::service

@@ -1,0 +1,113 @@
+#include "session/UiController.h"
+
+#include <boost/algorithm/string/predicate.hpp>
+
+#include "common/Clock.h"
+#include "common/Constants.h"
+#include "common/Random.h"
+#include "common/logging/Masking.h"
+#include "common/logging/TelemetryTags.h"
+
+namespace solvane::service {
+
+using helper::ApplicationType;
+using namespace interprocess::ipcmessages;
+
+namespace {
+
+bool isUi(const std::string& name) {
+    return helper::toApplicationType(name) == ApplicationType::AttendedUi;
+}
+
+bool isWebAddress(const std::string& url) {
+    return boost::algorithm::istarts_with(url, "https://") || boost::algorithm::istarts_with(url, "http://");
+}
+
+} // namespace
+
+UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session)
+    : _ipcController(ipcController), _session(session) {
+    constexpr auto ui = ApplicationType::AttendedUi;
+    _messages.on<CustomerCloseRequest>(ui, [this](const CustomerCloseRequest& request) {
+        if (!request.logoff) _session.stopSession(common::AttendedStopReasonType::CustomerClose);
+    });
+    _messages.on<AllPermissionsGranted>(ui, [this](const AllPermissionsGranted&) {
+        _logger.info("Permission status arrived from UI");
+        _session.permissionsGranted();
+    });
+    _messages.on<ScreenShare>(ui, [this](const ScreenShare& change) {
+        _logger.info("Customer screen status changed, state: %s", toString(change.state));
+        _session.customerScreenShareStateChanged(change);
+    });
+    _ipcController.addObserver(this);
+    _session.addObserver(this);
+}
+
+UiController::~UiController() {
+    _session.removeObserver(this);
+    _ipcController.removeObserver(this);
+}
+
+void UiController::onSessionControllerConnecting(bool isReconnecting) {
+    if (!isReconnecting || _connection == Connection::Reconnecting) return;
+    const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
+        _session.sendSystemMessageToUi(type, message, common::util::generateUuid(),
+                                       common::util::getCurrentTimeMillis(), {});
+    };
+    tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
+    setConnection(Connection::Reconnecting);
+    tell(common::SystemMessageType::Success, common::SystemMessage::SessionReconnecting);
+}
+
+void UiController::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
+                                                const std::string&) {
+    if (_connection != Connection::Connected) setConnection(Connection::Connected);
+}
+
+void UiController::setConnection(Connection connection) {
+    _connection = connection;
+    send(AttendedConnectionState{connection});
+}
+
+void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
+    _logger.debug("Sending request for remote control permission");
+    // The session asks again when a user interface comes.
+    _ipcController.sendSync(ApplicationType::AttendedUi,
+                            persistence::json_serialize(RemoteControlPermissionRequest{technician}));
+}
+
+void UiController::onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) {
+    const auto shown = common::maskUrl(url);
+    // Any other address would open a file or start a program.
+    if (!isWebAddress(url)) return _logger.warning("'%s' is no web address and stays closed", shown.c_str());
+    _logger.info("request open url: '%s'", shown.c_str());
+    send(OpenUrlRequest{browser, url});
+}
+
+void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
+    _logger.debug("Sending request to sync Clipboard to ui.");
+    send(EnableClipboardSyncRequest{isEnabled});
+}
+
+void UiController::onSessionControllerSetClipboardText(const std::string& text, bool forcePaste) {
+    _logger.debug("Sending Paste request to ui.");
+    send(SetTextClipboardRequest{text, forcePaste});
+}
+
+void UiController::onIpcClientConnected(const std::string& name) {
+    if (!isUi(name)) return;
+    using namespace common::metrics;
+    _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
+    if (_connection) setConnection(*_connection);
+    _session.sendChatHistory();
+}
+
+void UiController::onIpcClientDisconnected(const std::string& name) {
+    if (isUi(name)) _session.resetRcPause();
+}
+
+void UiController::send(const IpcMessage& message) {
+    _ipcController.send(ApplicationType::AttendedUi, persistence::json_serialize(message));
+}
+
+} // namespace solvane::service

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <optional>
+
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/IpcMessageHandlers.h"
+#include "session/ISessionController.h"
+
+namespace solvane::service {
+
+// Brings the session to the customer's user interface, and what the customer does there to the session.
+class UiController final : private interprocess::IIpcControllerClient, private ISessionControllerClient {
+public:
+    // Both must outlive the object.
+    UiController(interprocess::IIpcController& ipcController, ISessionController& session);
+    ~UiController() override;
+
+private:
+    using Connection = interprocess::ipcmessages::AttendedConnectionState::State;
+
+    // ISessionControllerClient
+    void onSessionControllerConnecting(bool isReconnecting) override;
+    void onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
+                                      const std::string&) override;
+    void onSessionControllerRemoteControlPermissionRequest(const std::string& technician) override;
+    void onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) override;
+    void onSessionControllerClipboardSyncToggled(bool isEnabled) override;
+    void onSessionControllerSetClipboardText(const std::string& text, bool forcePaste) override;
+
+    // IIpcControllerClient
+    void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
+    void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
+        _messages.handle(from, json, _logger);
+    }
+
+    void setConnection(Connection connection);
+    void send(const interprocess::ipcmessages::IpcMessage& message);
+
+    interprocess::IIpcController& _ipcController;
+    ISessionController& _session;
+    common::Logger _logger{"UiController"};
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+    interprocess::IpcMessageHandlers _messages;
+    // As the user interface was told; nothing before the first link.
+    std::optional<Connection> _connection;
+};
+
+} // namespace solvane::service

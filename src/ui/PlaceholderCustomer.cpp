@@ -1,0 +1,139 @@
+#include "ui/PlaceholderCustomer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include <boost/algorithm/string/join.hpp>
+
+#include "Text.h"
+
+namespace solvane::ui {
+
+using helper::ApplicationType;
+using namespace interprocess::ipcmessages;
+
+namespace {
+
+const char* toString(common::SystemMessage message) {
+    static constexpr const char* names[] = {
+        "None",
+        "SessionDisconnected",
+        "SessionReconnecting",
+        "RemoteControlConnected",
+        "RemoteViewConnected",
+        "SessionRecording",
+        "SessionRecordingStopped",
+        "ScreenSharingPaused",
+        "ScreenSharingResumed",
+        "SessionTransferred",
+    };
+    const auto index = static_cast<std::size_t>(message);
+    return index < std::size(names) ? names[index] : "Unknown";
+}
+
+} // namespace
+
+PlaceholderCustomer::PlaceholderCustomer(interprocess::IIpcController& ipcController,
+                                         IQtSocketPlugin& platform, common::ITaskQueue& queue)
+    : _ipcController(ipcController), _queue(queue), _server(platform.createLocalSocketServer("customer")) {
+    addMessages();
+    _ipcController.addObserver(this);
+    _server->setMessageHandler([this](std::string command) {
+        _queue.push([this, command = std::move(command)](bool&, std::uint32_t) { act(command); });
+    });
+}
+
+PlaceholderCustomer::~PlaceholderCustomer() {
+    _ipcController.removeObserver(this);
+}
+
+void PlaceholderCustomer::addMessages() {
+    constexpr auto service = ApplicationType::Attended;
+    _messages.on<AttendedConnectionState>(service, [this](const AttendedConnectionState& state) {
+        const bool isLost = state.connectionState == AttendedConnectionState::State::Reconnecting;
+        see(isLost ? "connection lost" : "connection there");
+    });
+    _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
+        // What the technician types for the client's processes is not for the customer.
+        if (!_messageIds.insert(chat.messageId).second || chat.message.value.rfind("/diag ", 0) == 0) return;
+        see("chat " + (chat.ownMessage ? "me" : chat.sender) + ": " + chat.message.value);
+    });
+    _messages.on<SystemMessage>(service, [this](const SystemMessage& line) {
+        if (!_messageIds.insert(line.messageId).second) return;
+        see(boost::algorithm::join(std::vector{std::string("system"), std::string(toString(line.message)),
+                                               boost::algorithm::join(line.args, " ")},
+                                   " "));
+    });
+    _messages.on<RemoteControlPermissionRequest>(service, [this](const auto& request) {
+        ask("RemoteControl " + request.agentName, RemoteControlPermissionResponse{false, false},
+            RemoteControlPermissionResponse{true, false});
+    });
+    _messages.on<ProxyPasswordRequest>(service, [this](const ProxyPasswordRequest& request) {
+        ask("ProxyPassword " + request.description, ProxyPasswordResponse{request.from, {}, {}, false},
+            ProxyPasswordResponse{request.from, {}, {}, true});
+    });
+    _messages.on<OpenUrlRequest>(service, [this](const auto& request) { see("website " + request.url); });
+    _messages.on<EnableClipboardSyncRequest>(service, [this](const EnableClipboardSyncRequest& request) {
+        _isClipboardShared = request.enable;
+        see(_isClipboardShared ? "clipboard shared" : "clipboard private");
+    });
+    _messages.on<SetTextClipboardRequest>(service, [this](const SetTextClipboardRequest& request) {
+        see("clipboard " + request.text);
+        tellService(SetTextClipboardResponse{request.forcePaste});
+    });
+}
+
+void PlaceholderCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
+    _messages.handle(from, json, _logger);
+}
+
+void PlaceholderCustomer::see(const std::string& line) {
+    _seen.push_back(line);
+    _server->writeData(line);
+}
+
+// The same question again is still one question.
+void PlaceholderCustomer::ask(const std::string& question, IpcMessage yes, IpcMessage no) {
+    if (!_question || _question->text != question) see("question " + question);
+    _question = {question, std::move(yes), std::move(no)};
+}
+
+void PlaceholderCustomer::act(const std::string& command) {
+    const auto space = command.find(' ');
+    const auto verb = command.substr(0, space);
+    const auto rest = space == std::string::npos ? std::string() : command.substr(space + 1);
+    if (verb == "look") {
+        _server->writeData("all\n" + boost::algorithm::join(_seen, "\n"));
+    } else if (verb == "say") {
+        tellService(ChatMessage{0, {}, {}, {rest}, true, false});
+    } else if (verb == "pause") {
+        tellService(ScreenShare{ScreenShareState::CustomerPaused});
+    } else if (verb == "resume") {
+        tellService(ScreenShare{ScreenShareState::CustomerResumed});
+    } else if (verb == "copy") {
+        if (_isClipboardShared) tellService(ClipboardChanged{rest});
+    } else if (verb == "close") {
+        tellService(CustomerCloseRequest{false});
+    } else if (_question && (verb == "allow" || verb == "decline" || verb == "password")) {
+        answer(verb, rest);
+    } else {
+        _server->writeData("There is no such question, or no such command.");
+    }
+}
+
+void PlaceholderCustomer::answer(const std::string& verb, const std::string& rest) {
+    auto question = *std::exchange(_question, std::nullopt);
+    if (verb == "decline") return tellService(question.no);
+    if (auto* const login = std::get_if<ProxyPasswordResponse>(&question.yes); login && verb == "password") {
+        const auto end = std::min(rest.find(' '), rest.size());
+        login->username = text::toWide(rest.substr(0, end));
+        login->password = text::toWide(rest.substr(std::min(end + 1, rest.size())));
+    }
+    tellService(question.yes);
+}
+
+void PlaceholderCustomer::tellService(const IpcMessage& message) {
+    _ipcController.send(ApplicationType::Attended, persistence::json_serialize(message));
+}
+
+} // namespace solvane::ui

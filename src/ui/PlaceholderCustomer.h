@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "common/logging/Logger.h"
+#include "common/tasks/ITaskQueue.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/IpcMessageHandlers.h"
+#include "qt-platform/IQtSocketPlugin.h"
+
+namespace solvane::ui {
+
+// The least customer. Over a local socket called "customer" it tells what a person would see, a line each:
+//
+//     connection lost        system SessionRecording        chat Anna: How can I help?
+//     question RemoteControl Anna
+//
+// and does what a person would do: "look" (at everything so far), "say TEXT", "allow", "decline",
+// "password USER PASSWORD", "pause", "resume", "copy TEXT", "close". Nothing of it reaches a log.
+class PlaceholderCustomer final : private interprocess::IIpcControllerClient {
+public:
+    // All must outlive the object.
+    PlaceholderCustomer(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
+                        common::ITaskQueue& queue);
+    ~PlaceholderCustomer() override;
+
+private:
+    // IIpcControllerClient
+    void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
+
+    void addMessages();
+    void see(const std::string& line);
+    void ask(const std::string& question, interprocess::ipcmessages::IpcMessage yes,
+             interprocess::ipcmessages::IpcMessage no);
+    void act(const std::string& command);
+    void answer(const std::string& verb, const std::string& rest);
+    void tellService(const interprocess::ipcmessages::IpcMessage& message);
+
+    struct Question {
+        std::string text;
+        interprocess::ipcmessages::IpcMessage yes;
+        interprocess::ipcmessages::IpcMessage no;
+    };
+
+    common::Logger _logger{"PlaceholderCustomer"};
+    interprocess::IIpcController& _ipcController;
+    interprocess::IpcMessageHandlers _messages;
+    common::ITaskQueue& _queue;
+    std::vector<std::string> _seen;
+    std::unordered_set<std::string> _messageIds;
+    std::optional<Question> _question;
+    bool _isClipboardShared = false;
+    QtOwned<ILocalSocketServer> _server;
+};
+
+} // namespace solvane::ui
