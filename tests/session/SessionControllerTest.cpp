@@ -1,0 +1,331 @@
+#include "session/SessionController.h"
+
+#include <random>
+
+#include <catch2/catch.hpp>
+
+#include "common/params/ComputerParams.h"
+#include "session/ServiceMessages.h"
+#include "support/ManualTaskQueue.h"
+#include "support/TestMachine.h"
+
+using namespace solvane::service;
+using namespace servicemessages;
+using namespace interprocess::ipcmessages;
+using helper::ApplicationType;
+using StopType = common::AttendedStopReasonType;
+using events::MessageSource;
+using SolvaneProtocol::ClientPayload;
+
+namespace {
+
+// The link, with the test at its other end.
+struct FakeLink final : common::IConnectionController {
+    void start(const std::string& url) override { calls.push_back("start " + url); }
+    void stop() override { calls.push_back("stop"); }
+    void restart() override { calls.push_back("restart"); }
+    void sendMessage(const common::Bytes& message, Completion completion) override {
+        if (isOpen) sent.push_back(message);
+        if (completion) completion(isOpen);
+    }
+    void sendQuickViewUpdate(const common::Bytes&, const std::string&, Completion) override {}
+    void sendDeviceUpdate(const std::string&, Completion) override {}
+    void startReprovisioning() override {}
+    void setProxyCredentials(const std::wstring&, const std::wstring&) override {
+        calls.push_back("credentials");
+    }
+    void setHeader(const std::string&, const std::string&) override {}
+    void clearHeaders() override {}
+    void resetBackoff() override {}
+    void setSecondaryAndFallbackUrls(const std::string&, const std::string&) override {}
+    void requestStart(std::int32_t) override {}
+
+    bool isOpen = false;
+    std::vector<std::string> calls;
+    std::vector<common::Bytes> sent;
+};
+
+struct FakeLinks final : interprocess::IIpcController {
+    bool start() override { return true; }
+    bool send(const ApplicationType& to, const std::string& json) override {
+        if (to == ApplicationType::AttendedUi) toUi.push_back(*persistence::json_deserialize(json));
+        return true;
+    }
+    void connectToService(const std::string&, ConnectedCallback) override {}
+    void disconnectApplication(const ApplicationType&, bool) override {}
+    bool sendSync(const ApplicationType& to, const std::string& json) override { return send(to, json); }
+    void disable() override {}
+
+    std::vector<IpcMessage> toUi;
+};
+
+struct FakeScheduler final : common::ITaskScheduler {
+    std::unique_ptr<common::ITaskQueue> createTaskQueue(const std::string&) override {
+        auto created = std::make_unique<ManualTaskQueue>();
+        queue = created.get();
+        return created;
+    }
+    int run(const std::vector<std::string>&) override { return 0; }
+    void stop() override {}
+    void runWhile(const common::ITaskQueue::Condition& condition) override {
+        while (condition()) queue->settle();
+    }
+    void runTasks(const std::string&, bool) override {}
+    std::size_t taskCount() const override { return 0; }
+
+    ManualTaskQueue* queue = nullptr;
+};
+
+class TestSession : private ISessionControllerClient {
+public:
+    TestSession() {
+        params.setSessionId("4711");
+        params.setWebsocketUrl("wss://127.0.0.1:9");
+        session.addObserver(this);
+        session.startSession();
+        settle();
+    }
+
+    void settle() { scheduler.queue->settle(); }
+    void advance(std::int64_t milliseconds) { scheduler.queue->advance(milliseconds); }
+
+    void connect() {
+        link->isOpen = true;
+        link->delegate()->onConnected({}, 0, {}, {});
+        settle();
+    }
+    void disconnect(bool willReconnect = true) {
+        link->isOpen = false;
+        link->delegate()->onDisconnected(willReconnect, false);
+        settle();
+    }
+    void receive(const Bytes& message) {
+        link->delegate()->onMessage(message);
+        settle();
+    }
+    void customerWrites(const std::string& text) {
+        links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                     ApplicationType::AttendedUi,
+                     persistence::json_serialize(ChatMessage{0, {}, {}, {text}, true, false}));
+        settle();
+    }
+
+    // The texts of what the service has got of the customer's chat.
+    std::vector<std::string> sentChat() const {
+        std::vector<std::string> texts;
+        for (const auto& bytes : link->sent) {
+            const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(bytes.data());
+            const auto* event = message->payload_as_CustomerSessionEventPayload();
+            const auto* chat = event ? event->event_as_ChatMessage() : nullptr;
+            if (chat) texts.push_back(chat->text()->str());
+        }
+        return texts;
+    }
+    std::vector<std::string> shownChat() const {
+        std::vector<std::string> texts;
+        for (const auto& message : links.toUi) {
+            if (const auto* chat = std::get_if<ChatMessage>(&message)) texts.push_back(chat->message.value);
+        }
+        return texts;
+    }
+    template <typename Message>
+    std::size_t count() const {
+        return std::count_if(links.toUi.begin(), links.toUi.end(),
+                             [](const auto& message) { return std::holds_alternative<Message>(message); });
+    }
+    std::size_t countSent(ClientPayload type) const {
+        return std::count_if(link->sent.begin(), link->sent.end(), [type](const auto& bytes) {
+            return flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(bytes.data())->payload_type() == type;
+        });
+    }
+
+    const TestMachine machine;
+    common::ComputerParams values;
+    SessionParams params{values};
+    FakeScheduler scheduler;
+    FakeLinks links;
+    FakeLink* link = new FakeLink;
+    SessionController session{scheduler, std::unique_ptr<common::IConnectionController>(link), params, links};
+    std::string course;
+    std::optional<StopType> end;
+
+private:
+    void onSessionControllerPickedUp() override { course += "picked up, "; }
+    void onSessionControllerHold() override { course += "on hold, "; }
+    void onSessionControllerDone(const common::AttendedStopReason& reason) override { end = reason.type; }
+};
+
+} // namespace
+
+TEST_CASE("A session goes on in the state that the technician has left it in") {
+    // Whole seconds: hold and return may bear the same time.
+    const std::vector<Event> events{pickedUp("1", 5), hold("2", 6), back("3", 6), hold("4", 6), back("5", 6)};
+    TestSession test;
+    test.connect();
+    test.receive(accepted(events));
+    CHECK(test.course.substr(test.course.size() - 11) == "picked up, ");
+    CHECK(test.params.getLastEventId() == "5");
+
+    test.course.clear();
+    test.disconnect();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 5), hold("2", 6), back("3", 6), hold("4", 6)}));
+    CHECK(test.course.substr(test.course.size() - 9) == "on hold, ");
+}
+
+TEST_CASE("Every line of the chat is there once on each side") {
+    const auto customers = MessageSource::Customer;
+    const auto technicians = MessageSource::Technician;
+    TestSession test;
+    // Before the service listens.
+    test.customerWrites("too early");
+    test.connect();
+    test.customerWrites("still too early");
+    CHECK(test.sentChat().empty());
+    test.receive(accepted({pickedUp("1", 1), chat("2", 2, technicians, "hello")}));
+    CHECK(test.sentChat() == std::vector<std::string>{"too early", "still too early"});
+    test.receive(chat("3", 3, customers, "too early").live());
+    test.receive(chat("4", 3, customers, "still too early").live());
+
+    // The link dies: one line has arrived and its return has not, the other one is lost.
+    test.customerWrites("arrived");
+    test.customerWrites("lost");
+    test.disconnect();
+    test.connect();
+    test.link->sent.clear();
+    test.receive(accepted({pickedUp("1", 1), chat("2", 2, technicians, "hello"),
+                           chat("3", 3, customers, "too early"), chat("4", 3, customers, "still too early"),
+                           chat("5", 4, customers, "arrived"), chat("6", 5, technicians, "are you there?")}));
+    CHECK(test.sentChat() == std::vector<std::string>{"lost"});
+    test.receive(chat("7", 6, customers, "lost").live());
+    const std::vector<std::string> all{"hello",   "too early",      "still too early",
+                                       "arrived", "are you there?", "lost"};
+    CHECK(test.shownChat() == all);
+
+    // All of it again for a user interface that has just come, also while the link is away.
+    test.disconnect();
+    test.links.toUi.clear();
+    test.session.sendChatHistory();
+    test.settle();
+    CHECK(test.shownChat() == all);
+    CHECK(std::get<ChatMessage>(test.links.toUi.front()).time == 2000);
+}
+
+TEST_CASE("A session takes its leave as the reason asks for, and always ends") {
+    using SolvaneProtocol::CustomerSessionEvent;
+    const auto [reason, farewell] = GENERATE(table<StopType, CustomerSessionEvent>({
+        {StopType::CustomerClose, CustomerSessionEvent::CustomerEndedSession},
+        {StopType::ProcessCheckerInitiatedStop, CustomerSessionEvent::CustomerEndedSession},
+        {StopType::CustomerReboot, CustomerSessionEvent::CustomerRebooting},
+        {StopType::RcFailed, CustomerSessionEvent::NONE},
+        {StopType::SessionChange, CustomerSessionEvent::NONE},
+    }));
+    INFO(common::toString(reason));
+    TestSession test;
+    SECTION("while it is connected") {
+        test.connect();
+        test.link->sent.clear();
+        test.session.stopSessionNow(reason);
+        CHECK(test.link->calls.back() == "stop");
+        if (farewell == CustomerSessionEvent::NONE) {
+            CHECK(test.link->sent.empty());
+        } else {
+            REQUIRE(test.link->sent.size() == 1);
+            const auto* message =
+                flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(test.link->sent.front().data());
+            CHECK(message->payload_as_CustomerSessionEventPayload()->event_type() == farewell);
+        }
+        test.disconnect(false);
+    }
+    SECTION("while it connects") {
+        test.session.stopSessionNow(reason);
+        test.disconnect(false);
+    }
+    SECTION("though the link does not tell of its end") {
+        test.connect();
+        test.session.stopSession(reason);
+        test.advance(4999);
+        CHECK_FALSE(test.end);
+        test.advance(1);
+    }
+    CHECK(test.end == reason);
+    // There is nothing left to stop, and nobody waits for it.
+    test.session.stopSessionNow(reason);
+}
+
+TEST_CASE("However often the link comes back, there is one heartbeat, and one failing input") {
+    TestSession test;
+    for (int i = 0; i < 50; ++i) {
+        test.connect();
+        test.receive(accepted({pickedUp("1", 1)}));
+        test.session.sendInputFail(true);
+        test.advance(2000);
+        test.disconnect();
+    }
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    test.link->sent.clear();
+    test.advance(30'000);
+    CHECK(test.countSent(ClientPayload::Heartbeat) == 10);
+
+    test.link->sent.clear();
+    test.session.sendInputFail(false);
+    test.settle();
+    REQUIRE(test.link->sent.size() == 1);
+    const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(test.link->sent.back().data());
+    const auto* state = message->payload_as_CustomerStatusPayload()->status_as_RemoteControlState();
+    CHECK(state->state_as_RemoteControlRunning());
+}
+
+TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
+    TestSession test;
+    const auto answer = [&](const ProxyPasswordResponse& response) {
+        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                          ApplicationType::AttendedUi, persistence::json_serialize(response));
+        test.settle();
+    };
+    test.link->delegate()->onProxyAuthenticationRequired("proxy:3128");
+    test.settle();
+    test.session.sendChatHistory();
+    test.settle();
+    REQUIRE(test.count<ProxyPasswordRequest>() == 2);
+    const auto question = std::get<ProxyPasswordRequest>(test.links.toUi.front());
+    CHECK(question.description == "proxy:3128");
+
+    // Known credentials stay when there is no answer.
+    test.link->calls.clear();
+    answer({question.from, {}, {}, true});
+    CHECK(test.link->calls == std::vector<std::string>{"restart"});
+    test.link->delegate()->onProxyAuthenticationRequired("proxy:3128");
+    test.settle();
+    test.link->calls.clear();
+    answer({"somebody else", L"anna", L"secret", false});
+    CHECK(test.link->calls.empty());
+    answer({question.from, L"anna", L"secret", false});
+    CHECK(test.link->calls == std::vector<std::string>{"credentials", "start wss://127.0.0.1:9"});
+}
+
+TEST_CASE("A session goes on after messages that make no sense") {
+    TestSession test;
+    test.connect();
+    Builder text, url, blank;
+    const std::vector<Bytes> messages{
+        accepted({pickedUp("1", 1), chat("2", INT64_MAX, MessageSource::Technician, "far away"),
+                  hold("3", -1), back("4", INT64_MIN)}),
+        pickedUp("5", 2).live(),
+        chat("6", 3, MessageSource::Technician, "/diag get_log_level").live(),
+        command(text, commands::CreateSetClipboardText(text, text.CreateString("copied"), true)),
+        command(blank, commands::CreateSetBlankScreen(blank, true)),
+        finish(url, SolvaneProtocol::CreateOpenWebsite(url, url.CreateString("https://127.0.0.1"))),
+    };
+    std::mt19937 random(1);
+    for (int round = 0; round < 3000; ++round) {
+        auto message = messages[random() % messages.size()];
+        for (auto changes = random() % 4; changes > 0; --changes)
+            message[random() % message.size()] = random();
+        if (random() % 4 == 0) message.resize(random() % message.size());
+        test.receive(message);
+        // A changed message may well end the session, or have it on hold.
+        REQUIRE_FALSE(test.end);
+    }
+}

@@ -1,0 +1,120 @@
+// Plays the customer of a session, in front of the user interface that runs on the machine of MACHINE_DIR:
+//
+//     customer look                 what there is to see so far, a line each
+//     customer wait TEXT [SECONDS]  until a line with the text is there; fails after 30 seconds, or as many
+//     as given customer follow               everything, as it comes customer say Hello!           or another
+//     command: see src/ui/PlaceholderCustomer.h
+
+#include <chrono>
+#include <condition_variable>
+#include <cstdio>
+#include <cstdlib>
+#include <deque>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "common/logging/Logger.h"
+#include "common/tasks/TaskSchedulerWin.h"
+#include "qt-platform/QtCorePlatform.h"
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr char everything[] = "all\n";
+
+class UserInterface {
+public:
+    explicit UserInterface(QtCorePlatform& platform) : _socket(platform.createLocalSocket()) {
+        _socket->setMessageHandler([this](std::string text) {
+            const std::lock_guard lock(_mutex);
+            _texts.push_back(std::move(text));
+            _arrival.notify_one();
+        });
+        _socket->connectSocket("customer");
+    }
+
+    void tell(const std::string& command) { _socket->writeData(command); }
+
+    std::optional<std::string> next(Clock::time_point end) {
+        std::unique_lock lock(_mutex);
+        if (!_arrival.wait_until(lock, end, [this] { return !_texts.empty(); })) return std::nullopt;
+        auto text = std::move(_texts.front());
+        _texts.pop_front();
+        return text;
+    }
+
+    // What it tells of everything so far also says that it has obeyed what it was told before.
+    std::optional<std::string> look(Clock::time_point end) {
+        tell("look");
+        while (const auto text = next(end)) {
+            if (text->rfind(everything, 0) == 0) return text->substr(sizeof(everything) - 1);
+        }
+        return std::nullopt;
+    }
+
+private:
+    std::mutex _mutex;
+    std::condition_variable _arrival;
+    std::deque<std::string> _texts;
+    QtOwned<ILocalSocket> _socket;
+};
+
+void print(const std::string& text) {
+    if (!text.empty()) std::puts(text.c_str());
+    std::fflush(stdout);
+}
+
+int waitFor(UserInterface& ui, const std::string& wanted, std::chrono::seconds limit) {
+    const auto end = Clock::now() + limit;
+    while (Clock::now() < end) {
+        // Another user interface may take this one's place, and has to be looked at anew.
+        const auto nextLook = std::min(end, Clock::now() + 1s);
+        auto seen = ui.look(nextLook);
+        while (seen && seen->find(wanted) == std::string::npos) seen = ui.next(nextLook);
+        if (seen) return 0;
+    }
+    std::fprintf(stderr, "'%s' is not to be seen.\n", wanted.c_str());
+    return 1;
+}
+
+int follow(UserInterface& ui) {
+    print(ui.look(Clock::time_point::max()).value_or(""));
+    while (const auto line = ui.next(Clock::time_point::max())) {
+        if (line->rfind(everything, 0) != 0) print(*line);
+    }
+    return 0;
+}
+
+int act(UserInterface& ui, const std::string& command) {
+    if (command != "look") ui.tell(command);
+    const auto seen = ui.look(Clock::now() + 30s);
+    if (!seen) {
+        std::fputs("The customer has no user interface.\n", stderr);
+        return 1;
+    }
+    if (command == "look") print(*seen);
+    return 0;
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    if (count < 2) {
+        std::fputs("usage: customer look | wait TEXT [SECONDS] | follow | COMMAND\n", stderr);
+        return 2;
+    }
+    const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
+                                                            std::chrono::milliseconds(10));
+    QtCorePlatform platform(scheduler.get(), nullptr, arguments[0]);
+    UserInterface ui(platform);
+
+    std::string command = arguments[1];
+    if (command == "wait" && count > 2)
+        return waitFor(ui, arguments[2], std::chrono::seconds(count > 3 ? std::atoi(arguments[3]) : 30));
+    if (command == "follow") return follow(ui);
+    for (int i = 2; i < count; ++i) command += std::string(" ") + arguments[i];
+    return act(ui, command);
+}
