@@ -37,6 +37,14 @@ Response takeCrashReport(Service& service, Request& request) {
     return service.monitoring.takeCrashReport(request);
 }
 
+Response admit(Service& service, Request& request) {
+    return service.sessions.admit(request);
+}
+
+Response sessionParameters(Service& service, Request& request) {
+    return service.sessions.parameters(request);
+}
+
 struct Endpoint {
     http::verb method;
     std::string_view path; // one that ends with "/" stands for all below it
@@ -49,6 +57,10 @@ constexpr Endpoint endpoints[] = {
     {http::verb::put, "/upload", upload},
     {http::verb::post, "/api/sendEventsV2", takeLogBatch},
     {http::verb::post, "/api/dump", takeCrashReport},
+    {http::verb::post, "/Applet/api/Sessions/v1/InitPrivateSession", admit},
+    // From clients whose address of this service ends with a slash.
+    {http::verb::post, "//Applet/api/Sessions/v1/InitPrivateSession", admit},
+    {http::verb::get, "/downloadApplet", sessionParameters},
 };
 
 } // namespace

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "Refused.h"
 #include "Service.h"
 
 // One thing that a person, the technician's page or a test can tell the service. Groups of them have a file
@@ -20,14 +20,9 @@ struct Command {
     bool onlyAsks = false;
 };
 
-// Ends a command that was given in a way that can't be followed; says why.
-class Refused : public std::runtime_error {
-public:
-    using std::runtime_error::runtime_error;
-};
-
 // Takes the next word off the arguments.
 std::string_view takeWord(std::string_view& arguments);
 unsigned toNumber(std::string_view text, unsigned least, unsigned most);
 
 extern const std::vector<Command> serverCommands;
+extern const std::vector<Command> sessionCommands;

@@ -42,8 +42,19 @@ public:
     };
 
     Json(std::initializer_list<Member> members) {
-        for (const auto& member : members) _text += (_text.empty() ? '{' : ',') + member.text;
-        _text += _text.empty() ? "{}" : "}";
+        for (const auto& member : members) add(member);
+    }
+    // An object that is written already.
+    static Json written(std::string text) {
+        Json json{};
+        json._text = std::move(text);
+        return json;
+    }
+
+    void add(const Member& member) {
+        _text.pop_back();
+        if (_text.size() > 1) _text += ',';
+        _text += member.text + '}';
     }
 
     const std::string& text() const { return _text; }
@@ -52,5 +63,5 @@ private:
     // What isn't UTF-8 gets a sign that says so.
     static std::string quoted(std::string_view text);
 
-    std::string _text;
+    std::string _text = "{}";
 };

@@ -11,11 +11,17 @@ Link::Link(std::shared_ptr<Service> service, std::shared_ptr<ClientStream> strea
     : Socket(std::move(stream)),
       _service(std::move(service)),
       _name(std::move(name)),
-      _number(++_service->lastLink) {}
+      _number(++_service->lastLink),
+      _holdsSession(_name == sessionPath) {}
 
 // Unless it has left the list already.
 Link::~Link() {
+    leave();
+}
+
+void Link::leave() {
     _service->links.erase(_number);
+    if (_holdsSession) _service->sessions.leave(*this);
 }
 
 void Link::run(const Request::Header& upgrade, Yield yield) {
@@ -27,12 +33,17 @@ void Link::run(const Request::Header& upgrade, Yield yield) {
         take(std::move(*message));
         waitForQueue(longestQueue, yield);
     }
-    _service->links.erase(_number);
+    leave();
     report(_name, {}, ending());
     _service->tellState();
 }
 
 void Link::take(Message message) {
+    if (_holdsSession) {
+        const auto name = _service->sessions.take(*this, message.data);
+        if (!name.empty()) report(name, message.data.size());
+        return;
+    }
     report(message.isBinary ? "binary message" : "text message", message.data.size());
     if (_service->manners.echoes) send(std::move(message));
 }

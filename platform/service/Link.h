@@ -4,7 +4,7 @@
 #include "Socket.h"
 
 // An open WebSocket, where a client waits for what the service wants of it.
-class Link : public Socket {
+class Link : public Socket, private Session::Client {
 public:
     Link(std::shared_ptr<Service> service, std::shared_ptr<ClientStream> stream, std::string name);
     ~Link() override;
@@ -15,11 +15,17 @@ public:
     void run(const Request::Header& upgrade, Yield yield);
 
 private:
+    // Session::Client
+    void sendMessage(std::string message) override { send({std::move(message), true}); }
+    void dismiss() override { close(); }
+
     void take(Message message);
+    void leave();
     void report(const std::string& name, std::optional<std::uint64_t> size,
                 const std::string& note = {}) const;
 
     const std::shared_ptr<Service> _service;
     const std::string _name;
     const unsigned _number;
+    const bool _holdsSession;
 };

@@ -18,6 +18,7 @@ public:
     Request(ClientStream& stream, beast::flat_buffer& received, Yield yield);
 
     const Header& header() const { return _parser.get(); }
+    bool isSecure() const { return _stream.isSecure(); }
     std::string field(http::field name) const;
     // Without the query, "%20" and the like resolved.
     const std::string& path() const { return _path; }

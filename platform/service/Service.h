@@ -9,6 +9,7 @@
 #include "Monitoring.h"
 #include "Output.h"
 #include "Page.h"
+#include "Sessions.h"
 
 class Link;
 
@@ -25,6 +26,7 @@ struct Service {
     Monitoring monitoring;
     Listener listener;
     Page page;
+    Sessions sessions;
 
     net::ssl::context tls{net::ssl::context::tls_server};
     // Clients may also come without TLS. Commands always may.

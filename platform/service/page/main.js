@@ -1,5 +1,10 @@
 // Puts the page together. A new panel is a module of its own and a line here.
+import "./customers.js";
+import "./session.js";
+import "./chat.js";
+import "./clipboard.js";
 import "./machine.js";
+import "./technician.js";
 
 import "./commands.js";
 import "./theme.js";

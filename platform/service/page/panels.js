@@ -12,8 +12,8 @@ export function make(tag, attributes = {}, ...children) {
     return element;
 }
 
-// Adds a panel to a place of the page: "customers" at the left, "picture" as the largest, "side" at the right, where
-// panels share the room as tabs, or "machine". Returns its parts:
+// Adds a panel to a place of the page: "customers" at the left, "session" above the largest, "picture", "side" at the
+// right, where panels share the room as tabs, or "machine". Returns its parts:
 //   body, actions   elements to fill; the actions stand beside the title
 //   show(isShown)   a panel that has nothing to do takes no room
 //   select()        brings it to the front of its tabs

@@ -1,0 +1,260 @@
+#include "Session.h"
+
+#include <chrono>
+
+#include "Refused.h"
+
+namespace protocol = SolvaneProtocol;
+using Happened = protocol::Session::SessionEvents::SessionEvent;
+
+namespace {
+
+constexpr const char* stageNames[] = {"waiting", "arrived", "picked up", "on hold", "ended"};
+constexpr const char* answerNames[] = {"", "asked", "accepted", "denied", "nobody there"};
+
+constexpr auto remoteAccess = "SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload";
+
+std::string toText(const flatbuffers::String* text) {
+    return text ? text->str() : std::string();
+}
+
+std::int64_t secondsNow() {
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    return std::chrono::duration_cast<std::chrono::seconds>(now).count();
+}
+
+} // namespace
+
+Session::Session(Facts facts, SessionMessages& messages, TellPage tellPage, Journal journal,
+                 const std::vector<std::string>& events)
+    : _facts(std::move(facts)),
+      _messages(messages),
+      _tellPage(std::move(tellPage)),
+      _journal(std::move(journal)) {
+    for (const auto& event : events) learn(_messages.writeEvent(event));
+}
+
+void Session::learn(SessionEvent added) {
+    const auto& event = _events.emplace_back(std::move(added)).get();
+    switch (event.event_type()) {
+        case Happened::CustomerConnected:
+            _stage = Stage::Arrived;
+            break;
+        case Happened::PickedUp:
+            _stage = Stage::PickedUp;
+            if (const auto* it = event.event_as_PickedUp()) _technician = toText(it->technician_name());
+            break;
+        case Happened::Transferred:
+            if (const auto* it = event.event_as_Transferred()) _technician = toText(it->technician_name());
+            break;
+        case Happened::PutOnTechnicalHold:
+            _stage = Stage::OnHold;
+            break;
+        case Happened::ReturnedFromTechnicalHold:
+            _stage = Stage::PickedUp;
+            break;
+        case Happened::RecordingStarted:
+            _isRecorded = true;
+            break;
+        case Happened::RecordingStopped:
+            _isRecorded = false;
+            break;
+        case Happened::Ended:
+            _stage = Stage::Ended;
+            break;
+        case Happened::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload: {
+            using Change = protocol::Session::RemoteAccessEvents::RemoteAccessEvent;
+            const auto* const it =
+                event.event_as_SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload();
+            const auto change = it ? it->event_type() : Change::NONE;
+            if (change == Change::Started || change == Change::Ended) _isShared = change == Change::Started;
+            if (change == Change::Paused || change == Change::Resumed) _isPaused = change == Change::Paused;
+            break;
+        }
+        default:
+            break;
+    }
+}
+
+std::string Session::description() const {
+    auto text = std::to_string(_facts.number) + ' ' + stageNames[static_cast<int>(_stage)];
+    if (!_technician.empty()) text += " by " + _technician;
+    if (!_computer.empty()) text += ", " + _computer;
+    if (_stage != Stage::Waiting && !hasEnded() && !_client) text += ", away";
+    return text;
+}
+
+Json Session::state() const {
+    return {{"event", "session"},
+            {"number", _facts.number},
+            {"id", _facts.id},
+            {"pin", _facts.pin},
+            {"stage", stageNames[static_cast<int>(_stage)]},
+            {"isHere", _client != nullptr},
+            {"computer", _computer},
+            {"technician", _technician},
+            {"answer", answerNames[static_cast<int>(_answer)]},
+            {"isShared", _isShared},
+            {"isPaused", _isPaused},
+            {"isRecorded", _isRecorded}};
+}
+
+Json Session::whole() const {
+    std::vector<Json> events;
+    for (const auto& event : _events) events.push_back(Json::written(event.json));
+    Json statuses{};
+    for (const auto& [kind, status] : _statuses) statuses.add({kind, Json::written(status)});
+    auto all = state();
+    all.add({"events", events});
+    all.add({"statuses", statuses});
+    return all;
+}
+
+// -- What the technician does
+// -------------------------------------------------------------------------------------
+
+void Session::happen(std::string_view type, const Json& event) {
+    if (hasEnded()) throw Refused("the session has ended");
+    const Json happened{{"id", std::to_string(_facts.number) + '-' + std::to_string(_events.size() + 1)},
+                        {"time", secondsNow()},
+                        {"session_id", _facts.id},
+                        {"event_type", type},
+                        {"event", event}};
+    auto added = _messages.writeEvent(happened.text());
+    _journal.add(happened.text());
+    learn(std::move(added));
+    if (_client) _client->sendMessage(_messages.happened(_events.back()));
+    _tellPage({{"event", "happened"}, {"session", _facts.number}, {"it", happened}});
+    tellState();
+}
+
+void Session::send(std::string_view type, const Json& payload) {
+    if (hasEnded()) throw Refused("the session has ended");
+    if (!_client) throw Refused("the customer's computer is not connected");
+    _client->sendMessage(_messages.write(Json{{"payload_type", type}, {"payload", payload}}.text()));
+}
+
+void Session::command(std::string_view type, const Json& command) {
+    send("SolvaneProtocol_Customer_CustomerCommands_CustomerCommandPayload",
+         {{"command_type", type}, {"command", command}});
+}
+
+void Session::ask(std::string_view technician) {
+    if (_client && _stage == Stage::PickedUp) {
+        hold();
+        _resumesAfterAnswer = true;
+    }
+    command("RemoteControlPermissionRequest", {{"technician_name", technician}});
+    _answer = Answer::Asked;
+    tellState();
+}
+
+void Session::pickUp(std::string_view technician) {
+    if (_stage == Stage::Waiting) throw Refused("the customer has not come yet");
+    if (_stage == Stage::PickedUp) throw Refused(_technician + " has picked it up already");
+    happen("PickedUp", {{"technician_name", technician}});
+    continueHelp();
+}
+
+void Session::resume() {
+    if (_stage != Stage::OnHold) throw Refused("the session is not on hold");
+    happen("ReturnedFromTechnicalHold");
+    continueHelp();
+}
+
+void Session::hold() {
+    if (_stage != Stage::PickedUp) throw Refused("nobody has picked the session up");
+    happen("PutOnTechnicalHold");
+}
+
+void Session::handOver(std::string_view technician) {
+    if (_technician.empty()) throw Refused("nobody has picked the session up");
+    happen("Transferred", {{"technician_name", technician}});
+}
+
+void Session::chat(std::string_view text) {
+    if (_technician.empty()) throw Refused("nobody has picked the session up");
+    happen("ChatMessageReceived", {{"source", "Technician"}, {"text", text}, {"sender_name", _technician}});
+}
+
+void Session::end() {
+    happen("Ended", {{"reason", "TechnicianEndedTheSession"}});
+}
+
+// What the customer has allowed, or not, holds from the moment in which somebody helps.
+void Session::continueHelp() {
+    // Clients drop the question then.
+    if (_answer == Answer::Asked) _answer = Answer::None;
+    _resumesAfterAnswer = false;
+    const auto change = [this](const char* what) {
+        happen(remoteAccess, {{"event_type", what},
+                              {"event", Json{{"initiator", Json{{"party", "Customer"}}}}},
+                              {"remote_access_type", "RemoteControl"}});
+    };
+    if (_answer == Answer::Accepted && !_isShared) change("Started");
+    if (_answer == Answer::Denied && _isShared) change("Ended");
+}
+
+// -- What the client does
+// -----------------------------------------------------------------------------------------
+
+void Session::join(Client& client, const protocol::ClientMessage& hello) {
+    if (_client && _client != &client) _client->dismiss();
+    _client = nullptr;
+    if (_stage == Stage::Waiting) happen("CustomerConnected");
+    _client = &client;
+    _client->sendMessage(_messages.accepted(_events));
+
+    _statuses = {{"ConnectToSession", _messages.toJson(hello)}};
+    tellPage(_statuses.begin()->second);
+    _computer = toText(hello.payload_as_ConnectToSession()->host_name());
+    tellState();
+}
+
+void Session::tellPage(const std::string& message) const {
+    _tellPage({{"event", "customer"}, {"session", _facts.number}, {"message", Json::written(message)}});
+}
+
+void Session::leave() {
+    _client = nullptr;
+    tellState();
+}
+
+void Session::take(const protocol::ClientMessage& message) {
+    const auto json = _messages.toJson(message);
+    tellPage(json);
+    if (const auto* const status = message.payload_as_CustomerStatusPayload()) {
+        _statuses[protocol::EnumNameCustomerStatus(status->status_type())] = json;
+        if (const auto* const answer = status->status_as_RemoteControlPermissionResponse())
+            takeAnswer(answer->response());
+    } else if (const auto* const event = message.payload_as_CustomerSessionEventPayload()) {
+        takeEvent(*event);
+    }
+}
+
+void Session::takeAnswer(protocol::PermissionResponse response) {
+    using Response = protocol::PermissionResponse;
+    _answer = response == Response::Accepted ? Answer::Accepted
+              : response == Response::NoUser ? Answer::NoUser
+                                             : Answer::Denied;
+    if (_resumesAfterAnswer && _stage == Stage::OnHold) resume();
+    tellState();
+}
+
+void Session::takeEvent(const protocol::CustomerSessionEventPayload& event) {
+    // It comes once more after the end.
+    if (hasEnded()) return;
+    if (const auto* const chat = event.event_as_ChatMessage()) {
+        happen("ChatMessageReceived", {{"source", "Customer"}, {"text", toText(chat->text())}});
+    } else if (const auto* const sharing = event.event_as_CustomerScreenShareCommand()) {
+        const bool isPaused = sharing->command_type() == protocol::ScreenShareCommand::PauseScreenShare;
+        if (isPaused == _isPaused) return;
+        happen(remoteAccess, {{"event_type", isPaused ? "Paused" : "Resumed"},
+                              {"event", Json{}},
+                              {"remote_access_type", static_cast<int>(sharing->remote_access_type())}});
+    } else if (event.event_type() == protocol::CustomerSessionEvent::CustomerEndedSession) {
+        // It has said goodbye and hears nothing more.
+        _client = nullptr;
+        happen("Ended", {{"reason", "CustomerEndedTheSession"}});
+    }
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string_view>
+
+#include "Journal.h"
+#include "Json.h"
+#include "SessionMessages.h"
+
+// A support session, from the PIN that a customer gets to its end. What happens in it is a list of events:
+// the client gets each as it happens, and all of them whenever it comes back.
+class Session {
+public:
+    // The computer at the other end.
+    class Client {
+    public:
+        virtual ~Client() = default;
+        virtual void sendMessage(std::string message) = 0;
+        virtual void dismiss() = 0;
+    };
+    using TellPage = std::function<void(const Json& event)>;
+
+    struct Facts {
+        unsigned number = 0; // for people
+        std::string id;
+        std::string pin;
+    };
+    // The events are those that the journal has kept. It gets the coming ones.
+    Session(Facts facts, SessionMessages& messages, TellPage tellPage, Journal journal,
+            const std::vector<std::string>& events = {});
+
+    const Facts& facts() const { return _facts; }
+    bool hasEnded() const { return _stage == Stage::Ended; }
+    // In a few words, for people.
+    std::string description() const;
+    // How it stands, for the page, which gets every change of it as an event. The whole has the events and the
+    // client's latest statuses too.
+    Json state() const;
+    Json whole() const;
+
+    // -- What the technician does. Each throws with the reason when it can't be done.
+
+    // Asks the customer for remote control. Clients don't ask while somebody helps, so the session is on hold
+    // until the answer.
+    void ask(std::string_view technician);
+    void pickUp(std::string_view technician);
+    void handOver(std::string_view technician);
+    void hold();
+    void resume();
+    void chat(std::string_view text);
+    void end();
+    // Any event, and any other message, by their names in the schema. The latter need a client that is there.
+    void happen(std::string_view type, const Json& event = {});
+    void send(std::string_view type, const Json& payload);
+    void command(std::string_view type, const Json& command);
+
+    // -- What the client does.
+
+    void join(Client& client, const SolvaneProtocol::ClientMessage& hello);
+    void leave();
+    bool isWith(const Client& client) const { return _client == &client; }
+    void take(const SolvaneProtocol::ClientMessage& message);
+
+private:
+    enum class Stage { Waiting, Arrived, PickedUp, OnHold, Ended };
+    enum class Answer { None, Asked, Accepted, Denied, NoUser };
+
+    void learn(SessionEvent event);
+    void takeEvent(const SolvaneProtocol::CustomerSessionEventPayload& event);
+    void takeAnswer(SolvaneProtocol::PermissionResponse response);
+    void continueHelp();
+    void tellState() const { _tellPage(state()); }
+    void tellPage(const std::string& message) const;
+
+    const Facts _facts;
+    SessionMessages& _messages;
+    const TellPage _tellPage;
+    const Journal _journal;
+
+    std::vector<SessionEvent> _events;
+    // What follows from them.
+    Stage _stage = Stage::Waiting;
+    std::string _technician;
+    bool _isShared = false;
+    bool _isPaused = false;
+    bool _isRecorded = false;
+
+    // Gone when the service is restarted.
+    Client* _client = nullptr;
+    std::string _computer;
+    Answer _answer = Answer::None;
+    bool _resumesAfterAnswer = false;
+    // The last of each kind.
+    std::map<std::string, std::string> _statuses;
+};

@@ -1,0 +1,95 @@
+#include "SessionMessages.h"
+
+#include <flatbuffers/util.h>
+
+#include <stdexcept>
+
+using namespace SolvaneProtocol;
+using flatbuffers::FlatBufferBuilder;
+using flatbuffers::Offset;
+using Session::SessionEvents::SessionEventPayload;
+
+namespace {
+
+flatbuffers::IDLOptions options() {
+    flatbuffers::IDLOptions options;
+    options.strict_json = true;
+    options.output_default_scalars_in_json = true;
+    options.indent_step = -1;
+    return options;
+}
+
+const std::uint8_t* bytesOf(const std::string& text) {
+    return reinterpret_cast<const std::uint8_t*>(text.data());
+}
+
+// Takes a finished table into a message as it is, since nothing in it refers to where it lies: so a client
+// that has missed ten thousand events doesn't wait for them to be written again.
+Offset<SessionEventPayload> include(const SessionEvent& event, FlatBufferBuilder& builder) {
+    constexpr std::size_t alignment = sizeof(std::int64_t);
+    builder.PreAlign(event.table.size(), alignment);
+    builder.PushBytes(bytesOf(event.table), event.table.size());
+    return builder.GetSize() - flatbuffers::ReadScalar<flatbuffers::uoffset_t>(event.table.data());
+}
+
+std::string finish(FlatBufferBuilder& builder, ServerPayload type, Offset<void> payload) {
+    builder.Finish(CreateMessage(builder, type, payload));
+    return {reinterpret_cast<const char*>(builder.GetBufferPointer()), builder.GetSize()};
+}
+
+} // namespace
+
+const SessionEventPayload& SessionEvent::get() const {
+    return *flatbuffers::GetRoot<SessionEventPayload>(table.data());
+}
+
+SessionMessages::SessionMessages() : _parser(options()) {
+    std::string schema;
+    if (!flatbuffers::LoadFile(SESSION_SCHEMA, false, &schema) || !_parser.Parse(schema.c_str()))
+        throw std::runtime_error("the messages of sessions can't be read from " SESSION_SCHEMA " " +
+                                 _parser.error_);
+}
+
+std::string SessionMessages::parse(const char* root, const std::string& json) {
+    _parser.SetRootType(root);
+    if (!_parser.ParseJson(json.c_str())) throw std::runtime_error("no such message: " + _parser.error_);
+    const auto& builder = _parser.builder_;
+    return {reinterpret_cast<const char*>(builder.GetBufferPointer()), builder.GetSize()};
+}
+
+std::string SessionMessages::write(const std::string& json) {
+    return parse("SolvaneProtocol.Message", json);
+}
+
+SessionEvent SessionMessages::writeEvent(const std::string& json) {
+    return {json, parse("SolvaneProtocol.Session.SessionEvents.SessionEventPayload", json)};
+}
+
+std::string SessionMessages::happened(const SessionEvent& event) const {
+    FlatBufferBuilder builder;
+    const auto payload = include(event, builder);
+    return finish(builder, ServerPayload::SolvaneProtocol_Session_SessionEvents_SessionEventPayload,
+                  payload.Union());
+}
+
+std::string SessionMessages::accepted(const std::vector<SessionEvent>& events) const {
+    FlatBufferBuilder builder;
+    std::vector<Offset<SessionEventPayload>> missed;
+    for (const auto& event : events) missed.push_back(include(event, builder));
+    const auto payload = CreateConnectToSessionAccepted(builder, builder.CreateVector(missed));
+    return finish(builder, ServerPayload::ConnectToSessionAccepted, payload.Union());
+}
+
+const ClientMessage* SessionMessages::read(const std::string& bytes) const {
+    // A long list of files has more tables than are usually allowed; none takes less than four bytes.
+    flatbuffers::Verifier verifier(bytesOf(bytes), bytes.size(), 64,
+                                   static_cast<flatbuffers::uoffset_t>(bytes.size() / 4));
+    if (!verifier.VerifyBuffer<ClientMessage>()) return nullptr;
+    return flatbuffers::GetRoot<ClientMessage>(bytes.data());
+}
+
+std::string SessionMessages::toJson(const ClientMessage& message) const {
+    std::string json;
+    const bool isWhole = GenerateTextFromTable(_parser, &message, "SolvaneProtocol.ClientMessage", &json);
+    return isWhole ? json : std::string();
+}

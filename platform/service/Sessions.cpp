@@ -1,0 +1,172 @@
+#include "Sessions.h"
+
+#include <rapidjson/document.h>
+
+#include <algorithm>
+#include <fstream>
+#include <random>
+
+#include "Refused.h"
+#include "deployment/Settings.h"
+
+namespace protocol = SolvaneProtocol;
+
+namespace {
+
+std::string randomText(std::string_view characters, std::size_t length) {
+    std::random_device source;
+    std::uniform_int_distribution<std::size_t> any(0, characters.size() - 1);
+    std::string text;
+    while (text.size() < length) text += characters[any(source)];
+    return text;
+}
+
+// Nothing unless the text is a JSON object with that text in it.
+std::string member(const std::string& json, const char* name) {
+    rapidjson::Document document;
+    document.Parse<rapidjson::kParseIterativeFlag>(json.data(), json.size());
+    if (document.HasParseError() || !document.IsObject()) return {};
+    const auto it = document.FindMember(name);
+    if (it == document.MemberEnd() || !it->value.IsString()) return {};
+    return {it->value.GetString(), it->value.GetStringLength()};
+}
+
+// This service, by the name under which the client knows it.
+std::string address(const Request& request, const char* scheme) {
+    return scheme + std::string(request.isSecure() ? "s://" : "://") + request.field(http::field::host);
+}
+std::string sessionAddress(const Request& request) {
+    return address(request, "ws") + std::string(sessionPath);
+}
+
+const char* nameOf(const protocol::ClientMessage& message) {
+    if (const auto* const event = message.payload_as_CustomerSessionEventPayload())
+        return protocol::EnumNameCustomerSessionEvent(event->event_type());
+    if (const auto* const status = message.payload_as_CustomerStatusPayload())
+        return protocol::EnumNameCustomerStatus(status->status_type());
+    if (const auto* const response = message.payload_as_FileBrowserResponsePayload())
+        return protocol::EnumNameFileBrowserResponse(response->response_type());
+    return protocol::EnumNameClientPayload(message.payload_type());
+}
+
+} // namespace
+
+Sessions::Sessions(Page& page, const std::filesystem::path& folder)
+    : _tellPage([&page](const Json& event) { page.tell(event); }),
+      _folder(folder.empty() ? folder : folder / "sessions") {
+    page.greet([this](const auto& tell) {
+        std::vector<Json> all;
+        for (const auto& session : _all) all.push_back(session->whole());
+        tell({{"event", "sessions"}, {"all", all}});
+    });
+    if (_folder.empty()) return;
+    std::filesystem::create_directories(_folder);
+    for (;;) {
+        const auto journal = nextJournal();
+        auto lines = journal.lines();
+        if (lines.empty()) return;
+        const Session::Facts facts{nextNumber(), member(lines[0], "id"), member(lines[0], "pin")};
+        lines.erase(lines.begin());
+        _all.push_back(std::make_unique<Session>(facts, _messages, _tellPage, journal, lines));
+    }
+}
+
+Journal Sessions::nextJournal() const {
+    return _folder.empty() ? Journal() : Journal(_folder / std::to_string(nextNumber()));
+}
+
+Session& Sessions::open(std::string pin) {
+    if (pin.empty()) pin = randomText("123456789", 9);
+    if (findOpen([&](const auto& facts) { return facts.pin == pin; })) throw Refused("this PIN is taken");
+    const Session::Facts facts{nextNumber(), randomText("0123456789abcdef", 32), pin};
+    const auto journal = nextJournal();
+    journal.add(Json{{"id", facts.id}, {"pin", facts.pin}}.text());
+    _all.push_back(std::make_unique<Session>(facts, _messages, _tellPage, journal));
+    _tellPage(_all.back()->state());
+    return *_all.back();
+}
+
+Session& Sessions::find(unsigned number) const {
+    if (number == 0 || number > _all.size()) throw Refused("there is no session " + std::to_string(number));
+    return *_all[number - 1];
+}
+
+// Nothing when there is none that hasn't ended.
+template <class Fits>
+Session* Sessions::findOpen(Fits fits) const {
+    const auto it = std::find_if(_all.begin(), _all.end(), [&](const auto& session) {
+        return !session->hasEnded() && fits(session->facts());
+    });
+    return it == _all.end() ? nullptr : it->get();
+}
+
+// -- Over HTTP
+// ----------------------------------------------------------------------------------------------------
+
+Response Sessions::admit(Request& request) const {
+    const auto body = request.receiveText();
+    const auto pin = body ? member(*body, "PrivateCode") : std::string();
+    const auto* const session = findOpen([&](const auto& facts) { return facts.pin == pin; });
+    if (!session) return {404, "There is no session with this PIN.\n"};
+    Response response{
+        201, Json{{"SessionId", session->facts().id}, {"WebsocketUrl", sessionAddress(request)}}.text()};
+    response.type = "application/json";
+    return response;
+}
+
+Response Sessions::parameters(Request& request) const {
+    const auto pin = request.value("pin");
+    const auto id = request.value("session");
+    const auto* const session =
+        findOpen([&](const auto& facts) { return pin ? facts.pin == *pin : id && facts.id == *id; });
+    if (!session) return {404, "There is no such session; ask with ?pin=PIN or ?session=ID.\n"};
+
+    const auto service = address(request, "http");
+    Json parameters{{"BaseUrl", service},
+                    {"WebsiteUrl", service},
+                    {"MonitoringToken", deployment::monitoringToken},
+                    {"SessionType", "Attended"}};
+    if (pin) {
+        parameters.add({"PinCode", *pin});
+    } else {
+        parameters.add({"SessionId", *id});
+        parameters.add({"WebsocketUrl", sessionAddress(request)});
+    }
+    Response response{200, parameters.text()};
+    response.type = "application/json";
+    response.fileName = "params.json";
+    return response;
+}
+
+// -- On links
+// -----------------------------------------------------------------------------------------------------
+
+std::string Sessions::take(Session::Client& client, const std::string& bytes) {
+    const auto* const message = _messages.read(bytes);
+    if (!message) return "no message";
+    if (message->payload_type() == protocol::ClientPayload::Heartbeat) {
+        client.sendMessage(_messages.write(R"({"payload_type": "Heartbeat", "payload": {}})"));
+        return {};
+    }
+    if (const auto* const hello = message->payload_as_ConnectToSession()) {
+        const auto id = hello->session_id() ? hello->session_id()->str() : std::string();
+        auto* const session = findOpen([&](const auto& facts) { return facts.id == id; });
+        if (session) {
+            session->join(client, *message);
+        } else {
+            client.sendMessage(
+                _messages.write(R"({"payload_type": "ConnectToSessionRejected", "payload": {}})"));
+        }
+        return session ? "ConnectToSession" : "ConnectToSession, rejected";
+    }
+    for (const auto& session : _all) {
+        if (session->isWith(client)) session->take(*message);
+    }
+    return nameOf(*message);
+}
+
+void Sessions::leave(const Session::Client& client) {
+    for (const auto& session : _all) {
+        if (session->isWith(client)) session->leave();
+    }
+}

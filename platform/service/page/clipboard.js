@@ -1,0 +1,32 @@
+// What the customer has copied, and what the customer is to paste.
+import {addPanel, complain, make} from "./panels.js";
+import {act, onCustomer, watch} from "./sessions.js";
+
+const panel = addPanel("side", "clipboard", "Clipboard");
+
+const follow = make("input", {type: "checkbox", onchange: () => act("clipboards", follow.checked ? "on" : "off")});
+const theirs = make("pre", {tabindex: 0, "aria-label": "The customer's clipboard"});
+const copy = make("button", {onclick: () => navigator.clipboard.writeText(theirs.textContent).catch(complain)}, "Copy");
+
+const ours = make("textarea", {rows: 5, placeholder: "A text to paste there", "aria-label": "Text for the customer's clipboard"});
+const give = make("button", {class: "primary", onclick: async () => await act("clipboard", ours.value) && (ours.value = "")},
+                  "Put it into the customer's clipboard");
+
+panel.body.append(make("label", {class: "choice"}, follow, "Show what the customer copies"), theirs, copy,
+                  make("hr"), ours, give);
+ours.onkeydown = event => {
+    if (event.key === "Enter" && event.ctrlKey) give.click();
+};
+
+onCustomer("ClipboardChanged", () => panel.mark("•"));
+panel.body.onpointerenter = panel.body.onfocusin = () => panel.mark();
+
+watch(session => {
+    const isHelped = session?.stage === "picked up";
+    panel.show(isHelped);
+    if (!isHelped) return;
+    const last = session.events.findLast(({event_type}) => event_type === "ClipboardSyncToggled");
+    follow.checked = last?.event.enabled ?? false;
+    theirs.textContent = session.statuses.ClipboardChanged?.text ?? "";
+    theirs.hidden = copy.hidden = !theirs.textContent;
+});

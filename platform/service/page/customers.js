@@ -1,0 +1,71 @@
+// Who waits for help, who is being helped, and who has been.
+import {addPanel, complain, make} from "./panels.js";
+import {tell} from "./service.js";
+import {choose, current, me, sessions, watch} from "./sessions.js";
+import {shortcut} from "./shortcuts.js";
+
+const {body, actions} = addPanel("customers", "customers-panel", "Customers");
+const list = make("ol", {class: "customers"});
+body.append(list);
+actions.append(shortcut("n", make("button", {class: "quiet", title: "Open a session for another customer", onclick: openSession}, "New")));
+
+export async function openSession() {
+    try {
+        const answer = await tell("open");
+        choose(Number(/session (\d+)/.exec(answer)[1]));
+    } catch (error) {
+        complain(error);
+    }
+}
+
+export const spaced = pin => pin.replace(/(\d{3})(?=\d)/g, "$1 ");
+export const nameOf = session => session.computer || `Customer ${session.number}`;
+
+export function stageOf(session) {
+    if (session.stage === "waiting") return {text: `PIN ${spaced(session.pin)}`, mood: "calm"};
+    if (session.stage === "ended") return {text: "Over", mood: "over"};
+    if (!session.isHere) return {text: "Not connected", mood: "bad"};
+    if (session.answer === "asked") return {text: "Is being asked", mood: "warn"};
+    if (session.stage === "arrived") return {text: "Waits for help", mood: "warn"};
+    if (session.stage === "on hold") return {text: "On hold", mood: "warn"};
+    return {text: session.technician === me.name ? "With you" : `With ${session.technician}`, mood: "good"};
+}
+
+const isFromCustomer = ({event_type, event}) => event_type === "ChatMessageReceived" && event.source === "Customer";
+
+function countUnread() {
+    let all = 0;
+    for (const session of sessions.values()) {
+        if (session === current() && document.visibilityState === "visible") session.read = session.events.length;
+        session.unread = session.events.slice(session.read ?? session.events.length).filter(isFromCustomer).length;
+        session.read ??= session.events.length;
+        all += session.unread;
+    }
+    document.title = all ? `(${all}) Technician` : "Technician";
+}
+
+function show() {
+    countUnread();
+    const open = [...sessions.values()].sort((a, b) => (a.stage === "ended") - (b.stage === "ended") || b.number - a.number);
+    list.replaceChildren(...open.map(session => {
+        const {text, mood} = stageOf(session);
+        const row = make("button", {class: `customer ${mood}`, onclick: () => choose(session.number)},
+                         make("b", {}, nameOf(session)), make("span", {class: "stage"}, text),
+                         make("span", {class: "note"}, session.unread || ""));
+        row.ariaCurrent = session === current();
+        return make("li", {}, row);
+    }));
+}
+watch(show);
+document.addEventListener("visibilitychange", show);
+
+// The next one up or down.
+document.addEventListener("keydown", event => {
+    const step = {ArrowUp: -1, ArrowDown: 1}[event.key];
+    if (!step || !list.contains(document.activeElement)) return;
+    const rows = [...list.querySelectorAll("button")];
+    const next = rows[rows.indexOf(document.activeElement) + step];
+    event.preventDefault();
+    next?.click();
+    list.querySelector("[aria-current=true]")?.focus();
+});

@@ -1,0 +1,105 @@
+// What the technician does with the customer that the page shows, and how that stands.
+import {nameOf, openSession, spaced, stageOf} from "./customers.js";
+import {ask, confirm} from "./dialogs.js";
+import {addPanel, complain, make} from "./panels.js";
+import {act, me, onCustomer, sessions, watch} from "./sessions.js";
+import {shortcut} from "./shortcuts.js";
+
+const {body, actions, show: showPanel} = addPanel("session", "session-panel", "Session");
+const title = document.getElementById("session-panel-title");
+
+const isMine = session => session.technician === me.name;
+const isHelped = session => session.stage === "picked up" && isMine(session);
+
+// Each button stands there while its last part is true.
+const buttons = [
+    ["p", "Pick up", "primary", () => act("pick-up", me.name), ({stage}) => stage === "arrived"],
+    ["p", "Resume", "primary", () => act("resume"), session => session.stage === "on hold" && isMine(session)],
+    ["p", "Take over", "primary", () => act("hand-over", me.name),
+     session => ["picked up", "on hold"].includes(session.stage) && !isMine(session)],
+    ["r", "Ask for control", "", () => act("ask", me.name),
+     session => !session.isShared && session.answer !== "asked" && (session.stage === "arrived" || isHelped(session))],
+    ["h", "Hold", "", () => act("hold"), isHelped],
+    ["t", "Hand over", "", handOver, isHelped],
+    ["w", "Open a page", "", openPage, session => isHelped(session) && session.isHere],
+    ["o", "Record", "", () => act("record", "on"), session => isHelped(session) && !session.isRecorded],
+    ["o", "Stop recording", "", () => act("record", "off"), session => isHelped(session) && session.isRecorded],
+    ["e", "End", "danger", end, ({stage}) => stage !== "ended"],
+    ["n", "New session", "primary", openSession, ({stage}) => stage === "ended"],
+].map(([key, text, kind, onclick, isShown]) => ({isShown, button: shortcut(key, make("button", {class: kind, onclick}, text))}));
+actions.append(...buttons.map(({button}) => button));
+
+async function handOver() {
+    const colleagues = new Set([...sessions.values()].map(({technician}) => technician).filter(Boolean));
+    colleagues.delete(me.name);
+    const name = await ask("Who takes over?", "Hand over", {placeholder: "Sam", list: [...colleagues]});
+    if (name) act("hand-over", name);
+}
+
+async function openPage() {
+    const address = await ask("Which page shall open at the customer's?", "Open", {placeholder: "example.org/help"});
+    if (address) act("website", /^\w+:/.test(address) ? address : `https://${address}`);
+}
+
+async function end() {
+    if (await confirm("End this session?", "The customer's client closes and removes itself.", "End")) act("end");
+}
+
+onCustomer("ComponentFailure", (session, {message}) => complain(new Error(`${nameOf(session)}: ${message}`)));
+
+// Things that the technician should know at the moment.
+function noticesOf({stage, isHere, answer, isPaused, statuses}) {
+    if (stage === "ended" || stage === "waiting") return [];
+    const screen = statuses.LoginScreenEvent?.event ??
+        (statuses.ConnectToSession?.user_session_available === false ? "Locked" : "");
+    const control = statuses.RemoteControlState;
+    return [
+        !isHere && ["bad", statuses.CustomerRebooting ? "The computer is restarting." : "The computer is not connected. It comes back by itself."],
+        answer === "asked" && ["warn", "The customer is being asked for remote control."],
+        answer === "accepted" && stage !== "picked up" && ["good", "The customer allows remote control."],
+        answer === "denied" && ["bad", "The customer does not allow remote control."],
+        answer === "nobody there" && ["warn", "Nobody could be asked for remote control."],
+        isPaused && ["warn", "The customer has paused sharing the screen."],
+        screen === "Locked" && ["warn", "The computer is locked."],
+        screen === "SignedOut" && ["warn", "Nobody is signed in."],
+        control?.state_type === "RemoteControlPaused" && ["warn", {
+            InputFailure: "The window in front takes no input from here.",
+            PermissionQuestion: "Mouse and keys rest while the customer is being asked.",
+            CustomerControlling: "The customer is using the mouse.",
+        }[control.state.reason]],
+    ].filter(Boolean);
+}
+
+const copy = (text, button) => navigator.clipboard.writeText(text).then(() => {
+    const before = button.textContent;
+    button.textContent = "Copied";
+    setTimeout(() => button.textContent = before, 1500);
+}, complain);
+
+function invitation({pin, id}) {
+    const link = `https://${location.host}/downloadApplet?session=${id}`;
+    return make("div", {class: "invitation"},
+                make("p", {class: "muted"}, "Your customer's PIN"),
+                make("output", {}, spaced(pin)),
+                make("div", {},
+                     make("button", {onclick: event => copy(pin, event.target)}, "Copy the PIN"),
+                     make("button", {onclick: event => copy(link, event.target)}, "Copy a link instead")));
+}
+
+let shown = "";
+watch(session => {
+    showPanel(!!session);
+    if (!session) return;
+    const {text, mood} = stageOf(session);
+    title.replaceChildren(nameOf(session),
+                          make("span", {class: `stage ${mood}`}, session.stage === "waiting" ? "Has not come yet" : text),
+                          session.isRecorded ? make("span", {class: "stage bad"}, "● Recorded") : "");
+    for (const {button, isShown} of buttons) button.hidden = !isShown(session);
+
+    const notices = noticesOf(session);
+    const now = JSON.stringify([session.number, session.stage, notices]);
+    if (now === shown) return;
+    shown = now;
+    body.replaceChildren(...session.stage === "waiting" ? [invitation(session)] : [],
+                         ...notices.map(([kind, notice]) => make("p", {class: `notice ${kind}`, role: "status"}, notice)));
+});

@@ -1,0 +1,84 @@
+// The support sessions, as the service tells them, and the one that the page shows.
+import {complain} from "./panels.js";
+import {on, tell} from "./service.js";
+
+// By number: what the service says of a session, its events, and the client's latest statuses.
+export const sessions = new Map();
+
+let chosen = Number(location.hash.slice(1));
+export const current = () => sessions.get(chosen);
+
+export function choose(number) {
+    chosen = number;
+    history.replaceState(null, "", `#${number}`);
+    announce();
+}
+
+// Calls the listener whenever the page shows another session or this one has changed, with the session if there is one.
+const watchers = [];
+export const watch = watcher => watchers.push(watcher);
+const announce = () => watchers.forEach(watcher => watcher(current()));
+
+// Calls the listener with what a client says: onCustomer("ClipboardChanged", (session, {text}) => ...). The names are
+// those of src/session/protocol/backend.fbs.
+export function onCustomer(kind, listener) {
+    on("customer", ({session, message}) => {
+        const [said, value] = unwrap(message);
+        if (said === kind) listener(sessions.get(session), value);
+    });
+}
+
+function unwrap({payload_type, payload}) {
+    const part = ["event", "status", "response"].find(name => `${name}_type` in payload);
+    return part ? [payload[`${part}_type`], payload[part] ?? {}] : [payload_type, payload];
+}
+
+// Does something in the session that the page shows: act("chat", text). Returns whether it could be done.
+export async function act(command, ...words) {
+    try {
+        await tell(command, chosen, ...words);
+        return true;
+    } catch (error) {
+        complain(error);
+        return false;
+    }
+}
+
+// Who sits here. Two windows can play two technicians.
+export const me = {
+    get name() {
+        return sessionStorage.technician ?? localStorage.technician ?? "Alex";
+    },
+    set name(name) {
+        sessionStorage.technician = localStorage.technician = name;
+        announce();
+    },
+};
+
+const isOpen = session => session && session.stage !== "ended";
+
+on("sessions", ({all}) => {
+    sessions.clear();
+    for (const session of all) {
+        const statuses = Object.values(session.statuses).map(unwrap);
+        sessions.set(session.number, {...session, statuses: Object.fromEntries(statuses)});
+    }
+    if (!current()) chosen = (all.findLast(isOpen) ?? all.at(-1))?.number;
+    announce();
+});
+on("session", state => {
+    const session = sessions.get(state.number) ?? {events: [], statuses: {}};
+    sessions.set(state.number, Object.assign(session, state));
+    // A new one takes the place of one that is over, never that of somebody who is being helped.
+    if (isOpen(state) && !isOpen(current())) choose(state.number);
+    else announce();
+});
+on("happened", ({session, it}) => sessions.get(session).events.push(it));
+on("customer", ({session, message}) => {
+    const [kind, value] = unwrap(message);
+    const known = sessions.get(session);
+    // What a client said before it came back holds no longer.
+    if (kind === "ConnectToSession") known.statuses = {};
+    known.statuses[kind] = value;
+    announce();
+});
