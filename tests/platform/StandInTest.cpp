@@ -227,13 +227,14 @@ print("files", *(status("GET", "/page/" + name) for name in
 
 page = connect()
 ask(page, "/page/events", upgrade + ours)
-def event(): # as the page gets it
+def event(name): # the next of that name, as the page gets it
     kind, size = read(page, 2)
-    return json.loads(read(page, size if size < 126 else struct.unpack(">H", read(page, 2))[0]))
-print(event()["silent"])
+    it = json.loads(read(page, size if size < 126 else struct.unpack(">H", read(page, 2))[0]))
+    return it if it["event"] == name else event(name)
+print(event("servers")["silent"])
 tell("silent")
-events = [event() for _ in range(2)]
-print(events[0]["what"], events[0]["name"], events[1]["silent"])
+arrival = event("arrival")
+print(arrival["what"], arrival["name"], event("servers")["silent"])
 )") == R"(/ 200 403 405
 /page/service.js 200 403 405
 commands 200 200 403 403 403 405
