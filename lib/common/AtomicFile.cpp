@@ -4,8 +4,8 @@
 #include <charconv>
 #include <filesystem>
 
-#include "Text.h"
 #include "common/ScopedHandle.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace common {

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "Text.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace common::util {

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "Text.h"
 #include "common/logging/Logger.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace common::util {

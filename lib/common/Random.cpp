@@ -6,7 +6,7 @@
 #include <random>
 #include <string_view>
 
-#include "common/Base64.h"
+#include "text/Base64.h"
 
 namespace common::util {
 

@@ -5,11 +5,11 @@
 #include <system_error>
 #include <utility>
 
-#include "Text.h"
 #include "common/Random.h"
 #include "common/logging/Masking.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 #include "system/SystemInformation.h"
+#include "text/Text.h"
 
 namespace common {
 namespace {

@@ -1,6 +1,6 @@
 #include "interprocess/IpcMessage.h"
 
-#include "common/persistence/JsonRecord.h"
+#include "text/json/JsonRecord.h"
 
 namespace common {
 

@@ -4,9 +4,9 @@
 #include <QFile>
 #include <QLocalSocket>
 
-#include "PipePath.h"
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "platform/state/PipePath.h"
 #include "system/SessionProcesses.h"
 #include "system/SessionQuery.h"
 #include "system/Users.h"

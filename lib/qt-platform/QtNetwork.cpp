@@ -3,11 +3,11 @@
 #include <QAuthenticator>
 #include <QNetworkProxy>
 
-#include "Text.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/HttpQuery.h"
 #include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/WebSocket.h"
+#include "text/Text.h"
 
 QtNetwork::QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
                      common::credentialstorage::ICredentialStorage* credentialStorage)

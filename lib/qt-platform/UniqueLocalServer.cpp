@@ -4,7 +4,7 @@
 #include <QLocalSocket>
 #include <QLockFile>
 
-#include "PipePath.h"
+#include "platform/state/PipePath.h"
 
 namespace {
 

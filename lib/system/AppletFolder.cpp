@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <vector>
 
-#include "Text.h"
 #include "common/RegKey.h"
 #include "shlobj.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace common::util {

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "Text.h"
 #include "system/ProcessState.h"
 #include "system/Sessions.h"
+#include "text/Text.h"
 
 namespace helper {
 namespace {

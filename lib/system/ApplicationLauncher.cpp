@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "Quoting.h"
-#include "Text.h"
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "system/SignCertificate.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
 
 namespace helper {
 

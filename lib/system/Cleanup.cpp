@@ -2,13 +2,13 @@
 
 #include <cstdio>
 
-#include "Text.h"
 #include "common/Folders.h"
 #include "common/Random.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "fileapi.h"
+#include "text/Text.h"
 
 namespace common::util {
 namespace {

@@ -1,11 +1,11 @@
 #include "system/Commands.h"
 
-#include "Text.h"
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "system/Computer.h"
 #include "system/SessionProcesses.h"
+#include "text/Text.h"
 
 namespace common::util {
 namespace {

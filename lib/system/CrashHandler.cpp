@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "Text.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
@@ -10,6 +9,7 @@
 #include "common/params/IParams.h"
 #include "crashpad.h"
 #include "system/SystemInformation.h"
+#include "text/Text.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "system/CredentialProviderInstaller.h"
 
-#include "Text.h"
 #include "common/RegKey.h"
 #include "system/Computer.h"
 #include "system/Users.h"
+#include "text/Text.h"
 
 namespace common {
 

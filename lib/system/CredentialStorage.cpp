@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "Text.h"
 #include "common/logging/Logger.h"
+#include "text/Text.h"
 #include "wincred.h"
 #include "windows.h"
 

@@ -1,6 +1,6 @@
 #include "system/HelperParams.h"
 
-#include "Text.h"
+#include "text/Text.h"
 
 namespace helper {
 

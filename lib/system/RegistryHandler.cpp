@@ -1,8 +1,8 @@
 #include "system/RegistryHandler.h"
 
-#include "Text.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
+#include "text/Text.h"
 
 namespace common {
 namespace {

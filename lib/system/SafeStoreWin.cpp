@@ -1,10 +1,10 @@
 #include "system/SafeStoreWin.h"
 
-#include "Text.h"
-#include "common/Base64.h"
-#include "common/persistence/JsonValue.h"
 #include "dpapi.h"
 #include "ntsecapi.h"
+#include "text/Base64.h"
+#include "text/Text.h"
+#include "text/json/JsonValue.h"
 #include "windows.h"
 
 namespace common {

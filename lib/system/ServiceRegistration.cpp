@@ -2,12 +2,12 @@
 
 #include <filesystem>
 
-#include "Quoting.h"
-#include "Text.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
 
 namespace common::util {
 

@@ -3,10 +3,10 @@
 #include <boost/assert.hpp>
 #include <vector>
 
-#include "Text.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "system/SessionProcesses.h"
+#include "text/Text.h"
 
 namespace common::serviceutils {
 namespace {

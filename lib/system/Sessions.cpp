@@ -1,8 +1,8 @@
 #include "system/Sessions.h"
 
-#include "Text.h"
-#include "common/IgnoreCase.h"
 #include "system/SessionQuery.h"
+#include "text/IgnoreCase.h"
+#include "text/Text.h"
 
 namespace common::wts {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "Text.h"
-#include "common/Base64.h"
 #include "common/logging/Logger.h"
+#include "text/Base64.h"
+#include "text/Text.h"
 #include "wincrypt.h"
 #include "windows.h"
 

@@ -7,10 +7,10 @@
 #include <openssl/evp.h>
 #include <boost/algorithm/string/join.hpp>
 
-#include "Text.h"
-#include "common/Base64.h"
 #include "common/RegKey.h"
 #include "iphlpapi.h"
+#include "text/Base64.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include <iterator>
 
-#include "Text.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
+#include "text/Text.h"
 
 namespace common::util {
 

@@ -1,7 +1,7 @@
 #include "system/WmiHelper.h"
 
-#include "Text.h"
 #include "system/Computer.h"
+#include "text/Text.h"
 
 namespace {
 

@@ -16,7 +16,7 @@
 #include <string>
 #include <thread>
 
-#include "platform/machine/Journal.h"
+#include "platform/system/Journal.h"
 
 namespace {
 

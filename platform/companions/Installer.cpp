@@ -8,7 +8,7 @@
 #include <exception>
 #include <string>
 
-#include "platform/machine/Journal.h"
+#include "platform/system/Journal.h"
 
 int main(int count, char** arguments) try {
     if (count != 4 || std::string(arguments[1]) != "/x" || std::string(arguments[3]) != "/quiet") {

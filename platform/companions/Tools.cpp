@@ -4,7 +4,7 @@
 #include <exception>
 #include <string_view>
 
-#include "platform/machine/Journal.h"
+#include "platform/system/Journal.h"
 
 int main(int count, char** arguments) try {
     if (count == 2 && std::string_view(arguments[1]) == "-CtrlAltDel") {

@@ -10,10 +10,10 @@
 #include <mutex>
 #include <thread>
 
-#include "Text.h"
 #include "platform/crash/CrashSignals.h"
-#include "platform/machine/Database.h"
+#include "platform/state/Database.h"
 #include "platform/system/Launch.h"
+#include "text/Text.h"
 #include "winerror.h"
 
 namespace {

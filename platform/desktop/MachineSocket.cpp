@@ -11,7 +11,7 @@
 #include <random>
 #include <system_error>
 
-#include "platform/machine/MachineFolder.h"
+#include "platform/state/MachineFolder.h"
 #include "processthreadsapi.h"
 
 namespace platform {

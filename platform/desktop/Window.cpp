@@ -1,10 +1,10 @@
 #include <utility>
 
-#include "Text.h"
 #include "platform/desktop/Desktop.h"
 #include "platform/desktop/MachineListener.h"
 #include "platform/system/Errors.h"
 #include "processthreadsapi.h"
+#include "text/Text.h"
 #include "winbase.h"
 #include "wtsapi32.h"
 

@@ -1,9 +1,9 @@
 #include <exception>
 #include <thread>
 
-#include "Text.h"
-#include "platform/machine/Settings.h"
+#include "platform/state/Settings.h"
 #include "sysinfoapi.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 BOOL GetComputerNameA(LPSTR name, DWORD* size) {

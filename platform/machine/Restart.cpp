@@ -4,16 +4,16 @@
 #include <sstream>
 #include <thread>
 
-#include "Text.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Journal.h"
-#include "platform/machine/Registry.h"
 #include "platform/machine/RunOnce.h"
 #include "platform/machine/ServiceControl.h"
 #include "platform/machine/SessionChanges.h"
-#include "platform/machine/Shutdown.h"
 #include "platform/machine/Supervisor.h"
+#include "platform/state/Database.h"
+#include "platform/state/Registry.h"
+#include "platform/system/Journal.h"
 #include "platform/system/Process.h"
+#include "platform/system/Shutdown.h"
+#include "text/Text.h"
 
 namespace platform {
 namespace {

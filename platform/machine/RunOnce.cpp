@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "Text.h"
-#include "platform/machine/Journal.h"
-#include "platform/machine/Registry.h"
+#include "platform/state/Registry.h"
 #include "platform/system/CommandLine.h"
+#include "platform/system/Journal.h"
 #include "platform/system/Launch.h"
+#include "text/Text.h"
 
 namespace platform {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/machine/Sessions.h"
+#include "platform/state/Sessions.h"
 
 namespace platform {
 

@@ -2,9 +2,9 @@
 
 #include <cstring>
 
-#include "platform/machine/Database.h"
-#include "platform/machine/Journal.h"
-#include "platform/machine/Registry.h"
+#include "platform/state/Database.h"
+#include "platform/state/Registry.h"
+#include "platform/system/Journal.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <cwchar>
 
-#include "platform/machine/FoldCase.h"
 #include "platform/machine/ServiceHandles.h"
 #include "platform/machine/TextWriter.h"
+#include "platform/state/FoldCase.h"
 #include "winreg.h"
 
 // How services come, go and are set up.

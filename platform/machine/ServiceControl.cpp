@@ -8,7 +8,7 @@
 #include <cerrno>
 #include <system_error>
 
-#include "PipePath.h"
+#include "platform/state/PipePath.h"
 #include "winerror.h"
 
 namespace platform {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/machine/Database.h"
 #include "platform/machine/Services.h"
+#include "platform/state/Database.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Object.h"
 #include "winerror.h"

@@ -2,12 +2,12 @@
 #include <filesystem>
 #include <thread>
 
-#include "Text.h"
 #include "platform/machine/ServiceControl.h"
 #include "platform/machine/ServiceHandles.h"
-#include "platform/machine/Shutdown.h"
 #include "platform/machine/Supervisor.h"
 #include "platform/system/CommandLine.h"
+#include "platform/system/Shutdown.h"
+#include "text/Text.h"
 
 // Starting services and sending them controls.
 namespace {

@@ -8,13 +8,13 @@
 #include <system_error>
 #include <thread>
 
-#include "Text.h"
-#include "platform/machine/Database.h"
 #include "platform/machine/ServiceControl.h"
 #include "platform/machine/Supervisor.h"
+#include "platform/state/Database.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Process.h"
+#include "text/Text.h"
 #include "winbase.h"
 #include "wtsapi32.h"
 

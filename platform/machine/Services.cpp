@@ -1,7 +1,7 @@
 #include "platform/machine/Services.h"
 
-#include "platform/machine/Database.h"
-#include "platform/machine/FoldCase.h"
+#include "platform/state/Database.h"
+#include "platform/state/FoldCase.h"
 
 namespace platform {
 namespace {

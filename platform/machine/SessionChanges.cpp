@@ -4,9 +4,9 @@
 #include <thread>
 
 #include "platform/desktop/MachineMessages.h"
-#include "platform/machine/Database.h"
 #include "platform/machine/RunOnce.h"
 #include "platform/machine/ServiceControl.h"
+#include "platform/state/Database.h"
 #include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
 #include "winbase.h"

@@ -7,12 +7,12 @@
 #include <cstring>
 #include <thread>
 
-#include "Text.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Shutdown.h"
+#include "platform/state/Database.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Launch.h"
+#include "platform/system/Shutdown.h"
 #include "sysinfoapi.h"
+#include "text/Text.h"
 
 namespace platform {
 namespace {

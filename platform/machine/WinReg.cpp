@@ -4,10 +4,10 @@
 #include <string>
 #include <type_traits>
 
-#include "Text.h"
-#include "platform/machine/Registry.h"
+#include "platform/state/Registry.h"
 #include "platform/system/Identity.h"
 #include "platform/system/Object.h"
+#include "text/Text.h"
 #include "winerror.h"
 
 namespace {

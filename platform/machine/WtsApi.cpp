@@ -1,8 +1,8 @@
 #include "wtsapi32.h"
 
-#include "platform/machine/CallerMemory.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Sessions.h"
+#include "platform/state/Database.h"
+#include "platform/state/Sessions.h"
+#include "platform/system/CallerMemory.h"
 #include "platform/system/Identity.h"
 #include "winbase.h"
 

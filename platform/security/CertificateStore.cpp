@@ -1,11 +1,11 @@
 #include <string>
 
-#include "Text.h"
-#include "platform/machine/Registry.h"
 #include "platform/security/Certificate.h"
 #include "platform/security/OpenSsl.h"
+#include "platform/state/Registry.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Object.h"
+#include "text/Text.h"
 #include "winerror.h"
 
 namespace {

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "Text.h"
-#include "platform/machine/Database.h"
 #include "platform/security/SecretTable.h"
+#include "platform/state/Database.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Identity.h"
+#include "text/Text.h"
 #include "wincred.h"
 #include "winerror.h"
 

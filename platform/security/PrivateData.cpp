@@ -1,13 +1,13 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "Text.h"
 #include "ntsecapi.h"
-#include "platform/machine/Accounts.h"
-#include "platform/machine/Database.h"
 #include "platform/security/SecretTable.h"
+#include "platform/state/Accounts.h"
+#include "platform/state/Database.h"
 #include "platform/system/Identity.h"
 #include "platform/system/Object.h"
+#include "text/Text.h"
 
 namespace {
 

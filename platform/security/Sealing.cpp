@@ -10,10 +10,10 @@
 #include <array>
 #include <filesystem>
 
-#include "Text.h"
-#include "platform/machine/MachineFolder.h"
 #include "platform/security/OpenSsl.h"
+#include "platform/state/MachineFolder.h"
 #include "platform/system/File.h"
+#include "text/Text.h"
 
 namespace platform {
 namespace {

@@ -1,6 +1,6 @@
 #include "platform/security/SecretTable.h"
 
-#include "platform/machine/Database.h"
+#include "platform/state/Database.h"
 
 namespace platform {
 

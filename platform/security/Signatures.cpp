@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "Text.h"
 #include "platform/security/Certificate.h"
 #include "platform/security/FileSignature.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Object.h"
+#include "text/Text.h"
 #include "wincrypt.h"
 #include "winerror.h"
 

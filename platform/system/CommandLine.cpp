@@ -5,10 +5,10 @@
 #include <fstream>
 #include <iterator>
 
-#include "Quoting.h"
-#include "Text.h"
 #include "processenv.h"
 #include "shellapi.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 namespace platform {

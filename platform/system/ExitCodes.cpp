@@ -8,7 +8,7 @@
 #include <csignal>
 #include <cstdlib>
 
-#include "platform/machine/MachineFolder.h"
+#include "platform/state/MachineFolder.h"
 #include "platform/system/Identity.h"
 #include "processthreadsapi.h"
 

@@ -7,11 +7,11 @@
 #include <cerrno>
 #include <cstdio>
 
-#include "Text.h"
 #include "fileapi.h"
-#include "platform/machine/Database.h"
 #include "platform/machine/Restart.h"
+#include "platform/state/Database.h"
 #include "platform/system/Errors.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 namespace platform {

@@ -4,10 +4,10 @@
 #include <optional>
 #include <sstream>
 
-#include "Text.h"
-#include "platform/machine/Accounts.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Sessions.h"
+#include "platform/state/Accounts.h"
+#include "platform/state/Database.h"
+#include "platform/state/Sessions.h"
+#include "text/Text.h"
 
 namespace platform {
 namespace {

@@ -11,14 +11,14 @@
 #include <cstdlib>
 #include <thread>
 
-#include "Text.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Settings.h"
-#include "platform/machine/Shutdown.h"
+#include "platform/state/Database.h"
+#include "platform/state/Settings.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
 #include "platform/system/ProcessTable.h"
+#include "platform/system/Shutdown.h"
 #include "processthreadsapi.h"
+#include "text/Text.h"
 #include "userenv.h"
 #include "winerror.h"
 

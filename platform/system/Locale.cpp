@@ -3,7 +3,7 @@
 #include <iterator>
 #include <string_view>
 
-#include "Text.h"
+#include "text/Text.h"
 #include "winbase.h"
 #include "winnls.h"
 

@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "Text.h"
 #include "libloaderapi.h"
 #include "platform/system/ProcessTable.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 DWORD GetModuleFileNameW(HMODULE module, LPWSTR path, DWORD size) {

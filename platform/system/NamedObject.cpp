@@ -7,14 +7,14 @@
 #include <algorithm>
 #include <thread>
 
-#include "Text.h"
-#include "platform/machine/FileName.h"
-#include "platform/machine/LockFile.h"
-#include "platform/machine/MachineFolder.h"
+#include "platform/state/FileName.h"
+#include "platform/state/LockFile.h"
+#include "platform/state/MachineFolder.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Identity.h"
 #include "processthreadsapi.h"
 #include "synchapi.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 namespace platform {

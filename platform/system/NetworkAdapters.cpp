@@ -11,8 +11,8 @@
 #include <string>
 #include <vector>
 
-#include "Text.h"
 #include "iphlpapi.h"
+#include "text/Text.h"
 
 namespace {
 

@@ -12,13 +12,13 @@ extern "C" {
 #include <sys/pidfd.h>
 }
 
-#include "Text.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Sessions.h"
+#include "platform/state/Database.h"
+#include "platform/state/Sessions.h"
 #include "platform/system/Errors.h"
 #include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
 #include "psapi.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 namespace platform {

@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "Text.h"
-#include "platform/machine/CallerMemory.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Sessions.h"
+#include "platform/state/Database.h"
+#include "platform/state/Sessions.h"
+#include "platform/system/CallerMemory.h"
 #include "platform/system/Errors.h"
 #include "platform/system/ProcessTable.h"
+#include "text/Text.h"
 #include "wtsapi32.h"
 
 BOOL WTSEnumerateProcessesW(HANDLE, DWORD, DWORD, WTS_PROCESS_INFOW** result, DWORD* count) {

@@ -11,9 +11,9 @@
 #include <memory>
 #include <thread>
 
-#include "Text.h"
-#include "platform/machine/MachineFolder.h"
+#include "platform/state/MachineFolder.h"
 #include "platform/system/ProcessStatus.h"
+#include "text/Text.h"
 
 namespace platform {
 namespace {

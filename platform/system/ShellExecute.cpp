@@ -3,13 +3,13 @@
 #include <filesystem>
 #include <string>
 
-#include "Text.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Settings.h"
+#include "platform/state/Database.h"
+#include "platform/state/Settings.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Launch.h"
 #include "shellapi.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include <exception>
 #include <filesystem>
 
-#include "Text.h"
-#include "platform/machine/MachineFolder.h"
+#include "platform/state/MachineFolder.h"
 #include "platform/system/Errors.h"
 #include "sysinfoapi.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 UINT GetSystemDirectoryW(LPWSTR path, UINT size) {

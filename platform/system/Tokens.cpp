@@ -3,15 +3,15 @@
 #include <optional>
 #include <sstream>
 
-#include "Text.h"
-#include "platform/machine/Accounts.h"
-#include "platform/machine/Database.h"
-#include "platform/machine/Settings.h"
+#include "platform/state/Accounts.h"
+#include "platform/state/Database.h"
+#include "platform/state/Settings.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Identity.h"
 #include "platform/system/Process.h"
 #include "processthreadsapi.h"
 #include "securitybaseapi.h"
+#include "text/Text.h"
 #include "winbase.h"
 
 using platform::succeeded;

@@ -4,13 +4,13 @@
 #include <fstream>
 #include <string>
 
-#include "Text.h"
 #include "objbase.h"
-#include "platform/machine/Accounts.h"
-#include "platform/machine/Database.h"
+#include "platform/state/Accounts.h"
+#include "platform/state/Database.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Identity.h"
 #include "shlobj.h"
+#include "text/Text.h"
 #include "userenv.h"
 #include "winbase.h"
 

@@ -4,8 +4,8 @@
 #include <cwchar>
 #include <string>
 
-#include "platform/machine/Database.h"
-#include "platform/machine/Settings.h"
+#include "platform/state/Database.h"
+#include "platform/state/Settings.h"
 #include "wbemcli.h"
 
 namespace platform {

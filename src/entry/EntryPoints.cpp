@@ -4,9 +4,9 @@
 #include <memory>
 #include <utility>
 
+#include "application/ApplicationHandler.h"
+#include "application/MainApplication.h"
 #include "common/CommandLine.h"
-#include "entry/ApplicationHandler.h"
-#include "entry/MainApplication.h"
 #include "logger-process/LoggerProcess.h"
 #include "objbase.h"
 #include "process-checker/ProcessCheckerMain.h"

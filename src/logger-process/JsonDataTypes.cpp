@@ -3,7 +3,7 @@
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
-#include "common/persistence/Json.h"
+#include "text/json/Json.h"
 
 namespace JsonDataTypes {
 namespace {

@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "common/persistence/Json.h"
 #include "qt-platform/LocalConnection.h"
 #include "telemetry/LoggingSetup.h"
+#include "text/json/Json.h"
 
 using namespace std::chrono_literals;
 

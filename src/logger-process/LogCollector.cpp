@@ -6,7 +6,6 @@
 #include <filesystem>
 #include <utility>
 
-#include "Text.h"
 #include "common/Clock.h"
 #include "common/Folders.h"
 #include "common/Random.h"
@@ -14,6 +13,7 @@
 #include "logger-process/JsonDataTypes.h"
 #include "logger-process/SessionParams.h"
 #include "logger-process/UpdaterLog.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace loggerprocess {

@@ -2,10 +2,10 @@
 
 #include <QtGlobal>
 
-#include "Text.h"
 #include "common/Folders.h"
 #include "common/params/JsonFileParams.h"
 #include "system/ApplicationType.h"
+#include "text/Text.h"
 
 namespace loggerprocess {
 namespace {

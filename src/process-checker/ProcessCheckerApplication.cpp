@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "Text.h"
 #include "process-checker/RestartAfterReboot.h"
 #include "system/CrashHandler.h"
 #include "system/ProcessState.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
+#include "text/Text.h"
 
 using common::SessionChangeEvent;
 using common::events::EventBus;

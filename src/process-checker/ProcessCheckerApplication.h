@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
+#include "application/Application.h"
 #include "common/events/EventBus.h"
 #include "common/events/FiniteStateMachine.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
-#include "entry/Application.h"
 #include "interprocess/IpcMessage.h"
 #include "process-checker/CtrlAltDelSender.h"
 #include "process-checker/CustomControlMessage.h"

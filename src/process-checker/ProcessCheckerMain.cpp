@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "Text.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/logging/FileSink.h"
@@ -23,6 +22,7 @@
 #include "system/ProcessMutex.h"
 #include "system/Services.h"
 #include "telemetry/LoggingSetup.h"
+#include "text/Text.h"
 
 using common::IParams;
 using helper::ApplicationType;

@@ -1,10 +1,10 @@
 #include "process-checker/RestartAfterReboot.h"
 
-#include "Quoting.h"
-#include "Text.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
 
 namespace solvane::processchecker {
 namespace {

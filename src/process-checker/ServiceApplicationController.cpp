@@ -2,14 +2,14 @@
 
 #include <iterator>
 
-#include "Quoting.h"
-#include "Text.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
 
 using common::serviceutils::ServiceHandle;
 

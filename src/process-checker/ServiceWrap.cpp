@@ -6,11 +6,11 @@
 
 #include <boost/assert.hpp>
 
-#include "Text.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "process-checker/CustomControlMessage.h"
 #include "process-checker/StarterProcess.h"
+#include "text/Text.h"
 
 using common::SessionChangeEvent;
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "entry/Application.h"
+#include "application/Application.h"
 
 namespace rc {
 

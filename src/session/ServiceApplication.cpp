@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "Text.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/events/EventBus.h"
 #include "common/logging/TelemetryTags.h"
 #include "system/SystemInformation.h"
+#include "text/Text.h"
 
 namespace solvane::service {
 

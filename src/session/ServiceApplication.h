@@ -2,9 +2,9 @@
 
 #include <memory>
 
+#include "application/Application.h"
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
-#include "entry/Application.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "remote-control/IRCApplication.h"
 #include "session/Diagnostics.h"

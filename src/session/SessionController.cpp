@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "Text.h"
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "session/MessageComposer.h"
+#include "text/Text.h"
 
 namespace solvane::service {
 

@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "common/logging/Masking.h"
-#include "common/persistence/Json.h"
-#include "common/persistence/JsonObjectReader.h"
-#include "common/persistence/JsonObjectWriter.h"
 #include "qt-platform/Address.h"
+#include "text/json/Json.h"
+#include "text/json/JsonObjectReader.h"
+#include "text/json/JsonObjectWriter.h"
 
 namespace solvane::service {
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "Text.h"
 #include "common/logging/TelemetryTags.h"
 #include "session/MessageComposer.h"
 #include "session/SessionController.h"
+#include "text/Text.h"
 
 namespace solvane::service {
 

@@ -5,7 +5,7 @@
 
 #include <boost/algorithm/string/join.hpp>
 
-#include "Text.h"
+#include "text/Text.h"
 
 namespace solvane::ui {
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "Text.h"
+#include "application/Application.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/events/EventBus.h"
@@ -15,9 +15,9 @@
 #include "common/params/JsonFileParams.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
-#include "entry/Application.h"
 #include "interprocess/IpcMessage.h"
 #include "telemetry/LoggingSetup.h"
+#include "text/Text.h"
 #include "ui/PlaceholderCustomer.h"
 
 using common::IParams;

@@ -10,8 +10,8 @@
 #include <fstream>
 #include <iterator>
 
-#include "Text.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace fs = std::filesystem;

@@ -9,8 +9,8 @@
 #include <fstream>
 #include <iterator>
 
-#include "Text.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 
 using common::JsonFileParams;
 using AccessLevel = common::IParams::AccessLevel;

@@ -5,7 +5,7 @@
 #include <catch2/catch.hpp>
 #include <random>
 
-#include "Text.h"
+#include "text/Text.h"
 #include "windows.h"
 
 using common::MessageMap;

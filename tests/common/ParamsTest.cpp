@@ -2,12 +2,12 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "common/logging/ILoggerSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/JsonFileParams.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 
 using common::CommandLineParams;
 using common::JsonFileParams;

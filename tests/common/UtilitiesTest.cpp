@@ -6,13 +6,13 @@
 #include <regex>
 #include <set>
 
-#include "common/ByteSize.h"
 #include "common/Clock.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/Random.h"
-#include "common/Url.h"
 #include "support/TestMachine.h"
+#include "text/ByteSize.h"
+#include "text/Url.h"
 
 using namespace common::util;
 namespace fs = std::filesystem;

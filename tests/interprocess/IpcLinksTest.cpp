@@ -14,10 +14,10 @@
 
 #include <catch2/catch.hpp>
 
-#include "PipePath.h"
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "interprocess/IpcLocalSocketController.h"
+#include "platform/state/PipePath.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "support/TestMachine.h"
 

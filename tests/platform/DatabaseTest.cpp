@@ -1,4 +1,4 @@
-#include "platform/machine/Database.h"
+#include "platform/state/Database.h"
 
 #include <signal.h>
 #include <sys/wait.h>
@@ -8,7 +8,7 @@
 #include <catch2/catch.hpp>
 #include <thread>
 
-#include "platform/machine/LockFile.h"
+#include "platform/state/LockFile.h"
 #include "support/TestMachine.h"
 
 using namespace platform;

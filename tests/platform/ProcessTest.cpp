@@ -8,9 +8,9 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "psapi.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 #include "windows.h"
 #include "wtsapi32.h"
 

@@ -9,8 +9,8 @@
 #include <thread>
 #include <utility>
 
-#include "platform/machine/Database.h"
-#include "platform/machine/Registry.h"
+#include "platform/state/Database.h"
+#include "platform/state/Registry.h"
 #include "support/TestMachine.h"
 #include "windows.h"
 

@@ -5,13 +5,13 @@
 #include <set>
 #include <thread>
 
-#include "Text.h"
 #include "platform/machine/Restart.h"
 #include "platform/machine/Services.h"
-#include "platform/machine/Sessions.h"
-#include "platform/machine/Shutdown.h"
+#include "platform/state/Sessions.h"
+#include "platform/system/Shutdown.h"
 #include "support/ForkedProcess.h"
 #include "support/ServiceMachine.h"
+#include "text/Text.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <random>
 #include <thread>
 
-#include "Text.h"
 #include "platform/machine/Services.h"
-#include "platform/machine/Sessions.h"
+#include "platform/state/Sessions.h"
 #include "support/ServiceMachine.h"
+#include "text/Text.h"
 
 namespace {
 

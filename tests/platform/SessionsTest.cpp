@@ -1,10 +1,10 @@
-#include "platform/machine/Sessions.h"
+#include "platform/state/Sessions.h"
 
 #include <algorithm>
 #include <catch2/catch.hpp>
 
 #include "platform/machine/SessionChanges.h"
-#include "platform/machine/Settings.h"
+#include "platform/state/Settings.h"
 #include "support/TestMachine.h"
 #include "windows.h"
 #include "wtsapi32.h"

@@ -3,13 +3,13 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
+#include "application/AppHandlerExitCode.h"
+#include "application/Application.h"
+#include "application/ApplicationHandler.h"
+#include "application/RebootParams.h"
 #include "common/params/JsonFileParams.h"
-#include "entry/AppHandlerExitCode.h"
-#include "entry/Application.h"
-#include "entry/ApplicationHandler.h"
-#include "entry/RebootParams.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 
 using common::AppHandlerExitCode;
 

@@ -6,10 +6,10 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "common/params/JsonFileParams.h"
 #include "support/Installation.h"
 #include "support/StandIn.h"
+#include "text/Text.h"
 
 using namespace std::chrono_literals;
 

@@ -10,7 +10,6 @@
 #include <memory>
 #include <string>
 
-#include "Text.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/logging/FileSink.h"
@@ -19,6 +18,7 @@
 #include "interprocess/IpcLocalSocketController.h"
 #include "interprocess/IpcMessage.h"
 #include "qt-platform/QtCorePlatform.h"
+#include "text/Text.h"
 
 using helper::ApplicationType;
 

@@ -10,7 +10,7 @@
 #include <sstream>
 #include <string>
 
-#include "Text.h"
+#include "text/Text.h"
 #include "windows.h"
 #include "wtsapi32.h"
 

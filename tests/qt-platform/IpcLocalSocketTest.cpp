@@ -9,9 +9,9 @@
 #include <thread>
 #include <utility>
 
-#include "PipePath.h"
 #include "common/Folders.h"
-#include "platform/machine/Accounts.h"
+#include "platform/state/Accounts.h"
+#include "platform/state/PipePath.h"
 #include "platform/system/Identity.h"
 #include "support/Inbox.h"
 #include "support/LogLines.h"

@@ -2,7 +2,7 @@
 #include <filesystem>
 #include <string>
 
-#include "PipePath.h"
+#include "platform/state/PipePath.h"
 #include "support/Inbox.h"
 #include "support/LogLines.h"
 #include "support/RawPeer.h"

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "common/Base64.h"
 #include "support/TestMachine.h"
+#include "text/Base64.h"
 
 using namespace solvane::service;
 using namespace messagecomposer;

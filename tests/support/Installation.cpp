@@ -6,10 +6,10 @@
 #include <stdexcept>
 #include <thread>
 
-#include "Quoting.h"
-#include "Text.h"
 #include "platform/machine/Restart.h"
-#include "platform/machine/Shutdown.h"
+#include "platform/system/Shutdown.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
 #include "windows.h"
 #include "wtsapi32.h"
 

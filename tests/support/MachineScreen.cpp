@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <stdexcept>
 
-#include "platform/machine/Settings.h"
+#include "platform/state/Settings.h"
 #include "support/Installation.h"
 
 MachineScreen::MachineScreen(const std::string& size)

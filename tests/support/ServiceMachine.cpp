@@ -2,11 +2,11 @@
 
 #include <fstream>
 
-#include "Quoting.h"
-#include "Text.h"
-#include "platform/machine/Sessions.h"
+#include "platform/state/Sessions.h"
 #include "platform/system/ProcessTable.h"
 #include "support/Installation.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
 
 ServiceMachine::ServiceMachine()
     : _administrator({platform::consoleSession()->user->sid, 1, true}),

@@ -5,9 +5,9 @@
 #include <stdexcept>
 #include <thread>
 
-#include "platform/machine/Database.h"
 #include "platform/machine/Restart.h"
-#include "platform/machine/Shutdown.h"
+#include "platform/state/Database.h"
+#include "platform/system/Shutdown.h"
 
 TestMachine::TestMachine() {
     auto pattern = (std::filesystem::temp_directory_path() / "machine-XXXXXX").string();

@@ -8,10 +8,10 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "common/RegKey.h"
 #include "support/TestMachine.h"
 #include "system/AppletFolder.h"
+#include "text/Text.h"
 #include "windows.h"
 
 using namespace common;

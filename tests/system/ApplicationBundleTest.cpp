@@ -4,7 +4,6 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
 #include "support/ManualTaskQueue.h"
@@ -12,6 +11,7 @@
 #include "system/ApplicationBundle.h"
 #include "system/Commands.h"
 #include "system/ProcessState.h"
+#include "text/Text.h"
 
 using namespace helper;
 

@@ -2,10 +2,10 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "common/ScopedHandle.h"
 #include "support/TestMachine.h"
 #include "system/Cleanup.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace {

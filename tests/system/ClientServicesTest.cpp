@@ -3,17 +3,17 @@
 #include <fstream>
 #include <sstream>
 
-#include "Text.h"
 #include "common/RegKey.h"
 #include "common/params/JsonFileParams.h"
-#include "platform/machine/Journal.h"
-#include "platform/machine/Settings.h"
+#include "platform/state/Settings.h"
+#include "platform/system/Journal.h"
 #include "support/ForkedProcess.h"
 #include "support/ServiceMachine.h"
 #include "system/ProcessMutex.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "text/Text.h"
 
 using namespace common;
 using namespace common::serviceutils;

@@ -2,7 +2,6 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "common/params/RegistryParams.h"
@@ -10,6 +9,7 @@
 #include "support/LogCapture.h"
 #include "support/TestMachine.h"
 #include "system/CredentialProviderInstaller.h"
+#include "text/Text.h"
 
 using namespace common;
 

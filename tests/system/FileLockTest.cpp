@@ -4,9 +4,9 @@
 #include <csignal>
 #include <filesystem>
 
-#include "Text.h"
 #include "support/ForkedProcess.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 
 using common::FileLock;
 namespace fs = std::filesystem;

@@ -2,11 +2,10 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
-#include "platform/machine/Journal.h"
-#include "platform/machine/Settings.h"
+#include "platform/state/Settings.h"
+#include "platform/system/Journal.h"
 #include "support/TestMachine.h"
 #include "system/Commands.h"
 #include "system/Computer.h"
@@ -14,6 +13,7 @@
 #include "system/ProxyAddress.h"
 #include "system/RegistryHandler.h"
 #include "system/WmiHelper.h"
+#include "text/Text.h"
 
 using namespace common;
 

@@ -4,7 +4,7 @@
 
 #include "common/ScopedHandle.h"
 #include "platform/machine/SessionChanges.h"
-#include "platform/machine/Sessions.h"
+#include "platform/state/Sessions.h"
 #include "support/TestMachine.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"

@@ -2,8 +2,8 @@
 
 #include <catch2/catch.hpp>
 
-#include "Text.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 #include "windows.h"
 
 TEST_CASE("the computer tells who it is") {

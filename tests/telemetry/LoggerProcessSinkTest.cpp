@@ -1,11 +1,11 @@
 #include <catch2/catch.hpp>
 #include <string>
 
-#include "PipePath.h"
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/Params.h"
+#include "platform/state/PipePath.h"
 #include "support/Inbox.h"
 #include "support/RawPeer.h"
 #include "support/TestPlatform.h"

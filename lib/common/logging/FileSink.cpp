@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <fstream>
 
-#include "Text.h"
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
+#include "text/Text.h"
 
 namespace common {
 namespace {

@@ -5,8 +5,8 @@
 
 #include "common/Clock.h"
 #include "common/logging/Masking.h"
-#include "common/persistence/Json.h"
-#include "common/persistence/JsonObjectWriter.h"
+#include "text/json/Json.h"
+#include "text/json/JsonObjectWriter.h"
 
 namespace common {
 namespace {

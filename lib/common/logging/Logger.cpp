@@ -16,8 +16,8 @@
 #include "common/logging/Masking.h"
 #include "common/logging/RecordQueue.h"
 #include "common/logging/RepeatFilter.h"
-#include "common/persistence/Json.h"
-#include "common/persistence/JsonObjectReader.h"
+#include "text/json/Json.h"
+#include "text/json/JsonObjectReader.h"
 #include "windows.h"
 
 namespace common {

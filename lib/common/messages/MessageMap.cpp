@@ -1,7 +1,7 @@
 #include "common/messages/MessageMap.h"
 
-#include "Text.h"
-#include "common/IgnoreCase.h"
+#include "text/IgnoreCase.h"
+#include "text/Text.h"
 #include "windows.h"
 
 namespace common {

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "common/messages/IMessageMap.h"
-#include "common/messages/MessageTable.h"
+#include "text/MessageTable.h"
 
 namespace common {
 

@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "common/IgnoreCase.h"
 #include "common/params/IParams.h"
+#include "text/IgnoreCase.h"
 
 namespace common {
 

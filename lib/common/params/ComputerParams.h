@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "common/IgnoreCase.h"
 #include "common/params/IParams.h"
+#include "text/IgnoreCase.h"
 
 namespace common {
 

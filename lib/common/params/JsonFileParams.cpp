@@ -11,9 +11,9 @@
 #include <iterator>
 #include <sstream>
 
-#include "Text.h"
 #include "common/AtomicFile.h"
-#include "common/persistence/Json.h"
+#include "text/Text.h"
+#include "text/json/Json.h"
 
 namespace common {
 namespace {

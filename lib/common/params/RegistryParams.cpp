@@ -3,8 +3,8 @@
 #include <boost/assert.hpp>
 #include <optional>
 
-#include "Text.h"
 #include "common/RegKey.h"
+#include "text/Text.h"
 
 namespace common {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "common/FileTransferInfo.h"
 #include "common/SystemMessage.h"
-#include "common/persistence/Sensitive.h"
+#include "text/json/Sensitive.h"
 
 // Between a session and the customer in front of the screen: the service asks and tells, its user interface
 // answers.

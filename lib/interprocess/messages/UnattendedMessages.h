@@ -5,7 +5,7 @@
 
 #include <boost/optional.hpp>
 
-#include "common/persistence/Sensitive.h"
+#include "text/json/Sensitive.h"
 
 // Between the unattended agent and its user interface in the tray.
 namespace interprocess::ipcmessages {

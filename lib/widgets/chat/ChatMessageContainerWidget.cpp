@@ -7,8 +7,8 @@
 #include <QPaintEvent>
 #include <QPainter>
 
-#include "common/ByteSize.h"
 #include "qt-platform/Posting.h"
+#include "text/ByteSize.h"
 #include "widgets/Resources.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/SystemMessageTranslator.h"

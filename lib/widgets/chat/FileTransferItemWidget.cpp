@@ -10,7 +10,7 @@
 #include <QPainter>
 #include <QStandardPaths>
 
-#include "common/ByteSize.h"
+#include "text/ByteSize.h"
 #include "widgets/Drawing.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/ChatMetrics.h"

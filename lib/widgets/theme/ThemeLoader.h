@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "common/persistence/Json.h"
+#include "text/json/Json.h"
 #include "widgets/theme/UiTheme.h"
 
 namespace UiTheme {

@@ -4,7 +4,7 @@
 #include <map>
 #include <string>
 
-#include "common/persistence/Json.h"
+#include "text/json/Json.h"
 
 // The look of the customer's windows: colours, fonts and images by the names of the elements that use them.
 // Loaded once, before the first window; nothing writes the tables afterwards.

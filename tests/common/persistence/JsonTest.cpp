@@ -2,7 +2,7 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/persistence/JsonRecord.h"
+#include "text/json/JsonRecord.h"
 
 using namespace persistence;
 

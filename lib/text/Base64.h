@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "text/NonInitializingBuffer.h"
+
+// Base64 with the standard alphabet and padding, and no line breaks. Decoding accepts text with or without
+// its padding; a character that has no place in it throws boost::archive::iterators::dataflow_exception.
+
+namespace conversion {
+
+std::string Base64Encode(const void* bytes, std::size_t length);
+// A lone character after the last group of four throws, too.
+core::NonInitializingBuffer<unsigned char> Base64Decode(std::string_view text);
+
+} // namespace conversion
+
+namespace common::util {
+
+std::string base64Encode(const void* bytes, std::size_t length);
+std::vector<std::uint8_t> base64DecodeToBytes(std::string_view text);
+// The bytes are UTF-16, little-endian; an odd last one is dropped.
+std::wstring base64DecodeToWString(std::string_view text);
+
+// Two lower-case digits for each byte.
+std::string toHex(const void* bytes, std::size_t length);
+
+} // namespace common::util

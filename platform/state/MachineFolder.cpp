@@ -1,0 +1,40 @@
+#include "platform/state/MachineFolder.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include <cstdlib>
+
+namespace platform {
+
+std::filesystem::path machineFolder() {
+    std::filesystem::path folder = machineFolderOf(std::getenv);
+    // A relative one would be another machine after each change of the current folder; see Database.cpp.
+    if (folder.is_relative()) return folder;
+    std::error_code error;
+    if (std::filesystem::create_directories(folder, error)) {
+        std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
+    }
+    return folder;
+}
+
+bool machineExists() {
+    std::error_code ignored;
+    return std::filesystem::exists(std::filesystem::path(machineFolderOf(std::getenv)) / "machine.db",
+                                   ignored);
+}
+
+std::string machineFolderOf(const std::function<const char*(const char* name)>& variable) {
+    if (const char* named = variable("MACHINE_DIR"); named && *named) return named;
+    if (const char* state = variable("XDG_STATE_HOME"); state && *state == '/') {
+        return std::string(state) + "/remote-support/machine";
+    }
+    const char* home = variable("HOME");
+    if (!home || *home != '/') {
+        const passwd* user = getpwuid(geteuid());
+        home = user ? user->pw_dir : "/";
+    }
+    return std::string(home) + "/.local/state/remote-support/machine";
+}
+
+} // namespace platform

@@ -1,0 +1,116 @@
+#include "platform/state/NewMachine.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include <cctype>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <string>
+#include <string_view>
+
+#include "platform/state/Accounts.h"
+#include "platform/state/Database.h"
+#include "platform/state/Random.h"
+#include "platform/state/Registry.h"
+#include "platform/state/Sessions.h"
+#include "text/Text.h"
+
+namespace platform {
+namespace {
+
+// The host's name, as far as it makes one here: 15 letters, digits and dashes.
+std::string newComputerName() {
+    char host[256] = {};
+    gethostname(host, sizeof(host) - 1);
+    std::string name;
+    for (const char c : std::string(host, std::strcspn(host, "."))) {
+        if (std::isalnum(static_cast<unsigned char>(c)) || c == '-') {
+            name += static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
+        }
+    }
+    name.resize(std::min<std::size_t>(name.size(), 15));
+    return name.empty() ? "COMPUTER" : name;
+}
+
+std::string newUserName() {
+    const passwd* user = getpwuid(geteuid());
+    return user && *user->pw_name ? user->pw_name : "user";
+}
+
+std::string newSid() {
+    std::string sid = "S-1-5-21";
+    for (int part = 0; part < 3; ++part) {
+        DWORD number;
+        std::memcpy(&number, randomBytes<sizeof(number)>().data(), sizeof(number));
+        sid += '-' + std::to_string(number);
+    }
+    return sid;
+}
+
+std::string newUuid() {
+    auto bytes = randomBytes<16>();
+    bytes[6] = (bytes[6] & 0x0F) | 0x40;
+    bytes[8] = (bytes[8] & 0x3F) | 0x80;
+    std::string uuid;
+    for (std::size_t i = 0; i < bytes.size(); ++i) {
+        char digits[3];
+        std::snprintf(digits, sizeof(digits), "%02X", bytes[i]);
+        if (i == 4 || i == 6 || i == 8 || i == 10) uuid += '-';
+        uuid += digits;
+    }
+    return uuid;
+}
+
+// What the host tells of its hardware; a virtual one may say nothing.
+std::wstring hostFact(const char* path, std::string_view label, const wchar_t* otherwise) {
+    std::ifstream file(path);
+    std::string line;
+    while (std::getline(file, line)) {
+        if (line.compare(0, label.size(), label) != 0) continue;
+        line.erase(0, line.find_first_not_of(" \t:", label.size()));
+        if (!line.empty()) return text::toWide(line);
+    }
+    return otherwise;
+}
+
+void put(const char* setting, const std::string& value) {
+    database::run("INSERT INTO setting (name, value) VALUES (?, ?)", setting, value);
+}
+
+struct RegistryText {
+    const wchar_t* key;
+    const wchar_t* name;
+    std::wstring text;
+};
+
+} // namespace
+
+void setUpNewMachine() {
+    put("computer-name", newComputerName());
+    put("computer-sid", newSid());
+    put("product-uuid", newUuid());
+    const auto user = putAccount(text::toWide(newUserName()), true);
+    put("user", text::toUtf8(user.name));
+    resetSessions();
+
+    constexpr auto systemInformation = L"SYSTEM\\CurrentControlSet\\Control\\SystemInformation";
+    const RegistryText texts[] = {
+        {L"HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0", L"ProcessorNameString",
+         hostFact("/proc/cpuinfo", "model name", L"Processor")},
+        {systemInformation, L"SystemManufacturer",
+         hostFact("/sys/class/dmi/id/sys_vendor", "", L"Simulated")},
+        {systemInformation, L"SystemProductName", hostFact("/sys/class/dmi/id/product_name", "", L"Machine")},
+        {L"SOFTWARE\\Microsoft\\Cryptography", L"MachineGuid", text::toWide(newUuid())},
+        {L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType", L"WINNT"},
+    };
+    for (const auto& [key, name, text] : texts) {
+        registry::setText(registry::createKey(registry::localMachine, key)->id, name, text);
+    }
+    // Policies are set in it, never the key itself.
+    registry::createKey(registry::localMachine,
+                        L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System");
+}
+
+} // namespace platform

@@ -1,0 +1,54 @@
+#include "platform/state/PipePath.h"
+
+#include <fcntl.h>
+#include <sys/un.h>
+
+#include <cstdint>
+#include <cstdio>
+#include <map>
+#include <mutex>
+
+#include "platform/state/FileName.h"
+#include "platform/state/MachineFolder.h"
+
+namespace platform {
+namespace {
+
+constexpr std::size_t longestPath = sizeof(sockaddr_un::sun_path) - 1;
+constexpr std::size_t longestName = 80;
+
+// Long names keep their beginning and get a check number, the same in every process.
+std::string shorten(const std::string& name) {
+    if (name.size() <= longestName) return name;
+    std::uint64_t hash = 0xCBF29CE484222325;
+    for (const unsigned char c : name) hash = (hash ^ c) * 0x100000001B3;
+    char digits[17];
+    std::snprintf(digits, sizeof digits, "%016llX", static_cast<unsigned long long>(hash));
+    return name.substr(0, longestName - sizeof digits) + "~" + digits;
+}
+
+// A second, short road to a folder. It stays open as long as the process lives.
+std::string shortPath(const std::filesystem::path& folder) {
+    static std::mutex mutex;
+    static std::map<std::filesystem::path, int> folders;
+    const std::lock_guard lock(mutex);
+    auto [known, isNew] = folders.try_emplace(folder, -1);
+    if (known->second < 0) known->second = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    return "/proc/self/fd/" + std::to_string(known->second);
+}
+
+} // namespace
+
+std::string pipePath(std::string_view name) {
+    const auto folder = machineFolder() / "pipes";
+    std::error_code error;
+    // Only the accounts of this machine get in.
+    if (std::filesystem::create_directory(folder, error)) {
+        std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
+    }
+    const auto file = shorten(toFileName(name));
+    const auto path = (folder / file).string();
+    return path.size() <= longestPath ? path : shortPath(folder) + "/" + file;
+}
+
+} // namespace platform

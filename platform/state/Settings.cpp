@@ -1,0 +1,96 @@
+#include "platform/state/Settings.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "platform/state/Accounts.h"
+#include "platform/state/Database.h"
+#include "text/Text.h"
+
+namespace platform {
+namespace {
+
+bool isYesOrNo(std::string_view value) {
+    return value == "yes" || value == "no";
+}
+
+// The error code that an answer to the consent prompt stands for.
+bool readAnswer(std::string_view answer, DWORD& error) {
+    if (answer == "accept" || answer == "decline") {
+        error = answer == "accept" ? ERROR_SUCCESS : ERROR_CANCELLED;
+        return true;
+    }
+    const auto end = answer.data() + answer.size();
+    const auto [rest, failure] = std::from_chars(answer.data(), end, error);
+    return failure == std::errc() && rest == end && error != ERROR_SUCCESS;
+}
+
+bool isAnswer(std::string_view value) {
+    DWORD ignored;
+    return readAnswer(value, ignored);
+}
+
+// None, or one of this computer.
+bool isDisplay(std::string_view value) {
+    return value.empty() || (value.size() > 1 && value.front() == ':' &&
+                             value.find_first_not_of("0123456789.", 1) == std::string_view::npos);
+}
+
+bool isPath(std::string_view value) {
+    return value.empty() || value.front() == '/';
+}
+
+bool isUser(std::string_view value) {
+    const auto account = findAccount(L"", text::toWide(value));
+    return account && account->sid != systemAccount().sid;
+}
+
+} // namespace
+
+const std::vector<Setting>& settings() {
+    static const std::vector<Setting> all = {
+        {"consent", "accept",
+         "what the user answers when a program asks to run as administrator: accept, decline, or an error "
+         "code",
+         isAnswer},
+        {"sign-in-at-start", "yes", "whether the user is signed in after a restart: yes or no", isYesOrNo},
+        {"display", "", "the X display that programs see, such as :5, or nothing for no screen", isDisplay},
+        {"display-authority", "", "the file with the key to it", isPath},
+        {"user", "", "the account that signs in at a start", isUser},
+    };
+    return all;
+}
+
+std::string setting(std::string_view name) {
+    if (auto rows = database::query("SELECT value FROM setting WHERE name = ?", name); rows.next()) {
+        return rows.get<std::string>(0);
+    }
+    const auto known = std::find_if(settings().begin(), settings().end(),
+                                    [&](const Setting& setting) { return setting.name == name; });
+    return known == settings().end() ? std::string() : known->initial;
+}
+
+bool setSetting(std::string_view name, std::string_view value) {
+    const auto known = std::find_if(settings().begin(), settings().end(),
+                                    [&](const Setting& setting) { return setting.name == name; });
+    if (known == settings().end() || !known->accepts(value)) return false;
+    database::run(
+        "INSERT INTO setting (name, value) VALUES (?, ?) ON CONFLICT DO UPDATE SET value = excluded.value",
+        name, value);
+    return true;
+}
+
+DWORD consentAnswer() {
+    DWORD error = ERROR_CANCELLED;
+    readAnswer(setting("consent"), error);
+    return error;
+}
+
+std::wstring computerName() {
+    return text::toWide(setting("computer-name"));
+}
+std::wstring productUuid() {
+    return text::toWide(setting("product-uuid"));
+}
+
+} // namespace platform

@@ -1,0 +1,35 @@
+#include "platform/system/Shutdown.h"
+
+#include "platform/state/Database.h"
+#include "platform/system/ProcessStatus.h"
+
+namespace platform {
+namespace {
+
+bool begin() {
+    database::Transaction transaction;
+    if (Shutdown::isUnderWay()) return false;
+    database::run("INSERT OR REPLACE INTO setting (name, value) VALUES ('shutdown', ?)",
+                  currentProcess().number());
+    transaction.commit();
+    return true;
+}
+
+} // namespace
+
+Shutdown::Shutdown() : _isOurs(begin()) {}
+
+Shutdown::~Shutdown() {
+    if (!_isOurs) return;
+    database::errorCodeOf([] {
+        database::run("DELETE FROM setting WHERE name = 'shutdown'");
+        return ERROR_SUCCESS;
+    });
+}
+
+bool Shutdown::isUnderWay() {
+    auto rows = database::query("SELECT value FROM setting WHERE name = 'shutdown'");
+    return rows.next() && isRunning(ProcessKey::fromNumber(rows.get<std::int64_t>(0)));
+}
+
+} // namespace platform

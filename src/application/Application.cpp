@@ -1,0 +1,63 @@
+#include "application/Application.h"
+
+#include <utility>
+
+#include <boost/assert.hpp>
+
+#include "application/AppHandlerExitCode.h"
+#include "common/logging/Logger.h"
+#include "interprocess/IpcLocalSocketController.h"
+
+namespace common {
+
+const char* toString(AppHandlerExitCode code) {
+    static constexpr const char* names[] = {
+        "Success",
+        "UACDeclined",
+        "ElevationDeclined",
+        "RestartWithPrivileges",
+        "ProcessIsAlreadyRunning",
+        "DaemonIsInactive",
+        "UnknownErrorOccurred",
+    };
+    const auto index = static_cast<std::size_t>(code);
+    return index < std::size(names) ? names[index] : "";
+}
+
+decltype(IApplication::createDelegate) IApplication::createDelegate;
+decltype(IApplication::extendedCreateDelegate) IApplication::extendedCreateDelegate;
+
+std::unique_ptr<IApplication> IApplication::create(const Arguments& arguments, ITaskScheduler& scheduler,
+                                                   IParams& params, IQtPlatform& platform) {
+    BOOST_ASSERT_MSG(createDelegate != nullptr, "createDelegate is empty");
+    return createDelegate(arguments, scheduler, params, platform);
+}
+
+std::unique_ptr<IApplication> IApplication::create(
+    const Arguments& arguments, ITaskScheduler& scheduler, IParams& params, QtCorePlatform& platform,
+    const std::shared_ptr<extension::EventLoopEnvironment>& environment, ISafeStore& safeStore,
+    std::unique_ptr<IConnectionController> connectionController) {
+    BOOST_ASSERT_MSG(extendedCreateDelegate != nullptr, "extendedCreateDelegate is empty");
+    return extendedCreateDelegate(arguments, scheduler, params, platform, environment, safeStore,
+                                  std::move(connectionController));
+}
+
+Application::Application(Arguments arguments, IParams& params)
+    : _arguments(std::move(arguments)), _params(params) {}
+
+void Application::onLocalSocketMessage(const std::string&) {}
+
+void Application::quit() {
+    BOOST_ASSERT_MSG(
+        false,
+        "Base class quit function implementation is called. Overwrite it if you are planning to call it.");
+}
+
+std::unique_ptr<interprocess::IIpcController> Application::createIpcController(
+    ITaskScheduler& scheduler, IIpcQtSocketPlugin* socketPlugin, const std::string& name) {
+    return std::make_unique<interprocess::IpcLocalSocketController>(
+        name, _params.getValue("InstallationId"), scheduler, socketPlugin,
+        std::make_unique<Logger>("IpcLocalSocketController"));
+}
+
+} // namespace common

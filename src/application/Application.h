@@ -1,0 +1,28 @@
+#pragma once
+
+#include "application/IApplication.h"
+
+namespace common {
+
+// The base of every application object.
+class Application : public IApplication {
+public:
+    Application(Arguments arguments, IParams& params);
+
+    void onLocalSocketMessage(const std::string& message) override;
+    void quit() override;
+    bool needsUninstall() const override { return _needsUninstall; }
+    bool needsCleanup() const override { return _needsCleanup; }
+    std::unique_ptr<interprocess::IIpcController> createIpcController(ITaskScheduler& scheduler,
+                                                                      IIpcQtSocketPlugin* socketPlugin,
+                                                                      const std::string& name) override;
+
+protected:
+    const Arguments _arguments;
+    IParams& _params;
+    // Set while the application runs, read after its main loop has ended.
+    bool _needsUninstall = false;
+    bool _needsCleanup = false;
+};
+
+} // namespace common

@@ -1,0 +1,181 @@
+#include "application/ApplicationHandler.h"
+
+#include <chrono>
+#include <utility>
+
+#include "application/IApplication.h"
+#include "common/logging/FileSink.h"
+#include "common/tasks/TaskSchedulerWin.h"
+#include "connection/IConnectionController.h"
+#include "network/EventLoopEnvironment.h"
+#include "system/ApplicationLauncher.h"
+#include "system/Cleanup.h"
+#include "system/CrashHandler.h"
+#include "system/CredentialStorage.h"
+#include "system/ISafeStore.h"
+#include "telemetry/LoggingSetup.h"
+#include "text/Text.h"
+
+namespace common {
+namespace {
+
+constexpr auto schedulerPeriod = std::chrono::milliseconds(10);
+// The logger process has a last upload to make before it ends.
+constexpr auto loggerProcessEndMs = 10'000;
+
+} // namespace
+
+ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type)
+    : _logger("ApplicationHandler"),
+      _arguments(std::move(arguments)),
+      _startup(_arguments, type, _logger),
+      _params(*_startup.params) {
+    _connections.push_back(events::EventBus::instance().subscribeWithLastEvent(
+        events::LogonSessionChangeEvent::Type, [this](const std::shared_ptr<events::BaseEvent>& event) {
+            handleSessionChangeEvent(static_cast<const events::LogonSessionChangeEvent&>(*event).change);
+        }));
+}
+
+ApplicationHandler::~ApplicationHandler() {
+    for (auto& connection : _connections) connection.disconnect();
+}
+
+int ApplicationHandler::run() {
+    // In this order, so that at the end everything goes before what it uses.
+    credentialstorage::CredentialStorage credentialStorage;
+    const std::shared_ptr<ITaskScheduler> scheduler =
+        TaskSchedulerWin::create(std::make_unique<Logger>("TaskScheduler"), schedulerPeriod);
+    _taskQueue = scheduler->createTaskQueue("ApplicationHandler");
+    QtCorePlatform platform(scheduler.get(), &credentialStorage, _arguments.front());
+
+    LoggingSetup logging(_startup.processName, _params);
+    const bool isService = _params.hasValue("Service");
+    if (isService) _params.persistKeys({"Service"});
+    const auto logFile = addFileSink(_arguments.front(), isService ? L"srv" : L"");
+    logging.addLoggerProcessSink(platform);
+    _logger.info("application installation id: '%s'", _params.getValue("InstallationId").c_str());
+
+    return _params.getBool("RegisteredProcess", false) ? runRegistered(*scheduler, platform, logging, logFile)
+                                                       : runLauncher();
+}
+
+int ApplicationHandler::runLauncher() {
+    Registration registration(_params, _logger);
+    AppHandlerExitCode result;
+    if (_params.hasValue("delsvc")) {
+        result = registration.unregisterApplication();
+    } else {
+        if (!_params.getBool("regsvc", false) || _startup.type != helper::ApplicationType::Attended) {
+            _logger.info("Unload application.");
+        }
+        result = registration.registerApplication();
+    }
+    Logger::shutdown();
+    return static_cast<int>(result);
+}
+
+int ApplicationHandler::runRegistered(ITaskScheduler& scheduler, QtCorePlatform& platform,
+                                      LoggingSetup& logging, const std::filesystem::path& logFile) {
+    startLoggerProcess(platform);
+    const auto parameterFile = text::toUtf8(_startup.fileName);
+    SetupCrashHandler(_params, _startup.processName,
+                      {{parameterFile, (_startup.workFolder / parameterFile).string()},
+                       {logFile.filename().string(), logFile.string()}});
+
+    const int result = runApplication(scheduler, platform, logging);
+
+    _logger.info("Stop Logger");
+    Logger::shutdown();
+    stopLoggerProcess();
+    return result;
+}
+
+int ApplicationHandler::runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform,
+                                       LoggingSetup& logging) {
+    const auto environment = std::make_shared<extension::EventLoopEnvironment>();
+    const auto safeStore = createSafeStore(_params);
+    auto connectionController = createConnectionController(_logger, scheduler, platform, _startup.type);
+
+    _taskQueue->push([this, environment](bool& runAgain, std::uint32_t) {
+        pollEventLoop(*environment);
+        runAgain = true;
+    });
+    _params.setBool("RegisteredProcess", true);
+
+    const auto application = IApplication::create(_arguments, scheduler, _params, platform, environment,
+                                                  *safeStore, std::move(connectionController));
+    logging.messageEngine()->setMessageHandler(application.get());
+    int result = 1;
+    if (application->start()) {
+        result = scheduler.run(_arguments);
+        removeWhatIsAskedFor(application->needsUninstall(), application->needsCleanup());
+    }
+    logging.messageEngine()->setMessageHandler(nullptr);
+    return result;
+}
+
+void ApplicationHandler::removeWhatIsAskedFor(bool uninstall, bool cleanup) {
+    if (uninstall) {
+        _logger.info("Uninstall");
+        Registration(_params, _logger).unregisterApplication();
+    } else {
+        _logger.info("No need to uninstall");
+    }
+    if (cleanup) {
+        _logger.info("Cleanup files");
+        util::cleanUpApplicationFiles(_params);
+    } else {
+        _logger.info("No need to cleanup");
+    }
+}
+
+// Network completions run here, between the other tasks of the main thread.
+void ApplicationHandler::pollEventLoop(extension::EventLoopEnvironment& environment) {
+    using namespace std::chrono;
+    const auto start = steady_clock::now();
+    environment.asyncService()->Poll();
+    const auto seconds =
+        static_cast<int>(duration_cast<std::chrono::seconds>(steady_clock::now() - start).count());
+    if (seconds > 1) _logger.warning("foundation poll event loop runs more than one second (%d).", seconds);
+}
+
+void ApplicationHandler::startLoggerProcess(QtCorePlatform& platform) {
+    _logger.info("Start Logger Process");
+    std::vector<std::wstring> arguments;
+    for (const auto* key : {"HostId", "SessionType", "InstallationId", "DeviceId", "LogLevel"}) {
+        arguments.push_back(text::toWide(std::string("-") + key));
+        arguments.push_back(text::toWide(_params.getValue(key)));
+    }
+    constexpr auto type = helper::ApplicationType::LoggerProcess;
+    const auto path = text::toWide(helper::getApplicationPath(type).string());
+    _loggerProcess = platform.createProcess(IProcess::ProcessType::Attached, path, {}, arguments);
+    if (helper::verifyApplicationCert(type)) _loggerProcess->startProcess(true);
+}
+
+// Keep-alive goes first, or the process would come back; Qt has to run until it has ended.
+void ApplicationHandler::stopLoggerProcess() {
+    if (!_loggerProcess) return;
+    _loggerProcess->setKeepAlive(false);
+    _loggerProcess->terminateProcess();
+    if (!_loggerProcess->waitForFinished(loggerProcessEndMs)) _loggerProcess->killProcess();
+    _loggerProcess.reset();
+}
+
+void ApplicationHandler::handleSessionChangeEvent(SessionChangeEvent change) {
+    _logger.info("handleSessionChangeEvent: %s", toString(change));
+    if (!_loggerProcess) return;
+    switch (change) {
+        case SessionChangeEvent::SignedOut:
+        case SessionChangeEvent::ChangeSession:
+        case SessionChangeEvent::PrepareToShutdown:
+            _loggerProcess->setKeepAlive(false);
+            break;
+        case SessionChangeEvent::ShutdownCancelled:
+            _loggerProcess->setKeepAlive(true);
+            break;
+        default:
+            break;
+    }
+}
+
+} // namespace common

@@ -1,0 +1,76 @@
+#include "application/Registration.h"
+
+#include <string>
+
+#include "common/logging/Logger.h"
+#include "system/ApplicationLauncher.h"
+#include "system/ProcessMutex.h"
+#include "system/ServiceRegistration.h"
+#include "windows.h"
+
+namespace common {
+
+Registration::Registration(IParams& params, ILogger& logger) : _params(params), _logger(logger) {}
+
+AppHandlerExitCode Registration::registerApplication() {
+    _logger.info("Register application.");
+    if (isServiceMode()) {
+        _params.removeValue("regsvc");
+        const auto code = registerService();
+        if (code == AppHandlerExitCode::Success) {
+            _params.removeValue("UserMode");
+            return code;
+        }
+        if (code == AppHandlerExitCode::ProcessIsAlreadyRunning) {
+            _logger.info("Process is already running, no need to start a new one.");
+            return code;
+        }
+        _logger.error("Couldn't register service, error: %s", toString(code));
+        // User mode was the answer to an earlier failure: it is running already.
+        if (_params.getBool("UserMode", false)) return code;
+    }
+    _logger.info("Start applet in user mode");
+    return registerProcess();
+}
+
+AppHandlerExitCode Registration::unregisterApplication() {
+    _logger.info("Unregister application.");
+    return AppHandlerExitCode::Success;
+}
+
+bool Registration::isServiceMode() const {
+    return _params.getBool("regsvc", false) || _params.getBool("Service", false);
+}
+
+AppHandlerExitCode Registration::registerService() {
+    _logger.info("Register service.");
+    switch (util::runProcessCheckerToRegisterItselfAsService(_params)) {
+        case ERROR_SUCCESS:
+            return AppHandlerExitCode::Success;
+        case ERROR_ALREADY_EXISTS:
+            return AppHandlerExitCode::ProcessIsAlreadyRunning;
+        case ERROR_CANCELLED:
+            return AppHandlerExitCode::UACDeclined;
+        default:
+            return serviceIsRunning() ? AppHandlerExitCode::ProcessIsAlreadyRunning
+                                      : AppHandlerExitCode::UnknownErrorOccurred;
+    }
+}
+
+bool Registration::serviceIsRunning() const {
+    return _params.hasValue("SessionId") && ProcessMutex(_params.getValue("SessionId"), 1).existsElsewhere();
+}
+
+AppHandlerExitCode Registration::registerProcess() {
+    _logger.info("Register process.");
+    _params.setBool("UserMode", true);
+    common::wts::StartedProcess started;
+    const bool launched = helper::sendRequestLaunchApplication(
+        WTSGetActiveConsoleSessionId(), helper::ApplicationType::ProcessChecker,
+        {L"-ApplicationType", std::to_wstring(_params.getInt("ApplicationType", 0)), L"-starterpid",
+         std::to_wstring(GetCurrentProcessId())},
+        helper::LaunchMode::Child, started);
+    return launched ? AppHandlerExitCode::Success : AppHandlerExitCode::UnknownErrorOccurred;
+}
+
+} // namespace common

@@ -1,0 +1,154 @@
+#include "application/StartupParameters.h"
+
+#include <utility>
+
+#include <boost/asio/ip/host_name.hpp>
+#include <boost/assert.hpp>
+
+#include "common/Folders.h"
+#include "common/Random.h"
+#include "common/messages/Languages.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/ComputerParams.h"
+#include "common/params/JsonFileParams.h"
+#include "common/params/RegistryParams.h"
+#include "deployment/Settings.h"
+#include "system/Services.h"
+#include "system/SystemInformation.h"
+#include "text/Text.h"
+#include "windows.h"
+
+namespace common {
+namespace {
+
+// A higher number is asked first.
+enum Priority { Mandatory, Computed, File, Registry, CommandLine };
+
+bool isAgent(helper::ApplicationType type) {
+    return type == helper::ApplicationType::Unattended ||
+           type == helper::ApplicationType::CustomerAttendedApp;
+}
+
+} // namespace
+
+StartupParameters::StartupParameters(const std::vector<std::string>& arguments, helper::ApplicationType type,
+                                     ILogger& logger)
+    : type(type), params(std::make_unique<Params>()), _logger(logger) {
+    auto computed = std::make_unique<ComputerParams>();
+    computed->setValue("HostId", computeHostId());
+    params->addLayer(std::move(computed), Computed);
+    params->addLayer(CommandLineParams::create(arguments), CommandLine);
+    _logger.info("Params: %s", params->maskedDump().c_str());
+
+    enterWorkFolder();
+    nameProcess();
+    params->addLayer(std::make_unique<JsonFileParams>(fileName, IParams::AccessLevel::ReadWrite), File);
+    if (isAgent(type)) params->setValue("SessionType", "Unattended");
+    chooseLanguage();
+    chooseMonitoring();
+    params->persistKeys({"Encrypted", "InstallationId", "LogLevel", "NoDel", "Offline", "Salt", "ServiceName",
+                         "WtsStartingSessionId", "WtsStartingUsername"});
+    addMandatoryLayer();
+    nameHost();
+    addRegistryLayer();
+}
+
+void StartupParameters::enterWorkFolder() {
+    workFolder = text::toWide(params->getValue("WorkFolder"));
+    if (workFolder.empty()) workFolder = util::getModuleDirectory();
+    std::error_code error;
+    std::filesystem::current_path(workFolder, error);
+    if (error) {
+        _logger.error("The work folder can't be entered: %s, error: %s", workFolder.c_str(),
+                      error.message().c_str());
+    }
+}
+
+void StartupParameters::nameProcess() {
+    if (type == helper::ApplicationType::Attended) {
+        fileName = L"params.json";
+        processName = params->hasValue("regsvc") ? "SecondaryService" : "Service";
+    } else if (isAgent(type)) {
+        fileName = L"unattended.json";
+        processName = "Unattended";
+    } else {
+        BOOST_ASSERT_MSG(false, "Not supported application type");
+    }
+}
+
+// The system's language replaces a stored one at every start.
+void StartupParameters::chooseLanguage() {
+    const auto locale = getThreadLocaleName();
+    _logger.info("Current locale, retrieved from OS: %s", locale.c_str());
+    if (!locale.empty()) params->setValue("Lang", locale);
+}
+
+void StartupParameters::chooseMonitoring() {
+    const auto baseUrl = params->getValue("BaseUrl");
+    if (baseUrl.empty()) {
+        _logger.error("Base url not found in params.");
+        _logger.error("Product environment is unkonown.");
+        return;
+    }
+    const auto contains = [&](const char* mark) { return baseUrl.find(mark) != std::string::npos; };
+    const bool development = contains("dev-") || contains("dev01") || contains("stage");
+    const std::string monitoringUrl =
+        development ? deployment::developmentMonitoringUrl : deployment::productionMonitoringUrl;
+    params->setValue("MonitoringUrl", monitoringUrl.empty() ? baseUrl : monitoringUrl);
+    params->setValue("MonitoringApiKey", deployment::monitoringApiKey);
+}
+
+void StartupParameters::addMandatoryLayer() {
+    auto mandatory = createMandatoryJson(IParams::AccessLevel::ReadOnly);
+    if (type == helper::ApplicationType::Unattended && params->getBool("Offline", false)) {
+        type = helper::ApplicationType::CustomerAttendedApp;
+        processName = "CustomerAttendedApp";
+    }
+    if (mandatory->keys().empty()) {
+        fillFirstRun();
+        mandatory = createMandatoryJson(IParams::AccessLevel::ReadOnly);
+    }
+    params->addLayer(std::move(mandatory), Mandatory);
+}
+
+void StartupParameters::fillFirstRun() {
+    params->setValue("WorkFolder", workFolder.string());
+    params->setValue("ApplicationType", std::to_string(static_cast<int>(type)));
+    if (!params->hasValue("InstallationId"))
+        params->setValue("InstallationId", util::generateRandomString(10));
+    if (!params->hasValue("Salt")) params->setValue("Salt", util::generateRandomString(16));
+    const bool isService = params->getBool("regsvc", false) || params->getBool("Service", false);
+    if (isService && !params->hasValue("ServiceName")) {
+        params->setValue("ServiceName",
+                         text::toUtf8(serviceutils::getServiceName(type, params.get(), false)));
+    }
+    // The switches that make this one start register or unregister the client would otherwise rule every
+    // later one.
+    params->exportToJsonFile(L"mandatory.json", {"regsvc", "delsvc", "starterpid"});
+}
+
+void StartupParameters::nameHost() {
+    if (params->hasValue("HostName")) return;
+    boost::system::error_code error;
+    const auto name = boost::asio::ip::host_name(error);
+    if (error) {
+        _logger.warning("Could not get host name. Error message: %s", error.message().c_str());
+    } else {
+        params->setValue("HostName", name);
+    }
+}
+
+void StartupParameters::addRegistryLayer() {
+    if (type != helper::ApplicationType::Unattended) return;
+    const auto companyId = params->getValue("CompanyId");
+    if (companyId.empty()) {
+        _logger.error("Parameter: %s is missing", "CompanyId");
+        return;
+    }
+    params->addLayer(std::make_unique<RegistryParams>(
+                         "SOFTWARE\\Veyradesk Remote Support Unattended\\" + companyId,
+                         std::make_unique<Logger>("RegistryParams"), IParams::AccessLevel::ReadWrite),
+                     Registry);
+}
+
+} // namespace common

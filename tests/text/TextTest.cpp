@@ -1,0 +1,32 @@
+#include "text/Text.h"
+
+#include <catch2/catch.hpp>
+
+using namespace std::string_literals;
+
+TEST_CASE("valid text survives the way to wide text, UTF-16 and back") {
+    const auto utf8 = GENERATE(""s, "plain"s, "Gr\u00fc\u00dfe"s, "\u4f60\u597d"s, "a\U0001F600b"s);
+    const auto wide = text::toWide(utf8);
+    CHECK(text::toUtf8(wide) == utf8);
+    CHECK(text::fromUtf16(text::toUtf16(wide)) == wide);
+}
+
+TEST_CASE("what is malformed is dropped and the rest stays") {
+    const auto [utf8, expected] = GENERATE(table<std::string, std::wstring>({
+        {"a\x80z", L"az"},             // a continuation byte alone
+        {"a\xC0\xAFz", L"az"},         // over-long
+        {"a\xED\xA0\x80z", L"az"},     // an encoded surrogate
+        {"a\xF4\x90\x80\x80z", L"az"}, // beyond U+10FFFF
+        {"a\xE2\x82", L"a"},           // cut off
+    }));
+    CHECK(text::toWide(utf8) == expected);
+}
+
+TEST_CASE("surrogates in wide text are joined when paired and dropped when alone") {
+    const std::wstring paired{L'a', wchar_t(0xD83D), wchar_t(0xDE00), L'b'};
+    CHECK(text::toUtf8(paired) == "a\U0001F600b");
+    const std::wstring lowAlone{L'a', wchar_t(0xDE00), L'b'};
+    CHECK(text::toUtf8(lowAlone) == "ab");
+    const std::wstring highAlone{L'a', wchar_t(0xD83D), L'x', L'b'};
+    CHECK(text::toUtf8(highAlone) == "ab");
+}

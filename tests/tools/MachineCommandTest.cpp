@@ -1,0 +1,141 @@
+#include <sys/wait.h>
+
+#include <catch2/catch.hpp>
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+
+#include "platform/system/Journal.h"
+#include "support/TestMachine.h"
+#include "windows.h"
+#include "wtsapi32.h"
+
+namespace {
+
+using Message = std::pair<UINT, WPARAM>;
+using Messages = std::vector<Message>;
+
+struct Output {
+    int result;
+    std::string text;
+};
+
+Output machine(const std::string& arguments) {
+    std::FILE* const pipe = popen((TOOLS_DIRECTORY "/machine " + arguments + " 2>&1").c_str(), "r");
+    REQUIRE(pipe);
+    std::string text;
+    for (int c = std::fgetc(pipe); c != EOF; c = std::fgetc(pipe)) text += static_cast<char>(c);
+    const int status = pclose(pipe);
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, text};
+}
+
+// What a window of this process hears of its session.
+class Listener {
+public:
+    Listener() {
+        WNDCLASSA windowClass{};
+        windowClass.lpfnWndProc = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+            if (message == WM_WTSSESSION_CHANGE) heard.emplace_back(message, wParam);
+            if (message == WM_ENDSESSION) heard.emplace_back(message, static_cast<DWORD>(lParam));
+            return DefWindowProcW(window, message, wParam, lParam);
+        };
+        windowClass.lpszClassName = "Listener";
+        REQUIRE(RegisterClassA(&windowClass));
+        _window = CreateWindowExA(0, "Listener", "", 0, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
+        REQUIRE(WTSRegisterSessionNotification(_window, NOTIFY_FOR_THIS_SESSION));
+    }
+    ~Listener() {
+        DestroyWindow(_window);
+        UnregisterClassA("Listener", nullptr);
+    }
+
+    Messages hear(std::size_t count) {
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (heard.size() < count && std::chrono::steady_clock::now() < deadline) {
+            MSG message;
+            if (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
+                DispatchMessageW(&message);
+            } else {
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            }
+        }
+        return std::exchange(heard, {});
+    }
+
+private:
+    static inline Messages heard;
+    HWND _window;
+};
+
+} // namespace
+
+TEST_CASE("what the user does to the session reaches the windows of another process") {
+    const TestMachine folder;
+    Listener listener;
+    CHECK(machine("lock").result == 0);
+    CHECK(machine("lock").result == 1);
+    CHECK(machine("unlock").result == 0);
+    CHECK(listener.hear(2) ==
+          Messages{{WM_WTSSESSION_CHANGE, WTS_SESSION_LOCK}, {WM_WTSSESSION_CHANGE, WTS_SESSION_UNLOCK}});
+    CHECK(machine("end-session").result == 0);
+    CHECK(listener.hear(1) == Messages{{WM_ENDSESSION, 0}});
+    CHECK(machine("sign-out").result == 0);
+    CHECK(listener.hear(2) ==
+          Messages{{WM_ENDSESSION, ENDSESSION_LOGOFF}, {WM_WTSSESSION_CHANGE, WTS_SESSION_LOGOFF}});
+}
+
+TEST_CASE("signing out ends the client's programs and no others") {
+    const TestMachine folder;
+    const auto start = [&](const char* name) {
+        const auto program = folder.folder() / name;
+        std::filesystem::copy_file("/bin/sleep", program);
+        std::wstring command = program.wstring() + L" 60";
+        STARTUPINFOW startup{};
+        PROCESS_INFORMATION process{};
+        REQUIRE(CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr,
+                               &startup, &process));
+        CloseHandle(process.hThread);
+        return process.hProcess;
+    };
+    const auto isRunning = [](HANDLE process) {
+        DWORD code = 0;
+        return GetExitCodeProcess(process, &code) && code == STILL_ACTIVE;
+    };
+    const HANDLE client = start("client.exe");
+    const HANDLE shell = start("shell");
+    CHECK(machine("processes").text.find("client.exe") != std::string::npos);
+    CHECK(machine("sign-out").result == 0);
+    CHECK_FALSE(isRunning(client));
+    CHECK(isRunning(shell));
+    CHECK(TerminateProcess(shell, 0));
+    CloseHandle(client);
+    CloseHandle(shell);
+}
+
+TEST_CASE("a person sees the machine and is told what can't be done") {
+    const TestMachine folder;
+    platform::journal("The machine would restart now.");
+    const auto [arguments, result, text] = GENERATE(table<std::string, int, std::string>({
+        {"", 0, "machine sign-out [SESSION]"},
+        {"sessions", 0, "Console"},
+        {"journal", 0, "MachineCommandTest ("},
+        {"journal", 0, "The machine would restart now."},
+        {"registry HKLM/software/microsoft/cryptography", 0, "    MachineGuid = \""},
+        {"registry HKLM/missing", 1, "there is no key HKLM/missing"},
+        {"set consent decline && " TOOLS_DIRECTORY "/machine get consent", 0, "decline\n"},
+        {"set consent perhaps", 1, "accept, decline, or an error code"},
+        {"lock 5", 1, "there is no session 5"},
+        {"lock 1 2", 2, "usage: machine lock [SESSION]"},
+        {"user .. standard", 1, "can't be the name of a user"},
+        {"user \"$(printf 'a\\377')\" standard", 1, "can't be the name of a user"},
+        {"user \"J\u00fcrgen M.\" standard && " TOOLS_DIRECTORY "/machine users", 0, "\\J\u00fcrgen M. "},
+        {"password \"$(" TOOLS_DIRECTORY "/machine get user)\" < /dev/null", 1, "no password was given"},
+        {"fly", 2, "there is no command \"fly\""},
+        {"sign-in", 1, "somebody is signed in"},
+    }));
+    const auto output = machine(arguments);
+    INFO(arguments << ": " << output.text);
+    CHECK(output.result == result);
+    CHECK(output.text.find(text) != std::string::npos);
+}

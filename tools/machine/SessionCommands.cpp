@@ -1,0 +1,108 @@
+#include <charconv>
+#include <cstdio>
+
+#include "Command.h"
+#include "Table.h"
+#include "platform/machine/Restart.h"
+#include "platform/machine/SessionChanges.h"
+#include "platform/state/Settings.h"
+#include "text/Text.h"
+
+namespace {
+
+using namespace platform;
+
+Session chosenSession(const Arguments& arguments) {
+    if (arguments.empty()) {
+        if (const auto console = consoleSession()) return *console;
+        throw Refusal("no session is at the console");
+    }
+    const auto& text = arguments.front();
+    DWORD id = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), id);
+    const auto session =
+        error == std::errc() && end == text.data() + text.size() ? findSession(id) : std::nullopt;
+    if (!session) throw Refusal("there is no session " + text);
+    return *session;
+}
+
+// A change that a person can make to a session, which may refuse it.
+void change(const Arguments& arguments, bool (*make)(DWORD), const char* done, const char* refused) {
+    const auto session = chosenSession(arguments);
+    if (!make(session.id)) throw Refusal("session " + std::to_string(session.id) + " " + refused);
+    std::printf("Session %u %s.\n", session.id, done);
+}
+
+void lock(const Arguments& arguments) {
+    change(arguments, lockSession, "is locked", "is locked already, or nobody is signed in");
+}
+
+void unlock(const Arguments& arguments) {
+    change(arguments, unlockSession, "is unlocked", "is not locked");
+}
+
+void signOut(const Arguments& arguments) {
+    change(arguments, platform::signOut, "has ended", "has no user");
+}
+
+void signIn(const Arguments& arguments, bool remote) {
+    const auto name = arguments.empty() ? setting("user") : arguments.front();
+    const auto account = findAccount(L"", text::toWide(name));
+    if (!account || account->sid == systemAccount().sid) throw Refusal("there is no user " + name);
+    const auto session = platform::signIn(*account, remote);
+    if (!session) throw Refusal("somebody is signed in at the console; see: machine sign-out");
+    std::printf("%s is signed in, in session %u.\n", text::toUtf8(account->name).c_str(), *session);
+}
+
+void signInAtConsole(const Arguments& arguments) {
+    signIn(arguments, false);
+}
+
+void signInRemotely(const Arguments& arguments) {
+    signIn(arguments, true);
+}
+
+void endSession(const Arguments&) {
+    for (const auto& session : sessions()) announceEnd(session.id, 0);
+    std::puts("Every program was told that its session ends for a shutdown. The machine stays on.");
+}
+
+void restart(const Arguments&) {
+    if (!restartMachine()) throw Refusal("the machine is going down already");
+    std::puts("The machine has restarted.");
+}
+
+void shutDown(const Arguments&) {
+    if (!shutDownMachine()) throw Refusal("the machine is going down already");
+    std::puts("The machine is off. \"machine restart\" starts it again.");
+}
+
+std::string describe(const Session& session) {
+    if (session.locked) return "locked";
+    if (session.user) return "active";
+    return session.id == 0 ? "no screen" : "logon screen";
+}
+
+void list(const Arguments&) {
+    std::vector<std::vector<std::string>> rows{{"SESSION", "STATION", "USER", "STATE"}};
+    for (const auto& session : sessions()) {
+        const auto user = session.user ? session.user->domain + L"\\" + session.user->name : L"-";
+        rows.push_back({std::to_string(session.id), text::toUtf8(session.station), text::toUtf8(user),
+                        describe(session)});
+    }
+    printTable(rows);
+}
+
+} // namespace
+
+const std::vector<Command> sessionCommands = {
+    {"sessions", "", "who is signed in, and where", list},
+    {"lock", "[SESSION]", "lock the screen", lock},
+    {"unlock", "[SESSION]", "and unlock it", unlock},
+    {"sign-in", "[USER]", "sign a user in at the console", signInAtConsole},
+    {"connect", "[USER]", "sign a user in from a remote desktop", signInRemotely},
+    {"sign-out", "[SESSION]", "end a session and the client's programs in it", signOut},
+    {"restart", "", "end everything in order, and start the machine again", restart},
+    {"shut-down", "", "end everything in order", shutDown},
+    {"end-session", "", "tell every program what a shutdown tells it", endSession},
+};

@@ -1,0 +1,119 @@
+// Puts a screen on the simulated machine, or takes a picture of it; see its help.
+
+#include <unistd.h>
+
+#include <QApplication>
+#include <QScreen>
+#include <QSocketNotifier>
+#include <cstdio>
+#include <cstring>
+#include <stdexcept>
+
+#include "Desktop.h"
+#include "DisplayServer.h"
+#include "platform/state/MachineFolder.h"
+#include "platform/state/Settings.h"
+
+namespace {
+
+constexpr char help[] =
+    R"(Gives the simulated machine a screen with a window manager, until the standard input ends.
+
+  screen [--size 1280x800] [--title TITLE] [--note TEXT]
+
+  --title TITLE    of the window with the screen; where there is no display, it is in memory only
+  --note TEXT      stands on the empty desktop
+
+  screen --picture FILE
+
+  Writes what the machine's screen shows to a PNG file.
+)";
+
+struct Options {
+    std::string size = "1280x800";
+    std::string title = "The customer's computer";
+    std::string note;
+    std::string picture;
+};
+
+bool read(int count, char** values, Options& options) {
+    const std::pair<const char*, std::string*> known[] = {{"--size", &options.size},
+                                                          {"--title", &options.title},
+                                                          {"--note", &options.note},
+                                                          {"--picture", &options.picture}};
+    for (int i = 1; i < count; i += 2) {
+        const auto option = std::find_if(std::begin(known), std::end(known), [&](const auto& each) {
+            return !std::strcmp(each.first, values[i]);
+        });
+        if (option == std::end(known) || i + 1 == count) return false;
+        *option->second = values[i + 1];
+    }
+    return true;
+}
+
+// Its programs begin to see it with their next start.
+void setScreen(const DisplayServer& screen) {
+    platform::setSetting("display", screen.display);
+    platform::setSetting("display-authority", screen.authority);
+}
+
+void enter(const DisplayServer& screen) {
+    ::setenv("DISPLAY", screen.display.c_str(), 1);
+    ::setenv("XAUTHORITY", screen.authority.c_str(), 1);
+    ::unsetenv("WAYLAND_DISPLAY");
+    ::setenv("QT_QPA_PLATFORM", "xcb", 1);
+    // Qt complains of a session without one, such as root's.
+    ::setenv("XDG_RUNTIME_DIR", platform::machineFolder().c_str(), 0);
+}
+
+int takePicture(int count, char** values, const std::string& file) {
+    const DisplayServer screen{platform::setting("display"), platform::setting("display-authority")};
+    if (screen.display.empty()) throw std::runtime_error("the machine has no screen");
+    enter(screen);
+    const QGuiApplication application(count, values);
+    const auto picture = QGuiApplication::primaryScreen()->grabWindow(0);
+    if (!picture.save(QString::fromStdString(file), "PNG")) throw std::runtime_error("can't write " + file);
+    std::printf("The picture is %s\n", file.c_str());
+    return 0;
+}
+
+int show(int count, char** values, const Options& options) {
+    const auto screen = startDisplayServer(options.size, options.title, platform::machineFolder());
+    if (screen.display.empty()) throw std::runtime_error("neither Xephyr nor Xvfb starts");
+    enter(screen);
+    const QApplication application(count, values);
+    startCompanion({"openbox", "--sm-disable", "--config-file", "/etc/xdg/openbox/rc.xml"});
+    Desktop desktop(QString::fromStdString(options.note));
+    desktop.show();
+    setScreen(screen);
+    std::printf("%s\n", screen.display.c_str());
+
+    QSocketNotifier input(STDIN_FILENO, QSocketNotifier::Read);
+    QObject::connect(&input, &QSocketNotifier::activated, [] {
+        char ignored[256];
+        if (::read(STDIN_FILENO, ignored, sizeof(ignored)) <= 0) QApplication::quit();
+    });
+    QApplication::exec();
+    setScreen({});
+    return 0;
+}
+
+} // namespace
+
+int main(int count, char** values) {
+    Options options;
+    if (!read(count, values, options)) {
+        const bool isAsked =
+            count == 2 && (!std::strcmp(values[1], "--help") || !std::strcmp(values[1], "-h"));
+        std::fputs(help, isAsked ? stdout : stderr);
+        return isAsked ? 0 : 2;
+    }
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    try {
+        return options.picture.empty() ? show(count, values, options)
+                                       : takePicture(count, values, options.picture);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "screen: %s\n", error.what());
+        return 1;
+    }
+}
