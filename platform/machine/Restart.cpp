@@ -1,7 +1,6 @@
 #include "platform/machine/Restart.h"
 
 #include <chrono>
-#include <sstream>
 #include <thread>
 
 #include "platform/machine/RunOnce.h"
@@ -9,21 +8,17 @@
 #include "platform/machine/SessionChanges.h"
 #include "platform/machine/Supervisor.h"
 #include "platform/state/Database.h"
+#include "platform/state/PendingDeletions.h"
 #include "platform/state/Registry.h"
 #include "platform/system/Journal.h"
 #include "platform/system/Process.h"
 #include "platform/system/Shutdown.h"
-#include "text/Text.h"
 
 namespace platform {
 namespace {
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
-
-constexpr auto sessionManager = L"SYSTEM\\CurrentControlSet\\Control\\Session Manager";
-constexpr auto pendingDeletions = L"PendingFileRenameOperations";
-constexpr std::wstring_view nativePath = L"\\??\\";
 
 void endSessions() {
     for (const auto& session : sessions()) {
@@ -68,25 +63,6 @@ void endServices() {
     endServices(SERVICE_CONTROL_PRESHUTDOWN, SERVICE_ACCEPT_PRESHUTDOWN, 75s);
     endServices(SERVICE_CONTROL_SHUTDOWN, SERVICE_ACCEPT_SHUTDOWN, 20s);
     killServices();
-}
-
-std::filesystem::path toPath(std::string native) {
-    const auto prefix = text::toUtf8(nativePath);
-    return native.rfind(prefix, 0) == 0 ? native.substr(prefix.size()) : native;
-}
-
-// The list holds pairs: a path, and its new name, which is empty for what is to be deleted.
-void deletePendingFiles() {
-    const auto key = registry::findKey(registry::localMachine, sessionManager);
-    const auto list = key ? registry::findValue(*key, pendingDeletions) : std::nullopt;
-    if (!list) return;
-    std::istringstream pairs({list->data.begin(), list->data.end()});
-    std::string path, newName;
-    while (std::getline(pairs, path, '\0') && !path.empty() && std::getline(pairs, newName, '\0')) {
-        std::error_code ignored;
-        if (newName.empty()) std::filesystem::remove(toPath(path), ignored);
-    }
-    registry::deleteValue(*key, pendingDeletions);
 }
 
 void forgetServices() {
@@ -136,20 +112,6 @@ bool restartMachine() {
     startServices();
     if (const auto session = consoleSession(); session && session->user) runOnce(*session);
     return true;
-}
-
-void deleteAtRestart(const std::wstring& path) {
-    database::Transaction transaction;
-    const auto key = registry::createKey(registry::localMachine, sessionManager)->id;
-    auto list = registry::findValue(key, pendingDeletions)
-                    .value_or(registry::Value{pendingDeletions, REG_MULTI_SZ, {}});
-    // The zero that ends the list moves on.
-    if (!list.data.empty()) list.data.pop_back();
-    const auto entry = text::toUtf8(std::wstring(nativePath) + path);
-    list.data.insert(list.data.end(), entry.begin(), entry.end());
-    list.data.insert(list.data.end(), 3, 0);
-    registry::setValue(key, list);
-    transaction.commit();
 }
 
 } // namespace platform

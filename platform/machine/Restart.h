@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 // What a restart does to a machine. The host runs on.
 namespace platform {
 
@@ -10,9 +8,6 @@ namespace platform {
 bool restartMachine();
 // The same without the start: nothing runs until the next restart.
 bool shutDownMachine();
-
-// Has a file or an empty folder deleted by the next restart.
-void deleteAtRestart(const std::wstring& path);
 
 // Ends the services and their supervisors where they stand; for use during a shutdown.
 void killServices();

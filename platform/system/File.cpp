@@ -8,8 +8,8 @@
 #include <cstdio>
 
 #include "fileapi.h"
-#include "platform/machine/Restart.h"
 #include "platform/state/Database.h"
+#include "platform/state/PendingDeletions.h"
 #include "platform/system/Errors.h"
 #include "text/Text.h"
 #include "winbase.h"
