@@ -1,5 +1,6 @@
 #include "interprocess/IpcMessage.h"
 
+#include "common/ParseJson.h"
 #include "text/json/JsonRecord.h"
 
 namespace common {

@@ -1,5 +1,6 @@
 #include "system/SafeStoreWin.h"
 
+#include "common/ParseJson.h"
 #include "dpapi.h"
 #include "ntsecapi.h"
 #include "text/Base64.h"

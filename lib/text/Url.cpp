@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "common/logging/Logger.h"
-
 namespace common::util {
 namespace {
 
@@ -27,8 +25,9 @@ constexpr bool isPathCharacter(char c) {
     return isLower(c) || isUpper(c) || isDigit(c) || c == '_' || c == '/' || c == ' ' || c == '.' || c == '-';
 }
 
-// A scheme, a host, a dot, an ending of at least two letters or dots, and a path of plain characters. Since
-// the path may hold all that an ending may, the ending's first two characters decide.
+} // namespace
+
+// Since the path may hold all that an ending may, the ending's first two characters decide.
 bool isWebAddress(std::string_view url) {
     for (const std::string_view scheme : {"http://", "https://"}) {
         if (url.substr(0, scheme.size()) == scheme) {
@@ -44,8 +43,6 @@ bool isWebAddress(std::string_view url) {
     return false;
 }
 
-} // namespace
-
 std::string urlEncode(std::string_view text) {
     static constexpr std::string_view digits = "0123456789ABCDEF";
     static constexpr std::string_view plainMarks = "-._~";
@@ -59,24 +56,6 @@ std::string urlEncode(std::string_view text) {
         }
     }
     return encoded;
-}
-
-std::string generalizeWebsiteUrl(std::string url) {
-    static constexpr std::string_view scheme = "https://";
-    static constexpr std::string_view iotHost = "devices-iot";
-    static constexpr std::string_view host = "devices";
-
-    Logger logger("common::util::generalizeWebsiteUrl");
-    if (url.empty()) {
-        logger.error("Website url is empty");
-        return {};
-    }
-    if (url.find(scheme) == std::string::npos) url.insert(0, scheme);
-    if (const auto found = url.find(iotHost); found != std::string::npos)
-        url.replace(found, iotHost.size(), host);
-    if (isWebAddress(url)) return url;
-    logger.error("Invalid url: %s", url.c_str());
-    return {};
 }
 
 } // namespace common::util

@@ -8,8 +8,7 @@ namespace common::util {
 // Everything but letters, digits and -._~ becomes a percent sign and two upper-case digits.
 std::string urlEncode(std::string_view text);
 
-// The address of the service's website as the unattended agent uses it, always with "https://". Empty, with a
-// line in the log, when it is no web address.
-std::string generalizeWebsiteUrl(std::string url);
+// A scheme or none, a host, a dot, an ending of at least two letters or dots, and a path of plain characters.
+bool isWebAddress(std::string_view url);
 
 } // namespace common::util

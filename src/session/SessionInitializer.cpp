@@ -2,9 +2,9 @@
 
 #include <utility>
 
+#include "common/ParseJson.h"
 #include "common/logging/Masking.h"
 #include "qt-platform/Address.h"
-#include "text/json/Json.h"
 #include "text/json/JsonObjectReader.h"
 #include "text/json/JsonObjectWriter.h"
 

@@ -10,6 +10,7 @@
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/Random.h"
+#include "common/WebsiteUrl.h"
 #include "support/TestMachine.h"
 #include "text/ByteSize.h"
 #include "text/Url.h"

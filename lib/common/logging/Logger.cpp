@@ -10,13 +10,13 @@
 #include <utility>
 #include <vector>
 
+#include "common/ParseJson.h"
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/LogFlusher.h"
 #include "common/logging/LogRecord.h"
 #include "common/logging/Masking.h"
 #include "common/logging/RecordQueue.h"
 #include "common/logging/RepeatFilter.h"
-#include "text/json/Json.h"
 #include "text/json/JsonObjectReader.h"
 #include "windows.h"
 

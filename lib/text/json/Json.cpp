@@ -5,8 +5,6 @@
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
-#include "common/logging/Logger.h"
-
 namespace persistence {
 namespace {
 
@@ -40,14 +38,6 @@ const char* readJson(const std::string& json, rapidjson::Document& document) {
     document.Swap(parsed);
     if (!reader.HasParseError()) return nullptr;
     return parsed.tooDeep() ? "Nested too deeply." : rapidjson::GetParseError_En(reader.GetParseErrorCode());
-}
-
-bool parseJson(const std::string& json, rapidjson::Document& document) {
-    const auto error = readJson(json, document);
-    if (!error) return true;
-    common::Logger("persistence::json_deserialize")
-        .error("Unable to convert json: *** (%zu bytes), error: %s", json.size(), error);
-    return false;
 }
 
 std::string toJsonText(const JsonValue& value) {

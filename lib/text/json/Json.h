@@ -13,9 +13,6 @@ using JsonAllocator = rapidjson::Document::AllocatorType;
 // whoever walks the document may do it recursively. Gives null, or what is wrong with the text.
 const char* readJson(const std::string& json, rapidjson::Document& document);
 
-// The same for a message: what is no JSON is reported in the log, by its length only.
-bool parseJson(const std::string& json, rapidjson::Document& document);
-
 // Compact, without blanks or line breaks.
 std::string toJsonText(const JsonValue& value);
 

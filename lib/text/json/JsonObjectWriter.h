@@ -43,7 +43,8 @@ public:
     template <typename Text>
     JsonObjectWriter& writeOptionalSensitive(
         const char* name, const boost::optional<interprocess::ipcmessages::Sensitive<Text>>& value) {
-        return value ? write(name, *value) : *this;
+        const auto* text = value.get_ptr();
+        return text ? write(name, *text) : *this;
     }
 
     // Any value that has a JSON form, records included.

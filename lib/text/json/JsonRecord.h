@@ -46,7 +46,7 @@ std::string serializeUnder(const char* root, const Choice& choice) {
 template <typename Choice>
 bool deserializeUnder(const char* root, const std::string& json, Choice& destination) {
     rapidjson::Document document;
-    return parseJson(json, document) && JsonObjectReader(document).read(root, destination).ok();
+    return !readJson(json, document) && JsonObjectReader(document).read(root, destination).ok();
 }
 
 } // namespace persistence
