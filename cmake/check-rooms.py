@@ -1,0 +1,47 @@
+#!/usr/bin/env python3
+"""Holds every include to the order of the rooms in rooms.txt."""
+
+import re, sys
+from pathlib import Path
+
+root = Path(__file__).resolve().parent.parent
+order = root / "cmake/rooms.txt"
+lines = [line for line in order.read_text().splitlines() if not line.startswith("#")]
+levels = {room: level for level, line in enumerate(lines) for room in line.split()}
+folders = sorted({room.split("/")[0] for room in levels})
+interfaces = {file.name for file in (root / "platform/include").iterdir()}
+include = re.compile(r'^\s*#\s*include\s*["<]([^">]+)[">]', re.MULTILINE)
+
+
+def room_of(path):
+    parts = path.split("/")
+    return parts[0] if parts[0] in levels else "/".join(parts[:2])
+
+
+def room_of_include(name, file):
+    beside = file.parent / name
+    if beside.exists():
+        return room_of(str(beside.resolve().relative_to(root)))
+    if name in interfaces:
+        return "platform/include"
+    return next((room for room in map(room_of, ("lib/" + name, "src/" + name, name)) if room in levels), None)
+
+
+failed = False
+for file in (file for folder in folders for kind in ("*.h", "*.cpp") for file in (root / folder).rglob(kind)):
+    path = str(file.relative_to(root))
+    room = room_of(path)
+    if room not in levels:
+        print(f"{path}:1: error: {room} has no place in cmake/rooms.txt yet")
+        failed = True
+        continue
+    text = file.read_text()
+    for match in include.finditer(text):
+        target = room_of_include(match[1], file)
+        if target in (None, room) or levels[target] > levels[room]:
+            continue
+        line = text.count("\n", 0, match.start(1)) + 1
+        rule = "stands above" if levels[target] < levels[room] else "stands beside"
+        print(f'{path}:{line}: error: {room} must not include "{match[1]}": {target} {rule} it in cmake/rooms.txt')
+        failed = True
+sys.exit(failed)
