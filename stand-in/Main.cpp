@@ -12,6 +12,7 @@
 #include "Connection.h"
 #include "Input.h"
 #include "Link.h"
+#include "ProgramFolder.h"
 
 namespace {
 
@@ -82,8 +83,9 @@ void run(const Options& options) {
     const auto service = std::make_shared<Service>(context.get_executor(), options.folder);
     service->takesPlain = options.takesPlain;
     if (!options.folder.empty()) std::filesystem::create_directories(options.folder);
-    service->tls.use_certificate_chain_file(AUTHORITY_DIRECTORY "/service.crt");
-    service->tls.use_private_key_file(AUTHORITY_DIRECTORY "/service.key", net::ssl::context::pem);
+    const auto authority = programFolder().parent_path() / "authority";
+    service->tls.use_certificate_chain_file(authority / "service.crt");
+    service->tls.use_private_key_file(authority / "service.key", net::ssl::context::pem);
 
     service->listener.open(options.port, [&](tcp::socket socket) {
         net::spawn(

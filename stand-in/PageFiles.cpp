@@ -1,8 +1,9 @@
 #include "PageFiles.h"
 
-#include <filesystem>
 #include <fstream>
 #include <iterator>
+
+#include "ProgramFolder.h"
 
 namespace {
 
@@ -14,11 +15,6 @@ constexpr std::pair<std::string_view, const char*> types[] = {
     {".png", "image/png"},
     {".woff2", "font/woff2"},
 };
-
-const std::filesystem::path& folder() {
-    static const auto path = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "page";
-    return path;
-}
 
 // Nothing that leads out of the folder, and no hidden file.
 bool isInside(const std::filesystem::path& name) {
@@ -39,7 +35,8 @@ Response answerPageFile(const Request& request) {
     const auto type = std::find_if(std::begin(types), std::end(types),
                                    [&](const auto& each) { return name.extension() == each.first; });
     std::ifstream file;
-    if (type != std::end(types) && isInside(name)) file.open(folder() / name, std::ios::binary);
+    if (type != std::end(types) && isInside(name))
+        file.open(programFolder() / "page" / name, std::ios::binary);
     if (!file.is_open()) return {404, "The page has no such file.\n"};
     Response response{200, {std::istreambuf_iterator<char>(file), {}}};
     response.type = type->second;

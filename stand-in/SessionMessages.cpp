@@ -4,6 +4,8 @@
 
 #include <stdexcept>
 
+#include "ProgramFolder.h"
+
 using namespace SolvaneProtocol;
 using flatbuffers::FlatBufferBuilder;
 using flatbuffers::Offset;
@@ -44,9 +46,10 @@ const SessionEventPayload& SessionEvent::get() const {
 }
 
 SessionMessages::SessionMessages() : _parser(options()) {
+    const auto file = programFolder() / "backend.fbs";
     std::string schema;
-    if (!flatbuffers::LoadFile(SESSION_SCHEMA, false, &schema) || !_parser.Parse(schema.c_str()))
-        throw std::runtime_error("the messages of sessions can't be read from " SESSION_SCHEMA " " +
+    if (!flatbuffers::LoadFile(file.c_str(), false, &schema) || !_parser.Parse(schema.c_str()))
+        throw std::runtime_error("the messages of sessions can't be read from " + file.string() + " " +
                                  _parser.error_);
 }
 

@@ -11,6 +11,7 @@
 #include "platform/system/CommandLine.h"
 #include "platform/system/Launch.h"
 #include "platform/system/Shutdown.h"
+#include "platform/system/SystemPrograms.h"
 #include "sysinfoapi.h"
 #include "text/Text.h"
 
@@ -38,7 +39,7 @@ std::filesystem::path systemFolder() {
 std::shared_ptr<HostProcess> launchProgram(std::vector<std::wstring> arguments, EnvironmentList environment) {
     arguments.insert(arguments.begin(), L"services.exe");
     Launch what{std::move(arguments), systemIdentity()};
-    what.program = std::filesystem::path(TOOLS_DIRECTORY) / "services.exe";
+    what.program = systemPrograms() / "services.exe";
     what.folder = systemFolder();
     what.environment = std::move(environment);
     what.isDetached = true;

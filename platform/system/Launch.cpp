@@ -17,6 +17,7 @@
 #include "platform/system/Errors.h"
 #include "platform/system/ProcessTable.h"
 #include "platform/system/Shutdown.h"
+#include "platform/system/SystemPrograms.h"
 #include "processthreadsapi.h"
 #include "text/Text.h"
 #include "userenv.h"
@@ -34,7 +35,7 @@ std::filesystem::path findProgram(const std::filesystem::path& name) {
     if (name.has_parent_path()) return name;
     std::error_code ignored;
     std::vector<std::filesystem::path> folders{ownExecutable().parent_path(),
-                                               std::filesystem::current_path(ignored), TOOLS_DIRECTORY};
+                                               std::filesystem::current_path(ignored), systemPrograms()};
     const char* path = std::getenv("PATH");
     for (std::string_view rest = path ? path : ""; !rest.empty();) {
         const auto end = std::min(rest.find(':'), rest.size());

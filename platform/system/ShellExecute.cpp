@@ -8,6 +8,7 @@
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Launch.h"
+#include "platform/system/SystemPrograms.h"
 #include "shellapi.h"
 #include "text/Text.h"
 #include "winbase.h"
@@ -38,7 +39,7 @@ DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& proce
     const auto path = std::filesystem::path(text::toUtf8(file));
     if (path.extension() == ".bat") {
         // Not a part of the client: on a computer, the system brings it.
-        what.program = std::filesystem::path(TOOLS_DIRECTORY) / "cmd.exe";
+        what.program = systemPrograms() / "cmd.exe";
         what.arguments.insert(what.arguments.begin(), {L"cmd.exe", L"/c"});
     } else if (path.extension() != ".exe") {
         return ERROR_NO_ASSOCIATION;

@@ -14,6 +14,7 @@
 #include "common/logging/Logger.h"
 #include "platform/desktop/MachineMessages.h"
 #include "platform/system/Identity.h"
+#include "support/Built.h"
 #include "support/ForkedProcess.h"
 #include "support/LogCapture.h"
 #include "support/TestMachine.h"
@@ -167,8 +168,7 @@ TEST_CASE_METHOD(Fixture, "the user at the computer locks, comes back and signs 
     Changes changes;
     std::thread user([] {
         for (const auto* command : {"lock", "unlock", "sign-out"}) {
-            CHECK(std::system(
-                      (std::string(TOOLS_DIRECTORY "/machine ") + command + " > /dev/null").c_str()) == 0);
+            CHECK(std::system((built("tools/machine") + ' ' + command + " > /dev/null").c_str()) == 0);
         }
     });
     scheduler->run({});

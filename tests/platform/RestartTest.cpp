@@ -9,6 +9,7 @@
 #include "platform/machine/Services.h"
 #include "platform/state/Sessions.h"
 #include "platform/system/Shutdown.h"
+#include "support/Built.h"
 #include "support/ForkedProcess.h"
 #include "support/ServiceMachine.h"
 #include "text/Text.h"
@@ -20,7 +21,7 @@ using Lines = std::vector<std::string>;
 constexpr auto runOnce = L"Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce";
 
 bool play(const std::string& command) {
-    return std::system((TOOLS_DIRECTORY "/machine " + command + " > /dev/null 2>&1").c_str()) == 0;
+    return std::system((built("tools/machine") + ' ' + command + " > /dev/null 2>&1").c_str()) == 0;
 }
 
 void setText(HKEY root, const wchar_t* path, const wchar_t* name, const std::wstring& text,
@@ -82,8 +83,9 @@ TEST_CASE("programs see the machine's screen, and never that of whoever starts t
     const ServiceMachine machine;
     machine.create(L"Auto", {}, SERVICE_AUTO_START);
     const auto screenAfterRestart = [&] {
-        REQUIRE(std::system("DISPLAY=:77 XAUTHORITY=/theirs WAYLAND_DISPLAY=wayland-7 " TOOLS_DIRECTORY
-                            "/machine restart > /dev/null") == 0);
+        REQUIRE(std::system(("DISPLAY=:77 XAUTHORITY=/theirs WAYLAND_DISPLAY=wayland-7 " +
+                             built("tools/machine") + " restart > /dev/null")
+                                .c_str()) == 0);
         REQUIRE(machine.waitFor([] { return platform::findService(L"Auto")->process.has_value(); }));
         std::ifstream environment("/proc/" + std::to_string(platform::findService(L"Auto")->process->id) +
                                   "/environ");

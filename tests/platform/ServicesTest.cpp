@@ -6,6 +6,7 @@
 
 #include "platform/machine/Services.h"
 #include "platform/state/Sessions.h"
+#include "support/Built.h"
 #include "support/ServiceMachine.h"
 #include "text/Text.h"
 
@@ -33,7 +34,7 @@ bool waitForState(SC_HANDLE service, DWORD state) {
 }
 
 void play(const std::string& command) {
-    REQUIRE(std::system((TOOLS_DIRECTORY "/machine " + command + " > /dev/null").c_str()) == 0);
+    REQUIRE(std::system((built("tools/machine") + ' ' + command + " > /dev/null").c_str()) == 0);
 }
 
 } // namespace
@@ -79,7 +80,7 @@ TEST_CASE("a service runs as the system account, and only one process can be it"
     // A process that the manager has not started is no service.
     PROCESS_INFORMATION started;
     std::wstring command =
-        text::toWide(TEST_PROGRAMS "/TestService " + (machine.folder() / "other").string());
+        text::toWide(built("tests/TestService") + ' ' + (machine.folder() / "other").string());
     REQUIRE(CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, nullptr,
                            &started));
     CHECK(WaitForSingleObject(started.hProcess, 30000) == WAIT_OBJECT_0);

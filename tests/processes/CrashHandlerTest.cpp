@@ -11,6 +11,7 @@
 #include "common/Folders.h"
 #include "common/params/JsonFileParams.h"
 #include "platform/security/OpenSsl.h"
+#include "support/Built.h"
 #include "support/Installation.h"
 #include "system/CrashHandler.h"
 #include "windows.h"
@@ -106,11 +107,10 @@ public:
 
 private:
     static BIO* makeTls() {
-        const auto service = fs::path(CLIENT_DIRECTORY).parent_path() / "authority" / "service";
+        const auto service = built("authority/service");
         SSL_CTX* const context = SSL_CTX_new(TLS_server_method());
-        REQUIRE(SSL_CTX_use_certificate_chain_file(context, (service.string() + ".crt").c_str()) == 1);
-        REQUIRE(SSL_CTX_use_PrivateKey_file(context, (service.string() + ".key").c_str(), SSL_FILETYPE_PEM) ==
-                1);
+        REQUIRE(SSL_CTX_use_certificate_chain_file(context, (service + ".crt").c_str()) == 1);
+        REQUIRE(SSL_CTX_use_PrivateKey_file(context, (service + ".key").c_str(), SSL_FILETYPE_PEM) == 1);
         BIO* const tls = BIO_new_ssl(context, 0);
         SSL_CTX_free(context);
         return tls;
@@ -277,8 +277,7 @@ TEST_CASE("A report waits until the server can be trusted") {
     REQUIRE(Installation::waitFor([&] { return client.installation.running(handler).empty(); }));
     CHECK(server.requests().empty());
 
-    const auto authority = fs::path(CLIENT_DIRECTORY).parent_path() / "authority" / "authority.crt";
-    client.installation.play("trust '" + authority.string() + "'");
+    client.installation.play("trust '" + built("authority/authority.crt") + "'");
     const auto process = client.start("later");
     CHECK(Installation::waitFor([&] { return server.requests().size() == 1; }));
     std::ofstream(client.installation.folder() / "now");

@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "deployment/Settings.h"
+#include "support/Built.h"
 #include "support/Installation.h"
 #include "support/StandIn.h"
 #include "support/UserProxy.h"
@@ -25,7 +26,7 @@ constexpr auto listening = "ocket server is listening";
 class LoggerTest {
 public:
     explicit LoggerTest(const std::string& host = "127.0.0.1") {
-        fs::copy_file(TEST_PROGRAMS "/TelemetrySender", client.folder() / "TelemetrySender");
+        fs::copy_file(built("tests/TelemetrySender"), client.folder() / "TelemetrySender");
         fs::create_directory(appData);
         trustAuthority();
         const auto port = server.url().substr(server.url().rfind(':'));

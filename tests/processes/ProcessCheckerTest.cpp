@@ -3,6 +3,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/Built.h"
 #include "support/Installation.h"
 #include "windows.h"
 
@@ -15,7 +16,7 @@ const Installation::Arguments attended{"-ApplicationType", "1"};
 
 // Puts a process in the place of a real one that does what the script says; see ScriptedProcess.cpp.
 void replace(const Installation& client, const char* program, const std::string& script) {
-    std::filesystem::copy_file(TEST_PROGRAMS "/ScriptedProcess", client.folder() / program,
+    std::filesystem::copy_file(built("tests/ScriptedProcess"), client.folder() / program,
                                std::filesystem::copy_options::overwrite_existing);
     std::ofstream((client.folder() / program).replace_extension("script")) << script;
 }

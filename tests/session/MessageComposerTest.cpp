@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "support/Built.h"
 #include "support/TestMachine.h"
 #include "text/Base64.h"
 
@@ -72,5 +73,5 @@ TEST_CASE("The service finds every field of the client's messages under its numb
         for (const auto& [name, bytes] : messages)
             out << name << ' ' << common::util::toHex(bytes.data(), bytes.size()) << '\n';
     }
-    CHECK(std::system(("/usr/bin/python3 " TEST_PROGRAMS "/messages.py " + file.string()).c_str()) == 0);
+    CHECK(std::system(("/usr/bin/python3 " + built("tests/messages.py") + ' ' + file.string()).c_str()) == 0);
 }

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "deployment/Settings.h"
+#include "support/Built.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ std::string run(const std::string& command) {
 }
 
 std::string curl(const std::string& arguments) {
-    return run("curl --silent --show-error --max-time 60 --cacert " + authorityFile("authority.crt") + " " +
+    return run("curl --silent --show-error --max-time 60 --cacert " + built("authority/authority.crt") + " " +
                arguments);
 }
 
@@ -250,7 +251,7 @@ TEST_CASE("No client can bring the service down") {
     const auto address = service.url().substr(std::string("https://").size());
     CHECK(run("printf 'no\\001request\\r\\n\\r\\n' | timeout 60 openssl s_client -quiet -verify_quiet "
               "-CAfile " +
-              authorityFile("authority.crt") + " -connect " + address)
+              built("authority/authority.crt") + " -connect " + address)
               .find("This is no HTTP request.") != std::string::npos);
     CHECK(curl("http://" + address + "/nothing") == "This port speaks TLS.\n");
     // Garbage before, in and after TLS, clients that stop in the middle or never begin, and a thousand at
@@ -275,8 +276,8 @@ print(ask(client, "/")[0])
 }
 
 TEST_CASE("The service takes commands from its input, and ends with it") {
-    const auto output = run("printf 'late 5\\nstatus\\n' | " TOOLS_DIRECTORY
-                            "/service --port 0 --end-with-input; echo \"ended with $?\"");
+    const auto output = run("printf 'late 5\\nstatus\\n' | " + built("tools/service") +
+                            " --port 0 --end-with-input; echo \"ended with $?\"");
     CHECK(output.find("\nanswers after 5 ms\nanswers after 5 ms\nlinks: 0\n") != std::string::npos);
     CHECK(output.find("\nended with 0\n") != std::string::npos);
 }

@@ -3,6 +3,7 @@
 #include <catch2/catch.hpp>
 #include <cstdio>
 
+#include "support/Built.h"
 #include "support/ServerProcess.h"
 
 namespace {
@@ -23,9 +24,8 @@ def start():
                                 "--keep", folder.name], stdout=subprocess.PIPE, text=True)
     return Service(int(running.stdout.readline().split("127.0.0.1:")[1].split(";")[0]))
 )";
-    const auto command = "SCRIPTS=" SCRIPTS_DIRECTORY " SERVICE=" TOOLS_DIRECTORY
-                         "/service /usr/bin/python3 -B - 2>&1 <<'END'\n" +
-                         prelude + script + "\nrunning.kill()\nEND";
+    const auto command = "SCRIPTS=" + built("tests/scripts") + " SERVICE=" + built("tools/service") +
+                         " /usr/bin/python3 -B - 2>&1 <<'END'\n" + prelude + script + "\nrunning.kill()\nEND";
     std::FILE* const pipe = popen(command.c_str(), "r");
     REQUIRE(pipe);
     std::string output;

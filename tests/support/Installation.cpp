@@ -8,6 +8,7 @@
 
 #include "platform/machine/Restart.h"
 #include "platform/system/Shutdown.h"
+#include "support/Built.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -42,7 +43,7 @@ void terminate(DWORD id) {
 
 Installation::Installation(const std::string& name) : _folder(_machine.folder() / "Program Files" / name) {
     fs::create_directories(_folder);
-    for (const auto& file : fs::directory_iterator(CLIENT_DIRECTORY)) {
+    for (const auto& file : fs::directory_iterator(built("bin"))) {
         if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
     }
     std::ofstream(_folder / "params.json") << "{" << session << "}";
@@ -55,7 +56,7 @@ Installation::~Installation() {
     for (int quiet = 0, round = 0; quiet < 3 && round < 200; ++round) {
         bool foundOne = false;
         // It may have removed itself.
-        for (const auto& file : fs::directory_iterator(CLIENT_DIRECTORY)) {
+        for (const auto& file : fs::directory_iterator(built("bin"))) {
             for (const auto id : processes(text::toWide(file.path().filename().string()))) {
                 terminate(id);
                 foundOne = true;
@@ -119,7 +120,7 @@ bool Installation::waitForLog(const std::string& program, const std::string& tex
 
 std::string Installation::play(const std::string& command) const {
     std::string output;
-    FILE* const pipe = popen((std::string(TOOLS_DIRECTORY) + "/machine " + command + " 2>&1").c_str(), "r");
+    FILE* const pipe = popen((built("tools/machine") + ' ' + command + " 2>&1").c_str(), "r");
     if (!pipe) throw std::runtime_error("the machine command could not be started");
     for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
     pclose(pipe);

@@ -4,10 +4,11 @@
 #include <stdexcept>
 
 #include "platform/state/Settings.h"
+#include "support/Built.h"
 #include "support/Installation.h"
 
 MachineScreen::MachineScreen(const std::string& size)
-    : _program(popen(("exec " TOOLS_DIRECTORY "/screen > /dev/null --size " + size).c_str(), "we")) {
+    : _program(popen(("exec " + built("tools/screen") + " > /dev/null --size " + size).c_str(), "we")) {
     if (!_program || !Installation::waitFor([] { return !platform::setting("display").empty(); }))
         throw std::runtime_error("the machine gets no screen");
     setenv("DISPLAY", platform::setting("display").c_str(), 1);

@@ -15,6 +15,8 @@
 #include <stdexcept>
 #include <thread>
 
+#include "support/Built.h"
+
 using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
@@ -109,12 +111,8 @@ void ServerProcess::waitUntilItAccepts() const {
     throw std::runtime_error("the server does not answer: " + output.str());
 }
 
-std::string authorityFile(const std::string& name) {
-    return (fs::path(TOOLS_DIRECTORY).parent_path() / "authority" / name).string();
-}
-
 void trustAuthority() {
-    const auto command = TOOLS_DIRECTORY "/machine trust " + authorityFile("authority.crt");
+    const auto command = built("tools/machine") + " trust " + built("authority/authority.crt");
     if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
 }
 
@@ -134,15 +132,16 @@ ServerProcess startNginx(const std::string& server) {
             scgi_temp_path FOLDER/scgi;
             server {
                 listen 127.0.0.1:PORT ssl;
-                ssl_certificate )" + authorityFile("service.crt") + R"(;
-                ssl_certificate_key )" + authorityFile("service.key") + ";\n" + server +
+                ssl_certificate )" + built("authority/service.crt") + R"(;
+                ssl_certificate_key )" + built("authority/service.key") + ";\n" + server +
                                                                                   "}}");
 }
 
 ServerProcess startTlsServer(const std::string& certificate) {
     return ServerProcess(
         "sh -c 'cd FOLDER && exec openssl s_server -quiet -HTTP -accept 127.0.0.1:PORT -cert " +
-            authorityFile(certificate + ".crt") + " -key " + authorityFile(certificate + ".key") + "'",
+            built("authority/" + certificate + ".crt") + " -key " +
+            built("authority/" + certificate + ".key") + "'",
         "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
 }
 

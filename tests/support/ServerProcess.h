@@ -34,8 +34,7 @@ private:
     pid_t _process = -1;
 };
 
-// A file of the build's certificate authority, and trust in it for this machine.
-std::string authorityFile(const std::string& name);
+// Has this machine trust the build's certificate authority.
 void trustAuthority();
 
 // nginx with the service's certificate; the text says what it does, as inside of a server block.

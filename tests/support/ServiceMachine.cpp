@@ -4,6 +4,7 @@
 
 #include "platform/state/Sessions.h"
 #include "platform/system/ProcessTable.h"
+#include "support/Built.h"
 #include "support/Installation.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -17,7 +18,7 @@ ServiceMachine::~ServiceMachine() {
 }
 
 SC_HANDLE ServiceMachine::create(const std::wstring& name, const std::string& option, DWORD start) const {
-    const auto command = text::quoted(text::toWide(TEST_PROGRAMS "/TestService")) + L' ' +
+    const auto command = text::quoted(text::toWide(built("tests/TestService"))) + L' ' +
                          text::quoted(text::toWide(logOf(name).string())) + L' ' + text::toWide(option);
     return CreateServiceW(_manager, name.c_str(), name.c_str(), SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS,
                           start, SERVICE_ERROR_NORMAL, command.c_str(), nullptr, nullptr, L"Tcpip\0", nullptr,

@@ -10,6 +10,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "support/Built.h"
+
 namespace {
 
 std::string contents(const std::filesystem::path& path) {
@@ -26,7 +28,7 @@ std::vector<std::string> lines(const std::string& text) {
 
 // It ends with the test, even with one that crashes.
 std::string commandLine(StandIn::Security security) {
-    return "setpriv --pdeathsig TERM " TOOLS_DIRECTORY "/service --port PORT --keep FOLDER" +
+    return "setpriv --pdeathsig TERM " + built("tools/service") + " --port PORT --keep FOLDER" +
            std::string(security == StandIn::Security::None ? " --plain" : "");
 }
 

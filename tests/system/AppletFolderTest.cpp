@@ -9,6 +9,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/RegKey.h"
+#include "support/Built.h"
 #include "support/TestMachine.h"
 #include "system/AppletFolder.h"
 #include "text/Text.h"
@@ -125,7 +126,7 @@ TEST_CASE("What can't be deleted now is deleted by the next restart") {
     CHECK(util::isScheduledForRemoval(L"locked.dll"));
 
     fs::permissions(folder, fs::perms::owner_all);
-    REQUIRE(std::system(TOOLS_DIRECTORY "/machine restart") == 0);
+    REQUIRE(std::system((built("tools/machine") + " restart").c_str()) == 0);
     CHECK_FALSE(fs::exists(folder));
     CHECK_FALSE(util::isScheduledForRemoval(L"QDM0042.tmp"));
 }

@@ -6,6 +6,7 @@
 
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "support/Built.h"
 #include "support/ManualTaskQueue.h"
 #include "support/TestMachine.h"
 #include "system/ApplicationBundle.h"
@@ -179,8 +180,7 @@ TEST_CASE("In an installation, a program that our signer has not signed is not s
 // A program starts only what lies beside it, and as a service only what the same signer has signed.
 TEST_CASE("A bundle works in an installation, from which a strange program is never started for a user") {
     const TestMachine machine;
-    const std::filesystem::path tools = TOOLS_DIRECTORY;
-    const auto signer = tools.parent_path() / "authority" / "signer";
+    const std::filesystem::path signer = built("authority/signer");
     const auto install = [&](const std::filesystem::path& program, const std::wstring& name) {
         const auto file = machine.folder() / name;
         std::filesystem::copy_file(program, file, std::filesystem::copy_options::overwrite_existing);
@@ -188,7 +188,7 @@ TEST_CASE("A bundle works in an installation, from which a strange program is ne
     };
     const auto sign = [&](const std::filesystem::path& file) {
         return common::util::executeCommand(makeCommandLine(
-            tools / "sign-program", {wide(file), wide(signer) + L".crt", wide(signer) + L".key"}));
+            built("tools/sign-program"), {wide(file), wide(signer) + L".crt", wide(signer) + L".key"}));
     };
     const auto test = install(common::util::getModulePath(), L"Test.exe");
     REQUIRE(sign(test));

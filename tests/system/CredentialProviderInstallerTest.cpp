@@ -6,6 +6,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/RegistryParams.h"
 #include "support/ActAs.h"
+#include "support/Built.h"
 #include "support/LogCapture.h"
 #include "support/TestMachine.h"
 #include "system/CredentialProviderInstaller.h"
@@ -27,7 +28,7 @@ struct Agent {
     RegistryParams params;
     CredentialProviderInstaller installer;
 
-    explicit Agent(const std::string& company, const fs::path& folder = CLIENT_DIRECTORY)
+    explicit Agent(const std::string& company, const fs::path& folder = built("bin"))
         : params("SOFTWARE\\Agents\\" + company, std::make_unique<Logger>("Params"),
                  IParams::AccessLevel::ReadWrite),
           installer(params, std::make_unique<Logger>("CredentialProvider"),
@@ -89,7 +90,7 @@ TEST_CASE("The last of several agents removes the provider") {
     restarted.params.setBool("CredentialProviderInstalled", true);
     restarted.installer.install();
     CHECK_FALSE(fs::exists(installedFile()));
-    fs::copy_file(fs::path(CLIENT_DIRECTORY) / "VeyradeskUnlock32.dll", installedFile());
+    fs::copy_file(built("bin/VeyradeskUnlock32.dll"), installedFile());
 
     first.installer.uninstall();
     second.installer.uninstall();

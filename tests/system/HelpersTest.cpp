@@ -6,6 +6,7 @@
 #include "common/logging/Logger.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Journal.h"
+#include "support/Built.h"
 #include "support/TestMachine.h"
 #include "system/Commands.h"
 #include "system/Computer.h"
@@ -30,7 +31,7 @@ TEST_CASE("A command is a success when its program returns 0") {
 TEST_CASE("The tools program presses Ctrl+Alt+Del") {
     const TestMachine machine;
     CHECK(util::makeToolsCommand(L"-CtrlAltDel", machine.folder()).empty());
-    const auto command = util::makeToolsCommand(L"-CtrlAltDel", CLIENT_DIRECTORY);
+    const auto command = util::makeToolsCommand(L"-CtrlAltDel", built("bin"));
     REQUIRE(util::executeCommandInActiveSession(command));
     REQUIRE(platform::journalEntries().size() == 1);
     CHECK(platform::journalEntries().front().text == "Ctrl+Alt+Del");

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "platform/security/FileSignature.h"
+#include "support/Built.h"
 #include "support/TestMachine.h"
 
 using common::util::getSignCertificate;
@@ -108,7 +109,7 @@ TEST_CASE("what is not signed has no signer") {
 }
 
 TEST_CASE("the programs of an installation have one signer") {
-    const std::filesystem::path installation = CLIENT_DIRECTORY;
+    const std::filesystem::path installation = built("bin");
     const auto signer = getSignCertificate(installation / "VeyradeskProcessChecker.exe");
     CHECK_FALSE(signer.empty());
     for (const auto* name : {"VeyradeskService.exe", "VeyradeskUi.exe", "VeyradeskLoggerProcess.exe"}) {

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "platform/system/Journal.h"
+#include "support/Built.h"
 #include "support/TestMachine.h"
 #include "windows.h"
 #include "wtsapi32.h"
@@ -21,8 +22,10 @@ struct Output {
     std::string text;
 };
 
+const std::string machineCommand = built("tools/machine");
+
 Output machine(const std::string& arguments) {
-    std::FILE* const pipe = popen((TOOLS_DIRECTORY "/machine " + arguments + " 2>&1").c_str(), "r");
+    std::FILE* const pipe = popen((machineCommand + ' ' + arguments + " 2>&1").c_str(), "r");
     REQUIRE(pipe);
     std::string text;
     for (int c = std::fgetc(pipe); c != EOF; c = std::fgetc(pipe)) text += static_cast<char>(c);
@@ -123,14 +126,14 @@ TEST_CASE("a person sees the machine and is told what can't be done") {
         {"journal", 0, "The machine would restart now."},
         {"registry HKLM/software/microsoft/cryptography", 0, "    MachineGuid = \""},
         {"registry HKLM/missing", 1, "there is no key HKLM/missing"},
-        {"set consent decline && " TOOLS_DIRECTORY "/machine get consent", 0, "decline\n"},
+        {"set consent decline && " + machineCommand + " get consent", 0, "decline\n"},
         {"set consent perhaps", 1, "accept, decline, or an error code"},
         {"lock 5", 1, "there is no session 5"},
         {"lock 1 2", 2, "usage: machine lock [SESSION]"},
         {"user .. standard", 1, "can't be the name of a user"},
         {"user \"$(printf 'a\\377')\" standard", 1, "can't be the name of a user"},
-        {"user \"J\u00fcrgen M.\" standard && " TOOLS_DIRECTORY "/machine users", 0, "\\J\u00fcrgen M. "},
-        {"password \"$(" TOOLS_DIRECTORY "/machine get user)\" < /dev/null", 1, "no password was given"},
+        {"user \"J\u00fcrgen M.\" standard && " + machineCommand + " users", 0, "\\J\u00fcrgen M. "},
+        {"password \"$(" + machineCommand + " get user)\" < /dev/null", 1, "no password was given"},
         {"fly", 2, "there is no command \"fly\""},
         {"sign-in", 1, "somebody is signed in"},
     }));

@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "platform/state/Settings.h"
+#include "support/Built.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/TestMachine.h"
@@ -40,7 +41,7 @@ TEST_CASE("A machine's screen is open to who has its key, and goes with the prog
 
         const auto picture = machine.folder() / "picture.png";
         REQUIRE(std::system(
-                    (TOOLS_DIRECTORY "/machine picture " + picture.string() + " > /dev/null").c_str()) == 0);
+                    (built("tools/machine") + " picture " + picture.string() + " > /dev/null").c_str()) == 0);
         // A PNG file says its size at once.
         std::string header(24, '\0');
         std::ifstream(picture, std::ios::binary).read(header.data(), 24);
