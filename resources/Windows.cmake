@@ -98,8 +98,9 @@ foreach(language en de es fr it hu pt_BR)
 endforeach()
 
 file(CONFIGURE OUTPUT ${made}/windows.qrc CONTENT "${bundle_description}</RCC>\n" @ONLY)
+# The first format has no times of files in it, so that every checkout gets the same.
 add_custom_command(OUTPUT ${made}/Windows.cpp
-                   COMMAND Qt5::rcc --name windows --output ${made}/Windows.cpp ${made}/windows.qrc
+                   COMMAND Qt5::rcc --format-version 1 --name windows --output ${made}/Windows.cpp ${made}/windows.qrc
                    DEPENDS ${bundled_files} ${made}/windows.qrc
                    COMMENT "Packing what the windows show" VERBATIM)
 add_library(window-resources STATIC ${made}/Windows.cpp)
