@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MessageDescriptor.h"
 #include "platform/desktop/MachineListener.h"
 #include "processthreadsapi.h"
 
@@ -40,6 +41,15 @@ Desktop& desktop() {
     return instance;
 }
 
+void MessageQueue::update() {
+    arrived.notify_all();
+    if (!signal) return;
+    auto next = MessageSignal::Never;
+    for (const auto& timer : timers) next = std::min(next, timer.due);
+    const bool hasMessages = !sent.empty() || !posted.empty() || quitCode;
+    signal->setTime(hasMessages || next <= std::chrono::steady_clock::now() ? MessageSignal::Now : next);
+}
+
 MessageQueue& Desktop::ownQueue() {
     static thread_local const ThreadEnd end;
     return queues[GetCurrentThreadId()];
@@ -55,3 +65,13 @@ void Desktop::removeWindow(HWND handle) {
 }
 
 } // namespace platform
+
+int messageDescriptor() {
+    const std::lock_guard lock(platform::desktop().mutex);
+    auto& queue = platform::desktop().ownQueue();
+    if (!queue.signal) {
+        queue.signal = std::make_unique<platform::MessageSignal>();
+        queue.update();
+    }
+    return queue.signal->descriptor();
+}

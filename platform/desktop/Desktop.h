@@ -4,11 +4,13 @@
 #include <condition_variable>
 #include <deque>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "platform/desktop/MessageSignal.h"
 #include "winuser.h"
 
 namespace platform {
@@ -27,6 +29,11 @@ struct MessageQueue {
     std::optional<int> quitCode;
     std::vector<Timer> timers;
     std::condition_variable arrived;
+    // Once the thread has asked for it.
+    std::unique_ptr<MessageSignal> signal;
+
+    // To be called when there is something new, and when there is nothing more.
+    void update();
 };
 
 struct Window {

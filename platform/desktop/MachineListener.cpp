@@ -129,7 +129,7 @@ void MachineListener::deliver(const MachineMessage& message) const {
         auto& queue = queues[window.thread];
         (isSent ? queue.sent : queue.posted)
             .push_back({handle, message.message, message.wParam, message.lParam});
-        queue.arrived.notify_all();
+        queue.update();
     }
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 bool post(MessageQueue& queue, const MSG& message) {
     queue.posted.push_back(message);
-    queue.arrived.notify_all();
+    queue.update();
     return true;
 }
 
@@ -60,14 +60,17 @@ bool take(MessageQueue& queue, const Filter& filter, bool remove, MSG& result) {
         return true;
     }
 
+    // One that is always due leaves room for the others.
     const auto now = Clock::now();
+    platform::Timer* next = nullptr;
     for (auto& timer : queue.timers) {
         if (timer.due > now || !filter.matches(timer.window, WM_TIMER)) continue;
-        result = {timer.window, WM_TIMER, timer.id, 0};
-        if (remove) timer.due = now + timer.period;
-        return true;
+        if (!next || timer.due < next->due) next = &timer;
     }
-    return false;
+    if (!next) return false;
+    result = {next->window, WM_TIMER, next->id, 0};
+    if (remove) next->due = now + next->period;
+    return true;
 }
 
 // False when there was no such timer.
@@ -105,14 +108,18 @@ BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam
 
 void PostQuitMessage(int exitCode) {
     const std::lock_guard lock(desktop().mutex);
-    desktop().ownQueue().quitCode = exitCode;
+    auto& queue = desktop().ownQueue();
+    queue.quitCode = exitCode;
+    queue.update();
 }
 
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove) {
     std::unique_lock lock(desktop().mutex);
     auto& queue = desktop().ownQueue();
     handleSent(lock, queue);
-    return take(queue, {window, first, last}, remove & PM_REMOVE, *message);
+    const bool isThere = take(queue, {window, first, last}, remove & PM_REMOVE, *message);
+    if (!isThere) queue.update();
+    return isThere;
 }
 
 BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last) {
@@ -158,14 +165,17 @@ UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, void* procedure) 
     auto* const queue = queueOf(window);
     if (!queue) return 0;
     removeTimer(*queue, window, id);
-    const auto period = std::max(10ms, std::chrono::milliseconds(milliseconds));
+    const std::chrono::milliseconds period(milliseconds);
     queue->timers.push_back({window, id, period, Clock::now() + period});
-    queue->arrived.notify_all();
+    queue->update();
     return id;
 }
 
 BOOL KillTimer(HWND window, UINT_PTR id) {
     const std::lock_guard lock(desktop().mutex);
     auto* const queue = queueOf(window);
-    return queue && (removeTimer(*queue, window, id) || succeeded(ERROR_INVALID_PARAMETER));
+    if (!queue) return FALSE;
+    if (!removeTimer(*queue, window, id)) return succeeded(ERROR_INVALID_PARAMETER);
+    queue->update();
+    return TRUE;
 }

@@ -89,7 +89,7 @@ constexpr int GWLP_USERDATA = -21;
 LONG_PTR GetWindowLongPtrW(HWND window, int index);
 LONG_PTR SetWindowLongPtrW(HWND window, int index, LONG_PTR value);
 
-// A timer brings at most one message at a time, and none before 10 ms. It has no procedure but the window's.
+// A timer brings at most one message at a time. It has no procedure but the window's.
 UINT_PTR SetTimer(HWND window, UINT_PTR timer, UINT milliseconds, void* procedure);
 BOOL KillTimer(HWND window, UINT_PTR timer);
 

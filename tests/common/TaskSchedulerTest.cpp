@@ -3,6 +3,7 @@
 #include <atomic>
 #include <catch2/catch.hpp>
 #include <chrono>
+#include <cstdlib>
 #include <numeric>
 #include <string>
 #include <thread>
@@ -26,6 +27,8 @@ struct Scheduler final : common::TaskScheduler {
 
     int run(const std::vector<std::string>&) override { return 0; }
     void stop() override { ++stops; }
+    common::IMainLoop& mainLoop() override { std::abort(); }
+    void onNextTime(Time) override {}
 
     void runTasks(int count) {
         for (int i = 0; i < count; ++i) TaskScheduler::runTasks({}, false);

@@ -81,18 +81,28 @@ TEST_CASE_METHOD(Fixture, "stop ends the loop, from wherever and whenever it com
     }
 }
 
-TEST_CASE("a scheduler without a window runs and stops all the same") {
-    const TestMachine machine;
-    const auto withWindow = makeScheduler(), without = makeScheduler();
-    const auto queue = without->createTaskQueue("Queue");
-    SECTION("before the loop") {
-        std::thread([&] { without->stop(); }).join();
-        CHECK(without->run({}) == 0);
-    }
-    SECTION("from a task") {
-        queue->push([&](bool&, std::uint32_t) { without->stop(); });
-        CHECK(without->run({}) == 0);
-    }
+TEST_CASE_METHOD(Fixture, "a second scheduler has its own tasks and its own end") {
+    const auto second = makeScheduler();
+    const auto secondQueue = second->createTaskQueue("Queue");
+    bool ran = false;
+    queue->push([&](bool&, std::uint32_t) { ran = true; });
+    secondQueue->push([&](bool&, std::uint32_t) { second->stop(); }, 5);
+    std::thread([&] { CHECK(second->run({}) == 0); }).join();
+    CHECK_FALSE(ran);
+    queue->finish([](bool&, std::uint32_t) {}, true);
+}
+
+TEST_CASE_METHOD(Fixture, "the loop may run on another thread than the one that made the scheduler") {
+    int runs = 0;
+    queue->push([&](bool&, std::uint32_t) { ++runs; });
+    queue->push(
+        [&](bool&, std::uint32_t) {
+            ++runs;
+            scheduler->stop();
+        },
+        20);
+    std::thread([&] { scheduler->run({}); }).join();
+    CHECK(runs == 2);
 }
 
 TEST_CASE_METHOD(Fixture, "what ended one loop does not end the next scheduler's") {

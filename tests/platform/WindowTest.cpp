@@ -58,7 +58,7 @@ using Messages = std::vector<UINT>;
 } // namespace
 
 TEST_CASE_METHOD(Fixture, "posted messages come first, then the end, then timers") {
-    REQUIRE(SetTimer(window, 7, 1, nullptr) == 7);
+    REQUIRE(SetTimer(window, 7, 10, nullptr) == 7);
     std::this_thread::sleep_for(15ms);
     PostQuitMessage(3);
     PostMessageW(window, WM_USER, 0, 0);

@@ -1,5 +1,6 @@
 #include "session/SessionController.h"
 
+#include <cstdlib>
 #include <random>
 
 #include <catch2/catch.hpp>
@@ -72,6 +73,7 @@ struct FakeScheduler final : common::ITaskScheduler {
     }
     void runTasks(const std::string&, bool) override {}
     std::size_t taskCount() const override { return 0; }
+    common::IMainLoop& mainLoop() override { std::abort(); }
 
     ManualTaskQueue* queue = nullptr;
 };

@@ -27,11 +27,11 @@ TEST_CASE("Telemetry reaches the logger process, down to the last event, and its
     TestPlatform platform;
     RawPeer loggerProcess(platform::pipePath(LoggingSetup::loggerProcessSocketName()), R"(
 connection, _ = listen().accept()
+text = receive(connection)
 connection.sendall(frame("upload failed"))
-while True:
-    text = receive(connection)
-    if not text: break
+while text:
     say(text[4:].decode("utf-16-be"))
+    text = receive(connection)
 )");
     REQUIRE(loggerProcess.readLine() == "listening");
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "common/tasks/IMainLoop.h"
 #include "common/tasks/ITaskQueue.h"
 
 namespace common {
@@ -22,6 +23,8 @@ public:
     // Runs at most one task; an empty name stands for any queue.
     virtual void runTasks(const std::string& queueName, bool ignoreDelay) = 0;
     virtual std::size_t taskCount() const = 0;
+    // For what else the main thread has to wait for, see IMainLoop::watch.
+    virtual IMainLoop& mainLoop() = 0;
 };
 
 } // namespace common

@@ -17,12 +17,12 @@ struct TaskScheduler::Task {
     std::string queueName;
     std::uint32_t id;
     ITaskQueue::TaskPriority priority;
-    // The round of its last run; 0 before the first.
-    std::uint64_t round = 0;
+    // It may run sooner, when the loop is awake anyway.
+    Time restsUntil = Now;
 
     bool belongsTo(const std::string& name) const { return name.empty() || name == queueName; }
     // Whole milliseconds count: a task may run up to one early.
-    bool isDue(Clock::time_point now) const { return now - due > -1ms; }
+    bool isDue(Time now) const { return now - due > -1ms; }
 };
 
 TaskScheduler::TaskScheduler(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period)
@@ -50,8 +50,9 @@ void TaskScheduler::runTasks(const std::string& queueName, bool ignoreDelay) {
         const auto task = std::find_if(_tasks.begin(), _tasks.end(), [&](const Task& task) {
             return task.belongsTo(queueName) && (ignoreDelay || task.isDue(now));
         });
-        if (task == _tasks.end()) return;
-        running.splice(running.end(), _tasks, task);
+        if (task != _tasks.end()) running.splice(running.end(), _tasks, task);
+        tellNextTime(nextTime({}, false));
+        if (running.empty()) return;
         if (_queues.count(task->queueName) == 0) {
             _logger->warning("Task '%u' will be dropped, target queue not found: '%s'", task->id,
                              task->queueName.c_str());
@@ -72,13 +73,15 @@ void TaskScheduler::runAgain(Tasks running) {
     } else if (_queues.count(task.queueName) == 0) {
         _logger->warning("Task won't be re-scheduled, target queue not found: '%s'", task.queueName.c_str());
     } else {
-        task.due = Clock::now() + task.delay;
-        task.round = _round;
+        const auto now = Clock::now();
+        task.due = now + task.delay;
+        task.restsUntil = now + _period;
         // Behind the first less urgent task, which an urgent one that always runs again would otherwise keep
         // out.
         auto place = placeFor(task.priority);
         if (place != _tasks.end()) ++place;
         _tasks.splice(place, running);
+        tellNextTime(nextTime({}, false));
     }
 }
 
@@ -93,8 +96,9 @@ std::uint32_t TaskScheduler::schedule(const std::string& queueName, ITaskQueue::
     std::unique_lock lock(_mutex);
     if (_queues.count(queueName) == 0 || _finishingQueues.count(queueName) > 0) return ITaskQueue::Refused;
     const auto id = _nextId++;
-    _tasks.insert(placeFor(priority),
-                  {std::move(task), Clock::now() + delay, delay, queueName, id, priority});
+    const auto due = Clock::now() + delay;
+    _tasks.insert(placeFor(priority), {std::move(task), due, delay, queueName, id, priority});
+    tellNextTime(std::min(_nextTime, delay > 0ms ? due : Now));
     // Whoever wakes up needs the lock at once.
     lock.unlock();
     _taskPushed.notify_all();
@@ -110,7 +114,7 @@ TaskScheduler::Tasks::iterator TaskScheduler::placeFor(ITaskQueue::TaskPriority 
 void TaskScheduler::runQueue(const std::string& queueName, const ITaskQueue::Condition& condition,
                              bool ignoreDelay) {
     while (condition()) {
-        if (!waitForTask(queueName, ignoreDelay, _period)) continue;
+        if (!waitForTask(queueName, ignoreDelay)) continue;
         _logger->trace("%s task to run:", queueName.c_str());
         runTasks(queueName, ignoreDelay);
     }
@@ -153,26 +157,38 @@ bool TaskScheduler::hasTasks(const std::string& queueName) const {
                        [&](const Task& task) { return task.queueName == queueName; });
 }
 
-bool TaskScheduler::waitForTask(const std::string& queueName, bool ignoreDelay,
-                                const std::chrono::milliseconds& limit) {
-    std::unique_lock lock(_mutex);
-    const auto deadline = Clock::now() + limit;
-    while (true) {
-        const auto now = Clock::now();
-        auto next = deadline;
-        for (const auto& task : _tasks) {
-            const bool hasWaited = task.round != _round;
-            const bool countsNow = hasWaited || (!ignoreDelay && task.delay > 0ms);
-            if (!countsNow || !task.belongsTo(queueName)) continue;
-            if (ignoreDelay || task.due <= now) return true;
-            next = std::min(next, task.due);
-        }
-        if (now >= deadline) break;
-        _taskPushed.wait_until(lock, next);
+TaskScheduler::Time TaskScheduler::nextTime(const std::string& queueName, bool ignoreDelay) const {
+    const auto now = Clock::now();
+    auto next = Never;
+    for (const auto& task : _tasks) {
+        if (!task.belongsTo(queueName)) continue;
+        const bool waitsForDelay = !ignoreDelay && task.delay > 0ms;
+        next = std::min(next, waitsForDelay ? task.due : task.restsUntil);
+        if (next <= now) return Now;
     }
-    // Those that ran since the last wait have now waited for their next turn.
-    ++_round;
-    return false;
+    return next;
+}
+
+void TaskScheduler::tellNextTime(Time time) {
+    if (time == _nextTime) return;
+    _nextTime = time;
+    onNextTime(time);
+}
+
+void TaskScheduler::repeatNextTime() {
+    const std::lock_guard lock(_mutex);
+    onNextTime(_nextTime);
+}
+
+bool TaskScheduler::waitForTask(const std::string& queueName, bool ignoreDelay) {
+    std::unique_lock lock(_mutex);
+    const auto deadline = Clock::now() + _period;
+    while (true) {
+        const auto next = nextTime(queueName, ignoreDelay);
+        if (next == Now) return true;
+        if (Clock::now() >= deadline) return false;
+        _taskPushed.wait_until(lock, std::min(next, deadline));
+    }
 }
 
 } // namespace common

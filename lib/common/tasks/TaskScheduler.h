@@ -23,8 +23,9 @@ class TaskScheduler : public ITaskScheduler,
                       public ITaskSchedulerController,
                       public std::enable_shared_from_this<TaskScheduler> {
 public:
-    // The synchronous loops (runWhile, runQueue) look at their condition once in a period while there is
-    // nothing to run.
+    // A task that always wants to run again at once rests for a period in between, so that polling costs no
+    // whole core. The synchronous loops (runWhile, runQueue) look at their condition once in a period while
+    // there is nothing to run.
     TaskScheduler(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period);
     ~TaskScheduler() override;
 
@@ -44,10 +45,17 @@ public:
     bool hasTasks(const std::string& queueName) const override;
 
 protected:
-    // Waits until there is a task to run, at the latest until the limit; false when there was none. A task
-    // that always wants to run again at once does not cut the wait short: polling costs one run for each
-    // wait, not a whole core.
-    bool waitForTask(const std::string& queueName, bool ignoreDelay, const std::chrono::milliseconds& limit);
+    using Time = std::chrono::steady_clock::time_point;
+    // For a task that can run at once, and for none at all.
+    static constexpr Time Now = Time::min();
+    static constexpr Time Never = Time::max();
+
+    // Tells the loop from which time on it has to ask for tasks. That holds until it is told another one,
+    // also while a task runs: the task may run a loop of its own, in which the others have to go on. Called
+    // from any thread, under the lock.
+    virtual void onNextTime(Time time) = 0;
+    // Tells it once more, to a loop that can't have heard it.
+    void repeatNextTime();
 
     ILogger& logger() const { return *_logger; }
 
@@ -57,6 +65,11 @@ private:
 
     Tasks::iterator placeFor(ITaskQueue::TaskPriority priority);
     void runAgain(Tasks task);
+    // Since most find a task that can run near the front, this costs little where there are many.
+    Time nextTime(const std::string& queueName, bool ignoreDelay) const;
+    void tellNextTime(Time time);
+    // False when there is none to run by the end of a period.
+    bool waitForTask(const std::string& queueName, bool ignoreDelay);
 
     const std::unique_ptr<ILogger> _logger;
     const std::chrono::milliseconds _period;
@@ -66,8 +79,8 @@ private:
     std::set<std::string> _queues;
     std::set<std::string> _finishingQueues;
     std::uint32_t _nextId = 0;
-    // Counts the waits, see waitForTask.
-    std::uint64_t _round = 1;
+    // What the loop has been told.
+    Time _nextTime = Never;
 };
 
 } // namespace common

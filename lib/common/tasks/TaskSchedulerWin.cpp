@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "MessageDescriptor.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
+#include "common/tasks/AsioMainLoop.h"
 #include "wtsapi32.h"
 
 using namespace std::chrono_literals;
@@ -14,11 +16,8 @@ namespace {
 constexpr char windowName[] = "TaskSchedulerWindow";
 constexpr UINT_PTR timerId = 360;
 
-// How long the loop rests when it has found neither a task nor a message. The rests grow while nothing
-// happens, since each wake-up costs: a thousand in a second would take some percent of a core from people's
-// computers. A new task ends a rest at once.
-constexpr auto shortestRest = 1ms;
-constexpr auto longestRest = 10ms;
+// How long tasks and messages go on before what else the thread waits for has its turn.
+constexpr auto longestTurn = 1ms;
 
 void post(SessionChangeEvent change) {
     events::EventBus::instance().post(std::make_shared<events::LogonSessionChangeEvent>(change));
@@ -27,55 +26,86 @@ void post(SessionChangeEvent change) {
 } // namespace
 
 std::shared_ptr<TaskSchedulerWin> TaskSchedulerWin::create(std::unique_ptr<ILogger> logger,
-                                                           const std::chrono::milliseconds& period) {
-    return std::shared_ptr<TaskSchedulerWin>(new TaskSchedulerWin(std::move(logger), period));
+                                                           const std::chrono::milliseconds& period,
+                                                           std::unique_ptr<IMainLoop> loop) {
+    if (!loop) loop = std::make_unique<AsioMainLoop>(std::make_shared<boost::asio::io_context>());
+    return std::shared_ptr<TaskSchedulerWin>(
+        new TaskSchedulerWin(std::move(logger), period, std::move(loop)));
 }
 
-TaskSchedulerWin::TaskSchedulerWin(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period)
-    : TaskScheduler(std::move(logger), period), _loopThread(GetCurrentThreadId()) {
+TaskSchedulerWin::TaskSchedulerWin(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period,
+                                   std::unique_ptr<IMainLoop> loop)
+    : TaskScheduler(std::move(logger), period), _loop(std::move(loop)), _loopThread(GetCurrentThreadId()) {
     // What ended an earlier loop of this thread is not meant for this one.
     MSG leftOver;
     while (PeekMessageW(&leftOver, ThreadMessagesOnly, WM_QUIT, WM_QUIT, PM_REMOVE)) continue;
+    makeWindow();
+}
 
+TaskSchedulerWin::~TaskSchedulerWin() {
+    leaveWindow(_window);
+    if (_formerWindow) leaveWindow(_formerWindow);
+    UnregisterClassA(windowName, nullptr);
+}
+
+void TaskSchedulerWin::makeWindow() {
     WNDCLASSA windowClass{};
     windowClass.lpfnWndProc = windowProc;
     windowClass.lpszClassName = windowName;
-    if (!RegisterClassA(&windowClass)) return;
-
+    // The class may be there already.
+    RegisterClassA(&windowClass);
     _window = CreateWindowExA(0, windowName, windowName, WS_CAPTION | WS_SYSMENU, 0, 0, 100, 100, nullptr,
                               nullptr, nullptr, nullptr);
-    if (!_window) return;
-    SetTimer(_window, timerId, static_cast<UINT>(period.count()), nullptr);
     SetWindowLongPtrW(_window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     WTSRegisterSessionNotification(_window, NOTIFY_FOR_THIS_SESSION);
 }
 
-TaskSchedulerWin::~TaskSchedulerWin() {
-    if (!_window) return;
-    // A queue's last call may bring the end on another thread, which can't destroy the window.
-    SetWindowLongPtrW(_window, GWLP_USERDATA, 0);
-    WTSUnRegisterSessionNotification(_window);
-    DestroyWindow(_window);
-    UnregisterClassA(windowName, nullptr);
+// Only the thread that made the window can destroy it; for others it stays, and does nothing any more.
+void TaskSchedulerWin::leaveWindow(HWND window) {
+    SetWindowLongPtrW(window, GWLP_USERDATA, 0);
+    KillTimer(window, timerId);
+    WTSUnRegisterSessionNotification(window);
+    DestroyWindow(window);
 }
 
 int TaskSchedulerWin::run(const std::vector<std::string>&) {
-    _loopThread = GetCurrentThreadId();
-    auto rest = shortestRest;
-    while (true) {
-        runTasks({}, false);
-        MSG message;
-        if (!PeekMessageW(&message, ThreadMessagesOnly, 0, 0, PM_REMOVE) &&
-            !PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
-            rest = _hasNews.exchange(false) ? shortestRest : std::min(rest * 2, longestRest);
-            waitForTask({}, false, rest);
-            continue;
-        }
-        if (message.message == WM_QUIT) return 0;
-        if (message.message != WM_TIMER) _hasNews = true;
+    if (_loopThread.exchange(GetCurrentThreadId()) != GetCurrentThreadId()) {
+        // The window's messages would wait for the other thread.
+        _formerWindow = _window;
+        leaveWindow(_formerWindow);
+        makeWindow();
+        repeatNextTime();
+    }
+    const auto messages = _loop->watch(messageDescriptor(), [this] { takeTurns(); });
+    _loop->run();
+    return 0;
+}
+
+void TaskSchedulerWin::takeTurns() {
+    const auto end = std::chrono::steady_clock::now() + longestTurn;
+    MSG message;
+    while (PeekMessageW(&message, ThreadMessagesOnly, 0, 0, PM_REMOVE) ||
+           PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
+        if (message.message == WM_QUIT) return _loop->stop();
         TranslateMessage(&message);
         DispatchMessageW(&message);
+        // The timer has run one.
+        if (message.message != WM_TIMER) runTasks({}, false);
+        if (std::chrono::steady_clock::now() >= end) return;
     }
+}
+
+void TaskSchedulerWin::onNextTime(Time time) {
+    if (time == Never) {
+        KillTimer(_window, timerId);
+        return;
+    }
+    // A day is long enough for the timer, which then only finds that it has come too early.
+    const auto now = std::chrono::steady_clock::now();
+    const auto delay = time <= now ? 0ms
+                                   : std::min<std::chrono::milliseconds>(
+                                         24h, std::chrono::floor<std::chrono::milliseconds>(time - now));
+    SetTimer(_window, timerId, static_cast<UINT>(delay.count()), nullptr);
 }
 
 void TaskSchedulerWin::stop() {
@@ -85,13 +115,6 @@ void TaskSchedulerWin::stop() {
     } else {
         PostThreadMessageW(_loopThread, WM_QUIT, 0, 0);
     }
-}
-
-std::uint32_t TaskSchedulerWin::schedule(const std::string& queueName, ITaskQueue::Task task,
-                                         const std::chrono::milliseconds& delay,
-                                         ITaskQueue::TaskPriority priority) {
-    _hasNews = true;
-    return TaskScheduler::schedule(queueName, std::move(task), delay, priority);
 }
 
 LRESULT TaskSchedulerWin::windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

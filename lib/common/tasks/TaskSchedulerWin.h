@@ -7,39 +7,48 @@
 
 namespace common {
 
-// The main loop of a process: alternates between tasks and window messages. Its hidden window hears what
-// happens to the Windows session and tells it on the event bus, and its timer keeps tasks running inside
-// modal message loops.
+// The main loop of a process: tasks, window messages and what else the thread waits for take turns. Its
+// hidden window hears what happens to the Windows session and tells it on the event bus.
 //
-// Created and run on the main thread, once per process; stop may be called from any thread, also before run.
+// The next task is a timer of that window. So whatever loop pumps the thread's messages, a modal one too,
+// runs the tasks, and one wait is enough for all.
+//
+// Made and run once per process, mostly on the main thread; a service runs it on the thread that it is given.
+// stop may be called from any thread, also before run.
 class TaskSchedulerWin final : public TaskScheduler {
 public:
+    // Without a loop it gets one that waits for nothing else.
     static std::shared_ptr<TaskSchedulerWin> create(std::unique_ptr<ILogger> logger,
-                                                    const std::chrono::milliseconds& period);
+                                                    const std::chrono::milliseconds& period,
+                                                    std::unique_ptr<IMainLoop> loop = {});
     ~TaskSchedulerWin() override;
 
     // ITaskScheduler
     int run(const std::vector<std::string>& arguments) override;
     void stop() override;
-
-    // ITaskSchedulerController
-    std::uint32_t schedule(const std::string& queueName, ITaskQueue::Task task,
-                           const std::chrono::milliseconds& delay,
-                           ITaskQueue::TaskPriority priority) override;
+    IMainLoop& mainLoop() override { return *_loop; }
 
 private:
-    TaskSchedulerWin(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period);
+    TaskSchedulerWin(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period,
+                     std::unique_ptr<IMainLoop> loop);
+
+    // TaskScheduler
+    void onNextTime(Time time) override;
+
+    void makeWindow();
+    static void leaveWindow(HWND window);
+    void takeTurns();
 
     static LRESULT windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     void onMessage(UINT message, WPARAM wParam, LPARAM lParam);
     void onEndSession(bool isEnding, DWORD flags);
     void endLoop();
 
-    // Null when the window could not be made; the loop then works without timer and session events.
-    HWND _window = nullptr;
+    const std::unique_ptr<IMainLoop> _loop;
+    std::atomic<HWND> _window = nullptr;
+    // That of the thread which made the scheduler, when the loop runs on another one.
+    HWND _formerWindow = nullptr;
     std::atomic<DWORD> _loopThread;
-    // A task or a message has come since the loop last rested.
-    std::atomic<bool> _hasNews = false;
 };
 
 } // namespace common
