@@ -51,10 +51,10 @@ bool read(int count, char** values, Options& options) {
     return true;
 }
 
-// Its programs begin to see it with their next start.
+// Its programs begin to see it with their next start. Whoever sees the display needs the key at once.
 void setScreen(const DisplayServer& screen) {
-    platform::setSetting("display", screen.display);
     platform::setSetting("display-authority", screen.authority);
+    platform::setSetting("display", screen.display);
 }
 
 void enter(const DisplayServer& screen) {
