@@ -11,6 +11,7 @@ LocalSocketLogSink::LocalSocketLogSink(std::shared_ptr<LocalSocketMessageEngine>
       _defaultSessionId(std::move(defaultSessionId)) {
     level = ILogger::Level::Debug;
     minimumLevel = ILogger::Level::Debug;
+    takesLines = false;
 }
 
 void LocalSocketLogSink::write(const LogRecord& record, int) {

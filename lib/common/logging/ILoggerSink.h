@@ -32,6 +32,8 @@ public:
     std::optional<ILogger::Level> level;
     // A lower bound that the sink itself keeps in `write`.
     std::optional<ILogger::Level> minimumLevel;
+    // False for a sink of telemetry, which is not called for ordinary lines.
+    bool takesLines = true;
 };
 
 } // namespace common

@@ -1,5 +1,6 @@
 #include "common/logging/LogFlusher.h"
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -35,10 +36,11 @@ void LogFlusher::removeLogger(bool mayStop) {
     if (--_loggers == 0 && mayStop) stop(std::move(lock));
 }
 
-void LogFlusher::hurry() {
+void LogFlusher::call(Need need) {
+    if (need == Need::None) return;
     {
         const std::lock_guard lock(_mutex);
-        _isHurried = true;
+        _need = std::max(_need, need);
     }
     _wake.notify_all();
 }
@@ -56,14 +58,19 @@ void LogFlusher::stop(std::unique_lock<std::mutex> lock) {
 }
 
 void LogFlusher::run(unsigned generation) {
+    using Clock = std::chrono::steady_clock;
     std::unique_lock lock(_mutex);
+    auto next = Clock::now();
     for (bool isLast = false; !isLast;) {
+        const auto isNeeded = [&](Need least) { return _need >= least || generation != _generation; };
+        _wake.wait(lock, [&] { return isNeeded(Need::Soon); });
+        _wake.wait_until(lock, next, [&] { return isNeeded(Need::Now); });
         isLast = generation != _generation;
-        _isHurried = false;
+        _need = Need::None;
         lock.unlock();
         _deliver();
+        next = Clock::now() + interval;
         lock.lock();
-        if (!isLast) _wake.wait_for(lock, interval, [&] { return _isHurried || generation != _generation; });
     }
 }
 

@@ -7,8 +7,9 @@
 
 namespace common {
 
-// The thread that delivers log records every 50 ms. Once enabled it runs while there are loggers: the last
-// one to go waits for a last delivery, so that a process that just ends loses nothing.
+// The thread that delivers log records. It sleeps until it is told of one, and then leaves 50 ms between two
+// deliveries. Once enabled it runs while there are loggers: the last one to go waits for a last delivery, so
+// that a process that just ends loses nothing.
 class LogFlusher {
 public:
     explicit LogFlusher(std::function<void()> deliver);
@@ -21,8 +22,8 @@ public:
     void addLogger(bool mayStart);
     void removeLogger(bool mayStop);
 
-    // Delivers now instead of at the next interval.
-    void hurry();
+    enum class Need { None, Soon, Now };
+    void call(Need need);
 
 private:
     void start();
@@ -37,7 +38,7 @@ private:
     unsigned _generation = 0;
     int _loggers = 0;
     bool _isEnabled = false;
-    bool _isHurried = false;
+    Need _need = Need::None;
 };
 
 } // namespace common

@@ -71,6 +71,8 @@ struct Core {
     // Recursive, because a sink may use the logger. No log call ever takes it.
     std::recursive_mutex sinksMutex;
     std::vector<std::shared_ptr<ILoggerSink>> sinks;
+    // Of those that have a level of their own and take lines.
+    std::atomic<ILogger::Level> lowestSinkLevel = ILogger::Level::None;
 
     LogFlusher flusher{Logger::flush};
 };
@@ -126,12 +128,14 @@ LogRecord makeRecord(const LogCall& call) {
 // A record that waits goes to late sinks first: at worst they get it twice, but never not at all.
 void enqueue(LogRecord record) {
     if (core().earlyRecords.wants(record.level)) core().earlyRecords.add(record);
-    if (core().queue.push(std::move(record))) core().flusher.hurry();
+    core().flusher.call(core().queue.push(std::move(record)));
 }
 
 void enqueue(const LogCall& call) {
     if (core().earlyRecords.wants(call.level)) core().earlyRecords.add(makeRecord(call));
-    if (core().queue.push(call)) core().flusher.hurry();
+    // What no sink wants waits until something else is delivered.
+    const bool isWanted = call.level >= std::min(core().level.load(), core().lowestSinkLevel.load());
+    core().flusher.call(core().queue.push(call, isWanted));
 }
 
 // Hands out records to those of the sinks that want them.
@@ -150,7 +154,7 @@ public:
         }
     }
     void operator()(const LogCall& call) const {
-        const auto isWanted = [&](const auto& sink) { return wants(*sink, call.level); };
+        const auto isWanted = [&](const auto& sink) { return sink->takesLines && wants(*sink, call.level); };
         if (std::any_of(_sinks.begin(), _sinks.end(), isWanted)) (*this)(makeRecord(call));
     }
 
@@ -162,6 +166,14 @@ private:
 
     const std::vector<std::shared_ptr<ILoggerSink>> _sinks;
 };
+
+ILogger::Level lowestLevel(const std::vector<std::shared_ptr<ILoggerSink>>& sinks) {
+    auto lowest = ILogger::Level::None;
+    for (const auto& sink : sinks) {
+        if (sink->takesLines) lowest = std::min(lowest, sink->level.value_or(lowest));
+    }
+    return lowest;
+}
 
 } // namespace
 
@@ -203,6 +215,7 @@ void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bo
         }
     }
     sinks.push_back(sink);
+    core().lowestSinkLevel = lowestLevel(sinks);
     sink->onAdded();
     if (!replay) return;
     const Delivery deliver({std::move(sink)});
@@ -212,6 +225,7 @@ void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bo
 void Logger::flush() {
     // Taken before the queue's, so that two deliveries can't change places.
     const SinksLock lock;
+    core().lowestSinkLevel = lowestLevel(core().sinks);
     const Delivery deliver(core().sinks);
     auto batch = core().queue.take();
     batch.forEach(std::cref(deliver));

@@ -15,21 +15,23 @@ constexpr std::size_t maximumSpareBytes = 1024 * 1024;
 } // namespace
 
 template <typename Append>
-bool RecordQueue::pushSized(std::size_t size, std::size_t room, Append append) {
+RecordQueue::Need RecordQueue::pushSized(std::size_t size, std::size_t room, bool isWanted, Append append) {
     const std::lock_guard lock(_mutex);
     const auto before = _waiting._bytes;
     if (before + size > room) {
         ++_waiting._lost;
-        return false;
+        return Need::None;
     }
     append(_waiting);
     _waiting._bytes = before + size;
-    return before < hurryBytes && before + size >= hurryBytes;
+    if (before < hurryBytes && before + size >= hurryBytes) return Need::Now;
+    const bool isFirst = isWanted && !std::exchange(_waiting._isWanted, true);
+    return isFirst ? Need::Soon : Need::None;
 }
 
-bool RecordQueue::push(const LogCall& call) {
+RecordQueue::Need RecordQueue::push(const LogCall& call, bool isWanted) {
     const auto size = sizeof(Batch::Entry) + call.facility.size() + call.message.size();
-    return pushSized(size, maximumBytes, [&](Batch& batch) {
+    return pushSized(size, maximumBytes, isWanted, [&](Batch& batch) {
         batch._texts.append(call.facility).append(call.message);
         batch._entries.push_back({call.time, call.threadId, call.level,
                                   static_cast<std::uint32_t>(call.facility.size()),
@@ -37,9 +39,9 @@ bool RecordQueue::push(const LogCall& call) {
     });
 }
 
-bool RecordQueue::push(LogRecord record) {
+RecordQueue::Need RecordQueue::push(LogRecord record) {
     const auto size = sizeof(Batch::Entry) + sizeof(record) + record.message.size();
-    return pushSized(size, 2 * maximumBytes, [&](Batch& batch) {
+    return pushSized(size, 2 * maximumBytes, true, [&](Batch& batch) {
         batch._records.push_back(std::move(record));
         batch._entries.push_back({0, 0, record.level, 0, 0, true});
     });
@@ -56,6 +58,7 @@ void RecordQueue::recycle(Batch batch) {
     batch._texts.clear();
     batch._records.clear();
     batch._bytes = batch._lost = 0;
+    batch._isWanted = false;
     const std::lock_guard lock(_mutex);
     _spare = std::move(batch);
 }

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/logging/LogFlusher.h"
 #include "common/logging/LogRecord.h"
 
 namespace common {
@@ -66,12 +67,15 @@ public:
         std::vector<LogRecord> _records;
         std::size_t _bytes = 0;
         std::size_t _lost = 0;
+        bool _isWanted = false;
     };
 
-    // Both are true when the queue has become so long that it should not wait for the next regular delivery.
-    bool push(const LogCall& call);
+    using Need = LogFlusher::Need;
+    // Both say whether somebody has to be called for the delivery: when the first record comes that is wanted,
+    // and when the queue has become so long that it should not wait.
+    Need push(const LogCall& call, bool isWanted);
     // For what is more than a call: telemetry, and records of other processes.
-    bool push(LogRecord record);
+    Need push(LogRecord record);
 
     Batch take();
     // Takes a delivered batch back for its buffers.
@@ -79,7 +83,7 @@ public:
 
 private:
     template <typename Append>
-    bool pushSized(std::size_t size, std::size_t room, Append append);
+    Need pushSized(std::size_t size, std::size_t room, bool isWanted, Append append);
 
     std::mutex _mutex;
     Batch _waiting;
