@@ -66,14 +66,13 @@ void UiController::onSessionControllerConnected(const std::string&, std::uint16_
 
 void UiController::setConnection(Connection connection) {
     _connection = connection;
-    send(AttendedConnectionState{connection});
+    sendIfThere(AttendedConnectionState{connection});
 }
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
     _logger.debug("Sending request for remote control permission");
     // The session asks again when a user interface comes.
-    _ipcController.sendSync(ApplicationType::AttendedUi,
-                            persistence::json_serialize(RemoteControlPermissionRequest{technician}));
+    sendIfThere(RemoteControlPermissionRequest{technician});
 }
 
 void UiController::onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) {
@@ -86,7 +85,8 @@ void UiController::onSessionControllerOpenWebsite(const std::string& browser, co
 
 void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     _logger.debug("Sending request to sync Clipboard to ui.");
-    send(EnableClipboardSyncRequest{isEnabled});
+    _isClipboardShared = isEnabled;
+    sendIfThere(EnableClipboardSyncRequest{isEnabled});
 }
 
 void UiController::onSessionControllerSetClipboardText(const std::string& text, bool forcePaste) {
@@ -99,11 +99,16 @@ void UiController::onIpcClientConnected(const std::string& name) {
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     if (_connection) setConnection(*_connection);
+    if (_isClipboardShared) sendIfThere(EnableClipboardSyncRequest{true});
     _session.sendChatHistory();
 }
 
 void UiController::onIpcClientDisconnected(const std::string& name) {
     if (isUi(name)) _session.resetRcPause();
+}
+
+void UiController::sendIfThere(const IpcMessage& message) {
+    _ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(message));
 }
 
 void UiController::send(const IpcMessage& message) {

@@ -38,6 +38,8 @@ private:
 
     void setConnection(Connection connection);
     void send(const interprocess::ipcmessages::IpcMessage& message);
+    // For what a user interface is told anyway when it comes.
+    void sendIfThere(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
     ISessionController& _session;
@@ -46,6 +48,7 @@ private:
     interprocess::IpcMessageHandlers _messages;
     // As the user interface was told; nothing before the first link.
     std::optional<Connection> _connection;
+    bool _isClipboardShared = false;
 };
 
 } // namespace solvane::service
