@@ -90,7 +90,9 @@ int follow(UserInterface& ui) {
 
 int act(UserInterface& ui, const std::string& command) {
     if (command != "look") ui.tell(command);
-    const auto seen = ui.look(Clock::now() + 30s);
+    // One that is asked while it ends does not answer, but the next one does.
+    std::optional<std::string> seen;
+    for (int i = 0; i < 30 && !seen; ++i) seen = ui.look(Clock::now() + 1s);
     if (!seen) {
         std::fputs("The customer has no user interface.\n", stderr);
         return 1;

@@ -105,6 +105,10 @@ std::vector<std::string> StandIn::crashReports() const {
     }
 }
 
+std::vector<std::string> StandIn::sessionEvents(int session) const {
+    return lines(contents(_server.folder() / "sessions" / std::to_string(session)));
+}
+
 std::string StandIn::output() const {
     return contents(_server.folder() / "output");
 }

@@ -34,6 +34,9 @@ public:
     // The crash reports that have arrived: MIME documents, header and all parts.
     std::vector<std::string> crashReports() const;
 
+    // What has happened in its support sessions, a line of JSON each.
+    std::vector<std::string> sessionEvents(int session = 1) const;
+
     // What it has printed: a line for everything that arrived.
     std::string output() const;
 

@@ -1,0 +1,203 @@
+// Support sessions from the PIN to the goodbye, with the real processes: a technician at the stand-in, a
+// customer at the placeholder of the user interface.
+
+#include <algorithm>
+#include <csignal>
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/Customer.h"
+#include "support/Installation.h"
+#include "support/ServerProcess.h"
+#include "support/StandIn.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto service = "VeyradeskService.exe";
+constexpr auto userInterface = "VeyradeskUi.exe";
+constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+
+class SupportSession {
+public:
+    explicit SupportSession(const Installation::Arguments& arguments = {}) {
+        trustAuthority();
+        backend.tell("open 123456");
+        const auto download = "curl -sk '" + backend.url() + "/downloadApplet?pin=123456' > '" +
+                              (client.folder() / "params.json").string() + "'";
+        REQUIRE(std::system(download.c_str()) == 0);
+        REQUIRE(client.waitForExit(client.start(service, arguments)) == 0u);
+    }
+
+    void technician(const std::string& command) const { backend.tell(command); }
+    bool isListedAs(const std::string& state) const {
+        return Installation::waitFor(
+            [&] { return backend.tell("customers").find(state) != std::string::npos; });
+    }
+
+    // How often each side has a line of the chat. Waits until both have it.
+    std::pair<int, int> copies(const std::string& line) const {
+        const auto count = [&](const std::string& text) {
+            int number = 0;
+            for (auto at = text.find(line); at != std::string::npos; at = text.find(line, at + 1)) ++number;
+            return number;
+        };
+        std::pair<int, int> found;
+        Installation::waitFor([&] {
+            std::string events;
+            for (const auto& event : backend.sessionEvents()) events += event + '\n';
+            found = {count(events), count(customer::play("look"))};
+            return found.first > 0 && found.second > 0;
+        });
+        return found;
+    }
+
+    bool hasEnded() const {
+        return Installation::waitFor([&] {
+            return client.running(service).empty() && client.running(userInterface).empty() &&
+                   client.running(processChecker).empty();
+        });
+    }
+    bool isRemoved() const {
+        return Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); });
+    }
+
+    const StandIn backend;
+    const Installation client;
+};
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+constexpr std::pair once{1, 1};
+
+} // namespace
+
+TEST_CASE("A technician helps a customer who has a PIN") {
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+
+    session.technician("ask 1 Anna");
+    REQUIRE(customer::sees("question RemoteControl Anna"));
+    customer::play("decline");
+    session.technician("ask 1 Anna");
+    customer::play("allow");
+    session.technician("pick-up 1 Anna");
+    session.technician("chat 1 How can I help?");
+    REQUIRE(customer::sees("chat Anna: How can I help?"));
+    customer::play("say My printer is asleep.");
+    CHECK(session.copies("My printer is asleep.") == once);
+
+    session.technician("clipboards 1 on");
+    session.technician("clipboard 1 wake-up");
+    REQUIRE(customer::sees("clipboard wake-up"));
+    customer::play("copy snore");
+    session.technician("website 1 file:///etc/passwd");
+    session.technician("website 1 https://127.0.0.1/drivers");
+    CHECK(customer::sees("website https://127.0.0.1/drivers"));
+    customer::play("pause");
+    CHECK(customer::sees("ScreenSharingPaused Anna"));
+    session.technician("hold 1");
+    session.technician("resume 1");
+    session.technician("hand-over 1 Ben");
+    session.technician("record 1 on");
+    CHECK(customer::sees("SessionRecording"));
+    CHECK(customer::sees("SessionTransferred Ben"));
+    CHECK_FALSE(contains(customer::play("look"), "passwd"));
+
+    // What can't be done yet is refused.
+    const auto command = [&](const std::string& kind, const std::string& json) {
+        session.technician("say 1 SolvaneProtocol_" + kind + "CommandPayload " + json);
+    };
+    command("Customer_CustomerCommands_Customer",
+            R"({"command_type":"ToggleWallpaper","command":{"show_wallpaper":false}})");
+    command("Customer_CustomerCommands_Customer",
+            R"({"command_type":"ServiceModeRequest","command":{"username":"a","password":"b"}})");
+    command("FileTransfer_FileBrowserCommands_FileBrowser",
+            R"({"command_type":"BrowseFolder","command":{"path":"C:"}})");
+    session.technician("chat 1 /diag get_applet_version");
+    REQUIRE(customer::sees("applet_version == 5.11.0.2250"));
+    for (const auto* answer : {"ClipboardChanged", "CustomerScreenShareCommand", "WallpaperResult",
+                               "ServiceStatus", "FolderContent"}) {
+        INFO(answer);
+        CHECK(contains(session.backend.output(), answer));
+    }
+
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+    CHECK(session.backend.links().empty());
+    std::string events;
+    for (const auto& event : session.backend.events()) events += event;
+    for (const auto* tag :
+         {"health-service-starting", "health-session-connected", "health-session-connect-accepted",
+          "health-ui-connected", "health-session-remote-control-permission-request",
+          "health-session-remote-control-permission-response", "rcs-quit-reason",
+          "health-service-quit-requested"}) {
+        INFO(tag);
+        CHECK(contains(events, tag));
+    }
+    CHECK_FALSE(contains(events, "printer"));
+}
+
+TEST_CASE("A session outlives whatever happens to the client, and no line of its chat is lost or doubled") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto& client = session.client;
+    client.waitForProcess(userInterface);
+
+    int number = 0;
+    const auto survives = [&](const char* what, const std::function<void()>& happen) {
+        INFO(what);
+        const auto line = "line " + std::to_string(++number) + ".";
+        happen();
+        // Both write before anybody can have noticed.
+        customer::play("say customer " + line);
+        session.technician("chat 1 technician " + line);
+        CHECK(session.copies("customer " + line) == once);
+        CHECK(session.copies("technician " + line) == once);
+        CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
+    };
+    const auto killed = [&](const char* program) {
+        return [&client, program] {
+            const auto process = client.waitForProcess(program);
+            kill(static_cast<pid_t>(process), SIGKILL);
+            client.waitForProcess(program, process);
+        };
+    };
+    survives("nothing", [] {});
+    survives("a killed main process", killed(service));
+    survives("a killed user interface", killed(userInterface));
+    survives("a killed process checker", [&] {
+        const auto ui = client.waitForProcess(userInterface);
+        killed(processChecker)();
+        // It starts the others anew.
+        client.waitForProcess(userInterface, ui);
+    });
+    survives("a link that is cut", [&] { session.backend.tell("cut"); });
+    survives("a locked screen", [&] {
+        client.play("lock");
+        client.play("unlock");
+    });
+    survives("a customer who signs out and in", [&] {
+        const auto ui = client.waitForProcess(userInterface);
+        client.play("sign-out");
+        CHECK(Installation::waitFor([&] { return client.running(userInterface).empty(); }));
+        client.play("sign-in");
+        client.waitForProcess(userInterface, ui);
+    });
+    survives("a restart of the computer", [&] {
+        const auto ui = client.waitForProcess(userInterface);
+        client.play("restart");
+        client.waitForProcess(userInterface, ui);
+    });
+
+    customer::play("close");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+    CHECK(session.isListedAs("ended"));
+}
