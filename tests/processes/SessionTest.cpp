@@ -11,6 +11,7 @@
 #include "support/Installation.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
+#include "support/UserProxy.h"
 
 using namespace std::chrono_literals;
 
@@ -22,10 +23,16 @@ constexpr auto processChecker = "VeyradeskProcessChecker.exe";
 
 class SupportSession {
 public:
-    explicit SupportSession(const Installation::Arguments& arguments = {}) {
+    explicit SupportSession(const Installation::Arguments& arguments = {},
+                            const ServerProcess* proxy = nullptr) {
         trustAuthority();
+        // A name that only the proxy knows.
+        const std::string host = proxy ? "service.test" : "127.0.0.1";
+        if (proxy) setUserProxy("127.0.0.1:" + std::to_string(proxy->port()));
         backend.tell("open 123456");
-        const auto download = "curl -sk '" + backend.url() + "/downloadApplet?pin=123456' > '" +
+        const auto address = backend.url();
+        const auto download = "curl -skH 'Host: " + host + address.substr(address.rfind(':')) + "' '" +
+                              address + "/downloadApplet?pin=123456' > '" +
                               (client.folder() / "params.json").string() + "'";
         REQUIRE(std::system(download.c_str()) == 0);
         REQUIRE(client.waitForExit(client.start(service, arguments)) == 0u);
@@ -200,4 +207,54 @@ TEST_CASE("A session outlives whatever happens to the client, and no line of its
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
     CHECK(session.isListedAs("ended"));
+}
+
+TEST_CASE("A session waits for a service that is silent, and for one that refuses it") {
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    session.backend.tell("silent");
+    REQUIRE(customer::sees("connection lost"));
+    customer::play("say Are you there?");
+    session.backend.tell("back");
+    session.backend.tell("refuse 12");
+    CHECK(session.copies("Are you there?") == once);
+    CHECK(session.isListedAs("picked up by Anna"));
+}
+
+TEST_CASE("A client whose PIN is refused removes itself") {
+    const StandIn backend;
+    const Installation client;
+    trustAuthority();
+    std::ofstream(client.folder() / "params.json")
+        << R"({"PinCode":"000000","WebsiteUrl":")" << backend.url() << R"("})";
+    REQUIRE(client.waitForExit(client.start(service)) == 0u);
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+    CHECK(contains(backend.output(), "InitPrivateSession"));
+}
+
+TEST_CASE("A proxy's password is asked for once, and opens the way to the PIN and to the session") {
+    const auto proxy = startSquid("basic");
+    const SupportSession session({}, &proxy);
+    REQUIRE(customer::sees("question ProxyPassword 127.0.0.1:"));
+    customer::play("password anna geheim");
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    session.technician("chat 1 Well done.");
+    CHECK(customer::sees("chat Anna: Well done."));
+    const auto seen = customer::play("look");
+    CHECK(seen.find("question") == seen.rfind("question"));
+    CHECK_FALSE(contains(session.client.log(service), "geheim"));
+}
+
+TEST_CASE("A crash that the technician asks for leaves a report, and the session comes back") {
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto main = session.client.waitForProcess(service);
+    session.technician("chat 1 /diag sim_crash_service");
+    session.client.waitForProcess(service, main);
+    CHECK(Installation::waitFor([&] { return session.backend.crashReports().size() == 1; }));
+    session.technician("chat 1 Welcome back.");
+    CHECK(customer::sees("chat Anna: Welcome back."));
 }
