@@ -13,6 +13,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <thread>
 
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
@@ -81,6 +82,11 @@ int waitFor(UserInterface& ui, const std::string& wanted, std::chrono::seconds l
 }
 
 int follow(UserInterface& ui) {
+    std::thread([] {
+        while (std::getchar() != EOF) {
+        }
+        std::_Exit(0);
+    }).detach();
     print(ui.look(Clock::time_point::max()).value_or(""));
     while (const auto line = ui.next(Clock::time_point::max())) {
         if (line->rfind(everything, 0) != 0) print(*line);
