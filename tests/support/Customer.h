@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstdio>
+#include <cstdlib>
 #include <stdexcept>
 #include <string>
+
+#include "support/Built.h"
 
 // The customer in front of the user interface that runs on this machine: see tools/Customer.cpp.
 namespace customer {
@@ -10,7 +13,7 @@ namespace customer {
 // Says what is there to see so far, a line each, or does something: "say Hello!", "allow", "pause".
 inline std::string play(const std::string& command) {
     std::string output;
-    std::FILE* const pipe = popen((TOOLS_DIRECTORY "/customer " + command + " 2>&1").c_str(), "r");
+    std::FILE* const pipe = popen((built("tools/customer") + " " + command + " 2>&1").c_str(), "r");
     if (!pipe) throw std::runtime_error("the customer could not be played");
     for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
     if (pclose(pipe) != 0) throw std::runtime_error("customer " + command + ": " + output);
@@ -19,7 +22,7 @@ inline std::string play(const std::string& command) {
 
 // Whether a text comes in sight in time.
 inline bool sees(const std::string& text) {
-    return std::system((TOOLS_DIRECTORY "/customer wait '" + text + "' 60").c_str()) == 0;
+    return std::system((built("tools/customer") + " wait '" + text + "' 60").c_str()) == 0;
 }
 
 } // namespace customer
