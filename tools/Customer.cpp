@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
@@ -88,10 +89,19 @@ int follow(UserInterface& ui) {
         std::_Exit(0);
     }).detach();
     print(ui.look(Clock::time_point::max()).value_or(""));
-    while (const auto line = ui.next(Clock::time_point::max())) {
-        if (line->rfind(everything, 0) != 0) print(*line);
+    // Whoever is asked for a sign of life and gives none has gone, and so has this one's place on the
+    // machine, if it has restarted.
+    for (bool isAsked = false;;) {
+        const auto line = ui.next(Clock::now() + 3s);
+        if (line) {
+            isAsked = false;
+            if (line->rfind(everything, 0) != 0) print(*line);
+        } else if (std::exchange(isAsked, true)) {
+            return 0;
+        } else {
+            ui.tell("look");
+        }
     }
-    return 0;
 }
 
 int act(UserInterface& ui, const std::string& command) {

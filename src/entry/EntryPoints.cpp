@@ -15,17 +15,11 @@
 
 namespace {
 
-template <typename Application>
-int runMainProcess(helper::ApplicationType type) {
+using Factory = decltype(common::IApplication::extendedCreateDelegate);
+
+int runMainProcess(helper::ApplicationType type, Factory createApplication) {
     CoInitialize(nullptr);
-    common::IApplication::extendedCreateDelegate =
-        [](const common::IApplication::Arguments& arguments, common::ITaskScheduler& scheduler,
-           common::IParams& params, QtCorePlatform& platform,
-           const std::shared_ptr<extension::EventLoopEnvironment>&, common::ISafeStore&,
-           std::unique_ptr<common::IConnectionController> connectionController) {
-            return std::make_unique<Application>(arguments, scheduler, params, platform,
-                                                 std::move(connectionController));
-        };
+    common::IApplication::extendedCreateDelegate = std::move(createApplication);
     common::ApplicationHandler handler(common::util::getCommandLineArguments(), type);
     const int result = handler.run();
     CoUninitialize();
@@ -40,10 +34,21 @@ int notBuiltYet(const char* process) {
 } // namespace
 
 int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return runMainProcess<solvane::service::ServiceApplication>(helper::ApplicationType::Attended);
+    return runMainProcess(helper::ApplicationType::Attended,
+                          [](const auto& arguments, auto& scheduler, auto& params, auto& platform,
+                             const auto& /*environment*/, auto& safeStore, auto connectionController) {
+                              return std::make_unique<solvane::service::ServiceApplication>(
+                                  arguments, scheduler, params, platform, safeStore,
+                                  std::move(connectionController));
+                          });
 }
 int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return runMainProcess<common::MainApplication>(helper::ApplicationType::Unattended);
+    return runMainProcess(helper::ApplicationType::Unattended,
+                          [](const auto& arguments, auto& scheduler, auto& params, auto& platform,
+                             const auto& /*environment*/, auto& /*safeStore*/, auto connectionController) {
+                              return std::make_unique<common::MainApplication>(
+                                  arguments, scheduler, params, platform, std::move(connectionController));
+                          });
 }
 int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return solvane::ui::placeholderUiMain();

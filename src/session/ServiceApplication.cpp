@@ -28,6 +28,7 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 
 ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler,
                                        common::IParams& params, QtCorePlatform& platform,
+                                       common::ISafeStore& safeStore,
                                        std::unique_ptr<common::IConnectionController> connectionController)
     : Application(std::move(arguments), params),
       _scheduler(scheduler),
@@ -35,7 +36,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
       _sessionParams(params),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
-      _session(scheduler, std::move(connectionController), _sessionParams, *_ipcController),
+      _session(scheduler, std::move(connectionController), _sessionParams, safeStore, *_ipcController),
       _uiController(*_ipcController, _session),
       _diagnostics(_session, params, *_ipcController,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }) {

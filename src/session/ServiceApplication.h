@@ -26,7 +26,7 @@ class ServiceApplication final : public common::Application,
                                  private interprocess::IIpcControllerClient {
 public:
     ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
-                       QtCorePlatform& platform,
+                       QtCorePlatform& platform, common::ISafeStore& safeStore,
                        std::unique_ptr<common::IConnectionController> connectionController);
     ~ServiceApplication() override;
 

@@ -23,13 +23,15 @@ constexpr auto longestWaitForStop = std::chrono::seconds(5);
 
 SessionController::SessionController(common::ITaskScheduler& scheduler,
                                      std::unique_ptr<common::IConnectionController> connectionController,
-                                     ISessionParams& params, interprocess::IIpcController& ipcController)
+                                     ISessionParams& params, common::ISafeStore& safeStore,
+                                     interprocess::IIpcController& ipcController)
     : _scheduler(scheduler),
       _params(params),
       _ipcController(ipcController),
       _taskQueue(scheduler.createTaskQueue("SessionController")),
       _chat(ipcController, *_taskQueue),
       _incoming(*this, params, *_taskQueue, _logger),
+      _unreturnedLines(safeStore),
       _connectionController(std::move(connectionController)) {
     addTransitions();
     _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {

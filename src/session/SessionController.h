@@ -1,7 +1,6 @@
 #pragma once
 
 #include <chrono>
-#include <deque>
 #include <memory>
 #include <optional>
 #include <string>
@@ -22,6 +21,7 @@
 #include "session/IncomingMessages.h"
 #include "session/RemoteControlPauses.h"
 #include "session/SessionParams.h"
+#include "session/UnreturnedLines.h"
 #include "system/Users.h"
 
 namespace solvane::service {
@@ -48,7 +48,8 @@ public:
     // All but the connection controller must outlive the session.
     SessionController(common::ITaskScheduler& scheduler,
                       std::unique_ptr<common::IConnectionController> connectionController,
-                      ISessionParams& params, interprocess::IIpcController& ipcController);
+                      ISessionParams& params, common::ISafeStore& safeStore,
+                      interprocess::IIpcController& ipcController);
     ~SessionController() override;
 
     bool stop() override;
@@ -192,8 +193,7 @@ private:
     // The customer has been asked, and has not answered.
     bool _isPermissionPending = false;
     std::string _proxy;
-    // What the customer has written, until the service returns it as a line of the chat.
-    std::deque<std::string> _unreturnedLines;
+    UnreturnedLines _unreturnedLines;
 
     // Last, for it goes first: its end may still answer what was sent.
     const std::unique_ptr<common::IConnectionController> _connectionController;

@@ -1,7 +1,5 @@
 // What passes through the session, between the service, the customer and the remote control.
 
-#include <algorithm>
-
 #include "common/logging/TelemetryTags.h"
 #include "session/MessageComposer.h"
 #include "session/SessionController.h"
@@ -71,8 +69,7 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
     if (!_chat.add(message)) return _machine.state();
     const auto& text = message.message.value;
     if (message.ownMessage) {
-        const auto returned = std::find(_unreturnedLines.begin(), _unreturnedLines.end(), text);
-        if (returned != _unreturnedLines.end()) _unreturnedLines.erase(returned);
+        _unreturnedLines.remove(text);
     } else {
         notify(&Client::onSessionControllerChatMessage, text, message.history);
     }
@@ -91,8 +88,12 @@ SessionController::State SessionController::showHistory() {
 
 // A line that is sent while the link dies would be lost without a word.
 void SessionController::onCustomerWrites(const std::string& text) {
-    _unreturnedLines.push_back(text);
-    if (_isAccepted) send(ComposeChatMessage(_params.getSessionId(), text));
+    _unreturnedLines.add(text);
+    if (_isAccepted) {
+        send(ComposeChatMessage(_params.getSessionId(), text));
+    } else {
+        _unreturnedLines.keep();
+    }
 }
 
 void SessionController::onAccepted(int link) {
@@ -100,7 +101,8 @@ void SessionController::onAccepted(int link) {
     _taskQueue->push([this, link](bool&, std::uint32_t) {
         if (link != _link) return;
         _isAccepted = true;
-        for (const auto& text : _unreturnedLines) send(ComposeChatMessage(_params.getSessionId(), text));
+        for (const auto& text : _unreturnedLines.all())
+            send(ComposeChatMessage(_params.getSessionId(), text));
     });
 }
 

@@ -135,6 +135,7 @@ void SessionController::endChecks() {
     _logger.info("stop inputfail checking");
     ++_link;
     _isAccepted = false;
+    _unreturnedLines.keep();
 }
 
 SessionController::State SessionController::onLinkDisconnected(bool willReconnect) {

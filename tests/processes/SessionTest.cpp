@@ -186,6 +186,14 @@ TEST_CASE("A session outlives whatever happens to the client, and no line of its
         client.waitForProcess(userInterface, ui);
     });
     survives("a link that is cut", [&] { session.backend.tell("cut"); });
+    survives("a main process that is killed while the link is away", [&] {
+        session.backend.tell("refuse 3");
+        session.backend.tell("cut");
+        REQUIRE(customer::sees("SessionReconnecting"));
+        customer::play("say While the link was away.");
+        killed(service)();
+    });
+    CHECK(session.copies("While the link was away.") == once);
     survives("a locked screen", [&] {
         client.play("lock");
         client.play("unlock");

@@ -147,7 +147,9 @@ public:
     FakeScheduler scheduler;
     FakeLinks links;
     FakeLink* link = new FakeLink;
-    SessionController session{scheduler, std::unique_ptr<common::IConnectionController>(link), params, links};
+    std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
+    SessionController session{scheduler, std::unique_ptr<common::IConnectionController>(link), params,
+                              *safeStore, links};
     std::string course;
     std::optional<StopType> end;
 

@@ -1,0 +1,42 @@
+#include "session/UnreturnedLines.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "text/json/JsonObjectReader.h"
+#include "text/json/JsonObjectWriter.h"
+
+namespace solvane::service {
+namespace {
+
+constexpr char key[] = "UnreturnedChatLines";
+constexpr char member[] = "lines";
+
+} // namespace
+
+UnreturnedLines::UnreturnedLines(common::ISafeStore& store) : _store(store) {
+    rapidjson::Document document;
+    const auto kept = _store.getValue(key);
+    if (kept.empty() || persistence::readJson(kept, document)) return;
+    persistence::JsonObjectReader(document).readStringList(member, _lines);
+    _areKept = true;
+}
+
+void UnreturnedLines::remove(const std::string& line) {
+    const auto found = std::find(_lines.begin(), _lines.end(), line);
+    if (found == _lines.end()) return;
+    _lines.erase(found);
+    if (_areKept) keep();
+}
+
+void UnreturnedLines::keep() {
+    if (_lines.empty()) {
+        if (std::exchange(_areKept, false)) _store.removeValue(key);
+        return;
+    }
+    rapidjson::Document document(rapidjson::kObjectType);
+    persistence::JsonObjectWriter(document, document.GetAllocator()).writeStringList(member, _lines);
+    _areKept = _store.setValue(key, persistence::toJsonText(document));
+}
+
+} // namespace solvane::service
