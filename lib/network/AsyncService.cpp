@@ -4,6 +4,8 @@
 
 #include <boost/asio/steady_timer.hpp>
 
+#include "common/logging/Logger.h"
+
 namespace network {
 namespace detail {
 
@@ -25,6 +27,21 @@ void AsyncExecutor::stop() {
 
 } // namespace detail
 
+namespace {
+
+void runTimed(const std::function<void()>& function) {
+    using namespace std::chrono;
+    const auto start = steady_clock::now();
+    function();
+    const auto passed = static_cast<int>(duration_cast<seconds>(steady_clock::now() - start).count());
+    if (passed > 1) {
+        common::Logger("AsyncService")
+            .warning("foundation poll event loop runs more than one second (%d).", passed);
+    }
+}
+
+} // namespace
+
 AsyncService::AsyncService(std::string name, std::function<void()> destroyed)
     : _name(std::move(name)), _executor(std::make_shared<detail::AsyncExecutor>(std::move(destroyed))) {}
 
@@ -32,15 +49,11 @@ AsyncService::~AsyncService() {
     _executor->stop();
 }
 
-void AsyncService::Poll() {
-    _executor->ioContext().poll();
-}
-
 void AsyncService::PostAt(std::function<void()> function, std::chrono::steady_clock::time_point when) {
     // The handler keeps its timer alive until it has run.
     auto timer = std::make_shared<boost::asio::steady_timer>(_executor->ioContext(), when);
     timer->async_wait([timer, function = std::move(function)](const boost::system::error_code& error) {
-        if (!error) function();
+        if (!error) runTimed(function);
     });
 }
 

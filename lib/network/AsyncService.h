@@ -30,8 +30,8 @@ private:
 
 } // namespace detail
 
-// The event loop of the asynchronous network client. It has no thread of its own: it makes progress only
-// while its owner polls it, so every completion runs on the owner's thread.
+// The event loop of the asynchronous network client. It has no thread of its own: the main thread sleeps in
+// it (see common::AsioMainLoop), so every completion runs there, between the tasks.
 class AsyncService {
 public:
     explicit AsyncService(std::string name, std::function<void()> destroyed = {});
@@ -39,9 +39,7 @@ public:
     AsyncService(const AsyncService&) = delete;
     AsyncService& operator=(const AsyncService&) = delete;
 
-    // Runs every handler that is ready, without waiting for others.
-    void Poll();
-
+    // A function that takes two seconds or more is told in the log: nothing else runs meanwhile.
     void PostAt(std::function<void()> function, std::chrono::steady_clock::time_point when);
     void PostDelayed(std::function<void()> function, std::int64_t delayMs);
 

@@ -39,7 +39,7 @@ public:
     virtual ~IEnvironment() = default;
 
     virtual ISettingsStore* settingsStore() = 0;
-    // The callback runs on the thread that polls the event loop.
+    // The callback runs on the main thread.
     virtual void postDelayed(std::int64_t delayMs, std::function<void()> callback) = 0;
     virtual std::shared_ptr<network::AsyncService> asyncService() = 0;
 };

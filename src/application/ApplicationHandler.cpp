@@ -5,6 +5,7 @@
 
 #include "application/IApplication.h"
 #include "common/logging/FileSink.h"
+#include "common/tasks/AsioMainLoop.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "connection/IConnectionController.h"
 #include "network/EventLoopEnvironment.h"
@@ -29,7 +30,8 @@ ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helpe
     : _logger("ApplicationHandler"),
       _arguments(std::move(arguments)),
       _startup(_arguments, type, _logger),
-      _params(*_startup.params) {
+      _params(*_startup.params),
+      _environment(std::make_shared<extension::EventLoopEnvironment>()) {
     _connections.push_back(events::EventBus::instance().subscribeWithLastEvent(
         events::LogonSessionChangeEvent::Type, [this](const std::shared_ptr<events::BaseEvent>& event) {
             handleSessionChangeEvent(static_cast<const events::LogonSessionChangeEvent&>(*event).change);
@@ -43,8 +45,11 @@ ApplicationHandler::~ApplicationHandler() {
 int ApplicationHandler::run() {
     // In this order, so that at the end everything goes before what it uses.
     credentialstorage::CredentialStorage credentialStorage;
+    const auto network = _environment->asyncService();
+    const std::shared_ptr<boost::asio::io_context> eventLoop(network, &network->IoContext());
     const std::shared_ptr<ITaskScheduler> scheduler =
-        TaskSchedulerWin::create(std::make_unique<Logger>("TaskScheduler"), schedulerPeriod);
+        TaskSchedulerWin::create(std::make_unique<Logger>("TaskScheduler"), schedulerPeriod,
+                                 std::make_unique<AsioMainLoop>(eventLoop));
     _taskQueue = scheduler->createTaskQueue("ApplicationHandler");
     QtCorePlatform platform(scheduler.get(), &credentialStorage, _arguments.front());
 
@@ -92,17 +97,11 @@ int ApplicationHandler::runRegistered(ITaskScheduler& scheduler, QtCorePlatform&
 
 int ApplicationHandler::runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform,
                                        LoggingSetup& logging) {
-    const auto environment = std::make_shared<extension::EventLoopEnvironment>();
     const auto safeStore = createSafeStore(_params);
     auto connectionController = createConnectionController(_logger, scheduler, platform, _startup.type);
-
-    _taskQueue->push([this, environment](bool& runAgain, std::uint32_t) {
-        pollEventLoop(*environment);
-        runAgain = true;
-    });
     _params.setBool("RegisteredProcess", true);
 
-    const auto application = IApplication::create(_arguments, scheduler, _params, platform, environment,
+    const auto application = IApplication::create(_arguments, scheduler, _params, platform, _environment,
                                                   *safeStore, std::move(connectionController));
     logging.messageEngine()->setMessageHandler(application.get());
     int result = 1;
@@ -127,16 +126,6 @@ void ApplicationHandler::removeWhatIsAskedFor(bool uninstall, bool cleanup) {
     } else {
         _logger.info("No need to cleanup");
     }
-}
-
-// Network completions run here, between the other tasks of the main thread.
-void ApplicationHandler::pollEventLoop(extension::EventLoopEnvironment& environment) {
-    using namespace std::chrono;
-    const auto start = steady_clock::now();
-    environment.asyncService()->Poll();
-    const auto seconds =
-        static_cast<int>(duration_cast<std::chrono::seconds>(steady_clock::now() - start).count());
-    if (seconds > 1) _logger.warning("foundation poll event loop runs more than one second (%d).", seconds);
 }
 
 void ApplicationHandler::startLoggerProcess(QtCorePlatform& platform) {

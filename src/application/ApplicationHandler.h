@@ -40,7 +40,6 @@ private:
     int runLauncher();
     int runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform, LoggingSetup& logging);
     void removeWhatIsAskedFor(bool uninstall, bool cleanup);
-    void pollEventLoop(extension::EventLoopEnvironment& environment);
 
     // The logger process is a child that is kept alive while the user's session lasts.
     void startLoggerProcess(QtCorePlatform& platform);
@@ -51,6 +50,7 @@ private:
     const std::vector<std::string> _arguments;
     StartupParameters _startup;
     Params& _params;
+    const std::shared_ptr<extension::EventLoopEnvironment> _environment;
     std::unique_ptr<ITaskQueue> _taskQueue;
     QtOwned<IProcess> _loggerProcess;
     std::vector<events::IEventBus::Connection> _connections;

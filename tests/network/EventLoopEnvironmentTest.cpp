@@ -4,22 +4,21 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/tasks/AsioMainLoop.h"
+
 using extension::ISettingsStore;
 
-TEST_CASE("a delayed callback runs once, on the polling thread, and not before its time") {
+TEST_CASE("a delayed callback runs once, on the thread of the main loop, and not before its time") {
     extension::EventLoopEnvironment environment;
+    const auto service = environment.asyncService();
+    common::AsioMainLoop loop({service, &service->IoContext()});
     std::vector<std::thread::id> calls;
     const auto start = std::chrono::steady_clock::now();
     environment.postDelayed(100, [&] { calls.push_back(std::this_thread::get_id()); });
+    environment.postDelayed(150, [&] { loop.stop(); });
+    loop.run();
 
-    while (calls.empty()) {
-        environment.asyncService()->Poll();
-        if (!calls.empty()) break;
-        REQUIRE(std::chrono::steady_clock::now() - start < std::chrono::seconds(10));
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    CHECK(std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(100));
-    environment.asyncService()->Poll();
+    CHECK(std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(150));
     CHECK(calls == std::vector{std::this_thread::get_id()});
 }
 

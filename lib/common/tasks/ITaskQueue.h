@@ -8,6 +8,10 @@ namespace common {
 
 // A named serial queue of the scheduler. Tasks are pushed from any thread and run on the scheduler's thread.
 // Destroying a queue first runs what is left in it, delayed tasks included; finish with `drop` discards it.
+//
+// People leave the client running on laptops for years, and each wake-up costs battery. So wait for an event,
+// or name the time of the next step. A period is only for what somebody can notice, such as a heartbeat or a
+// countdown.
 class ITaskQueue {
 public:
     // 0 is ordinary; a larger value is more urgent.
