@@ -199,3 +199,8 @@ DWORD GetModuleFileNameExW(HANDLE handle, HMODULE module, LPWSTR path, DWORD siz
     path[length] = L'\0';
     return static_cast<DWORD>(length);
 }
+
+int processDescriptor(HANDLE handle) {
+    const auto process = std::dynamic_pointer_cast<platform::HostProcess>(platform::processOf(handle));
+    return process ? process->descriptor() : -1;
+}

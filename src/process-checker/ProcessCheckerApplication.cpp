@@ -47,7 +47,9 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
       _machine(this),
       _taskQueue(scheduler.createTaskQueue("ProcessCheckerApplication")),
       _ipcController(
-          createIpcController(scheduler, &platform, helper::toString(ApplicationType::ProcessChecker))) {
+          createIpcController(scheduler, &platform, helper::toString(ApplicationType::ProcessChecker))),
+      _mainEnd(scheduler.mainLoop(), [this] { push([this] { monitorProcesses(); }); }),
+      _uiEnd(scheduler.mainLoop(), [this] { push([this] { monitorProcesses(); }); }) {
     addTransitions();
     _machine.setDelegate(this);
 }
@@ -164,6 +166,7 @@ void ProcessCheckerApplication::startMainApplication() {
     if (isService()) arguments.emplace_back(L"-Service");
     if (main.isRestartDue()) _logger.info("Start application: %s", helper::toString(main.type));
     _bundle.startMainComponent(arguments);
+    _mainEnd.follow(main.processId);
 
     _pauseChecking = false;
     _logger.trace("Start application, _pauseChecking: False");
@@ -222,7 +225,10 @@ void ProcessCheckerApplication::monitorProcesses() {
     _logger.trace("process monitoring task _pauseChecking:%d _uiKeepAlive:%d isUiComponentRunning:%d",
                   _pauseChecking, _uiKeepAlive, isRunning(_bundle.uiComponent()));
     if (_pauseChecking) return;
-    if (isRunning(main)) return keepUiRunning();
+    if (isRunning(main)) {
+        keepUiRunning();
+        return _uiEnd.follow(_bundle.uiComponent().processId);
+    }
     if (!main.isRestartDue()) return;
     _logger.info("Application suddenly stopped.");
     _machine.raiseEvent(Event::MainApplicationStopped);
@@ -232,7 +238,8 @@ void ProcessCheckerApplication::monitorProcesses() {
 
 void ProcessCheckerApplication::keepUiRunning() {
     const auto& ui = _bundle.uiComponent();
-    if (!_uiKeepAlive || isRunning(ui) || !_bundle.mainComponent().isConnected) return;
+    // On the way down nobody needs one any more.
+    if (_finalQuit || !_uiKeepAlive || isRunning(ui) || !_bundle.mainComponent().isConnected) return;
     const bool isDue = ui.isRestartDue();
     if (_bundle.startUiComponent()) {
         _logger.debug("Ui should run. _uiKeepAlive:%d", _uiKeepAlive);

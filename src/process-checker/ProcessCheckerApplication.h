@@ -15,6 +15,7 @@
 #include "process-checker/CustomControlMessage.h"
 #include "process-checker/ProcessApplicationState.h"
 #include "system/ApplicationBundle.h"
+#include "system/ProcessEnd.h"
 
 namespace solvane::processchecker {
 
@@ -91,6 +92,8 @@ private:
     bool tellMain(const interprocess::ipcmessages::IpcMessage& message, bool orLater);
     void askUiToQuit();
 
+    // Looks whether everything runs that should, when something may have changed; and once a second in any
+    // case.
     void monitorProcesses();
     void keepUiRunning();
     // Polls of a main process that may hang; true to go on.
@@ -110,6 +113,9 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::vector<common::events::IEventBus::Connection> _subscriptions;
+
+    common::util::ProcessEnd _mainEnd;
+    common::util::ProcessEnd _uiEnd;
 
     bool _isQuitting = false;
     bool _uiKeepAlive = true;

@@ -122,6 +122,7 @@ State ProcessCheckerApplication::OnIpcConnected(std::string peer) {
         _uiKeepAlive = true;
         _pauseChecking = false;
         _logger.trace("OnIpcConnected _pauseChecking:%d", _pauseChecking);
+        push([this] { monitorProcesses(); });
     }
     return _machine.state();
 }

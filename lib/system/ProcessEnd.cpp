@@ -1,0 +1,25 @@
+#include "system/ProcessEnd.h"
+
+#include <utility>
+
+#include "ProcessDescriptor.h"
+#include "synchapi.h"
+
+namespace common::util {
+
+ProcessEnd::ProcessEnd(IMainLoop& loop, std::function<void()> onEnd)
+    : _loop(loop), _onEnd(std::move(onEnd)) {}
+
+void ProcessEnd::follow(DWORD processId) {
+    if (std::exchange(_processId, processId) == processId) return;
+    _watch.reset();
+    _process.reset(processId == wts::noProcess ? nullptr : OpenProcess(SYNCHRONIZE, FALSE, processId));
+    const int descriptor = _process.isValid() ? processDescriptor(_process.get()) : -1;
+    if (descriptor < 0) return;
+    _watch = _loop.watch(descriptor, [this] {
+        _watch.reset();
+        _onEnd();
+    });
+}
+
+} // namespace common::util

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+
+#include "common/ScopedHandle.h"
+#include "common/tasks/IMainLoop.h"
+#include "system/SessionProcesses.h"
+
+namespace common::util {
+
+// Wakes the main loop when a process ends. It watches one at a time.
+class ProcessEnd {
+public:
+    ProcessEnd(IMainLoop& loop, std::function<void()> onEnd);
+
+    // The process that counts from now on. One that has ended already is not told.
+    void follow(DWORD processId);
+
+private:
+    IMainLoop& _loop;
+    const std::function<void()> _onEnd;
+    DWORD _processId = wts::noProcess;
+    ScopedHandle _process;
+    IMainLoop::Watch _watch;
+};
+
+} // namespace common::util
