@@ -5,12 +5,12 @@
 
 #include <boost/assert.hpp>
 
-#include "common/Random.h"
 #include "common/logging/Logger.h"
 #include "common/logging/Masking.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "connection/WebSocketConnection.h"
 #include "qt-platform/QtCorePlatform.h"
+#include "text/Random.h"
 
 namespace common {
 namespace {

@@ -5,10 +5,10 @@
 #include <system_error>
 #include <utility>
 
-#include "common/Random.h"
 #include "common/logging/Masking.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 #include "system/SystemInformation.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace common {

@@ -3,11 +3,11 @@
 #include <cstdio>
 
 #include "common/Folders.h"
-#include "common/Random.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "fileapi.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace common::util {

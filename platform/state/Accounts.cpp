@@ -4,11 +4,12 @@
 #include <openssl/evp.h>
 
 #include <algorithm>
+#include <array>
 
 #include "platform/state/Database.h"
 #include "platform/state/FoldCase.h"
-#include "platform/state/Random.h"
 #include "platform/state/Settings.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace platform {
@@ -85,7 +86,8 @@ Account putAccount(std::wstring_view name, bool administrator) {
 void setPassword(const Account& account, std::wstring_view password) {
     std::optional<database::Blob> stored;
     if (!password.empty()) {
-        const auto salt = randomBytes<saltSize>();
+        std::array<std::uint8_t, saltSize> salt{};
+        conversion::GenerateRandomBytes(salt.data(), salt.size());
         const auto hashed = hash(password, salt.data());
         stored.emplace(saltSize + hashSize);
         std::copy(hashed.begin(), hashed.end(), std::copy(salt.begin(), salt.end(), stored->begin()));

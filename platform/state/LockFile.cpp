@@ -6,8 +6,8 @@
 
 #include <cerrno>
 
-#include "platform/state/FileName.h"
 #include "platform/state/MachineFolder.h"
+#include "text/Url.h"
 
 namespace platform {
 namespace {
@@ -16,7 +16,8 @@ int openLockFile(std::string_view name) {
     const auto folder = machineFolder() / "locks";
     std::error_code ignored;
     std::filesystem::create_directory(folder, ignored);
-    return ::open((folder / (toFileName(name) + ".lock")).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    return ::open((folder / (common::util::urlEncode(name) + ".lock")).c_str(), O_RDWR | O_CREAT | O_CLOEXEC,
+                  0600);
 }
 
 bool apply(int file, int operation) {

@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <cctype>
-#include <cstdio>
 #include <cstring>
 #include <fstream>
 #include <string>
@@ -12,9 +11,10 @@
 
 #include "platform/state/Accounts.h"
 #include "platform/state/Database.h"
-#include "platform/state/Random.h"
+#include "platform/state/FoldCase.h"
 #include "platform/state/Registry.h"
 #include "platform/state/Sessions.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace platform {
@@ -42,25 +42,16 @@ std::string newUserName() {
 std::string newSid() {
     std::string sid = "S-1-5-21";
     for (int part = 0; part < 3; ++part) {
-        DWORD number;
-        std::memcpy(&number, randomBytes<sizeof(number)>().data(), sizeof(number));
+        DWORD number = 0;
+        conversion::GenerateRandomBytes(&number, sizeof(number));
         sid += '-' + std::to_string(number);
     }
     return sid;
 }
 
-std::string newUuid() {
-    auto bytes = randomBytes<16>();
-    bytes[6] = (bytes[6] & 0x0F) | 0x40;
-    bytes[8] = (bytes[8] & 0x3F) | 0x80;
-    std::string uuid;
-    for (std::size_t i = 0; i < bytes.size(); ++i) {
-        char digits[3];
-        std::snprintf(digits, sizeof(digits), "%02X", bytes[i]);
-        if (i == 4 || i == 6 || i == 8 || i == 10) uuid += '-';
-        uuid += digits;
-    }
-    return uuid;
+// In capitals, as hardware tells its own.
+std::wstring newUuid() {
+    return foldCase(text::toWide(common::util::generateUuid()));
 }
 
 // What the host tells of its hardware; a virtual one may say nothing.
@@ -90,7 +81,7 @@ struct RegistryText {
 void setUpNewMachine() {
     put("computer-name", newComputerName());
     put("computer-sid", newSid());
-    put("product-uuid", newUuid());
+    put("product-uuid", text::toUtf8(newUuid()));
     const auto user = putAccount(text::toWide(newUserName()), true);
     put("user", text::toUtf8(user.name));
     resetSessions();
@@ -102,7 +93,8 @@ void setUpNewMachine() {
         {systemInformation, L"SystemManufacturer",
          hostFact("/sys/class/dmi/id/sys_vendor", "", L"Simulated")},
         {systemInformation, L"SystemProductName", hostFact("/sys/class/dmi/id/product_name", "", L"Machine")},
-        {L"SOFTWARE\\Microsoft\\Cryptography", L"MachineGuid", text::toWide(newUuid())},
+        {L"SOFTWARE\\Microsoft\\Cryptography", L"MachineGuid",
+         newUuid()},
         {L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType", L"WINNT"},
     };
     for (const auto& [key, name, text] : texts) {

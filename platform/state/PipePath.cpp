@@ -8,8 +8,8 @@
 #include <map>
 #include <mutex>
 
-#include "platform/state/FileName.h"
 #include "platform/state/MachineFolder.h"
+#include "text/Url.h"
 
 namespace platform {
 namespace {
@@ -46,7 +46,7 @@ std::string pipePath(std::string_view name) {
     if (std::filesystem::create_directory(folder, error)) {
         std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
     }
-    const auto file = shorten(toFileName(name));
+    const auto file = shorten(common::util::urlEncode(name));
     const auto path = (folder / file).string();
     return path.size() <= longestPath ? path : shortPath(folder) + "/" + file;
 }

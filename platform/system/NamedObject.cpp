@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <thread>
 
-#include "platform/state/FileName.h"
 #include "platform/state/LockFile.h"
 #include "platform/state/MachineFolder.h"
 #include "platform/system/Errors.h"
@@ -15,6 +14,7 @@
 #include "processthreadsapi.h"
 #include "synchapi.h"
 #include "text/Text.h"
+#include "text/Url.h"
 #include "winbase.h"
 
 namespace platform {
@@ -49,7 +49,7 @@ std::string pathOf(std::wstring_view name) {
     const auto folder = machineFolder() / "objects";
     std::error_code ignored;
     std::filesystem::create_directory(folder, ignored);
-    return folder / toFileName(key);
+    return folder / common::util::urlEncode(key);
 }
 
 bool isAllowed(const ACL& list) {

@@ -6,7 +6,6 @@
 #include <boost/assert.hpp>
 
 #include "common/Folders.h"
-#include "common/Random.h"
 #include "common/messages/Languages.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
@@ -15,6 +14,7 @@
 #include "deployment/Settings.h"
 #include "system/Services.h"
 #include "system/SystemInformation.h"
+#include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 

@@ -8,11 +8,11 @@
 
 #include "common/Clock.h"
 #include "common/Folders.h"
-#include "common/Random.h"
 #include "common/params/JsonFileParams.h"
 #include "logger-process/JsonDataTypes.h"
 #include "logger-process/SessionParams.h"
 #include "logger-process/UpdaterLog.h"
+#include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 

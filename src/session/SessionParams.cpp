@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "common/Random.h"
+#include "text/Random.h"
 
 namespace solvane::service {
 

@@ -4,9 +4,9 @@
 
 #include "common/Clock.h"
 #include "common/Constants.h"
-#include "common/Random.h"
 #include "common/logging/Masking.h"
 #include "common/logging/TelemetryTags.h"
+#include "text/Random.h"
 
 namespace solvane::service {
 

@@ -5,9 +5,9 @@
 #include <iterator>
 
 #include "common/Folders.h"
-#include "common/Random.h"
 #include "common/logging/Logger.h"
 #include "support/TestMachine.h"
+#include "text/Random.h"
 
 namespace fs = std::filesystem;
 

@@ -9,10 +9,10 @@
 #include "common/Clock.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
-#include "common/Random.h"
 #include "common/WebsiteUrl.h"
 #include "support/TestMachine.h"
 #include "text/ByteSize.h"
+#include "text/Random.h"
 #include "text/Url.h"
 
 using namespace common::util;

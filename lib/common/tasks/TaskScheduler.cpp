@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "common/Random.h"
 #include "common/tasks/TaskQueue.h"
+#include "text/Random.h"
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;

@@ -1,4 +1,4 @@
-#include "common/Random.h"
+#include "text/Random.h"
 
 #include <algorithm>
 #include <array>
