@@ -4,9 +4,11 @@
 #include <algorithm>
 #include <csignal>
 #include <fstream>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
+#include "support/Activity.h"
 #include "support/Customer.h"
 #include "support/Installation.h"
 #include "support/ServerProcess.h"
@@ -265,4 +267,19 @@ TEST_CASE("A crash that the technician asks for leaves a report, and the session
     CHECK(Installation::waitFor([&] { return session.backend.crashReports().size() == 1; }));
     session.technician("chat 1 Welcome back.");
     CHECK(customer::sees("chat Anna: Welcome back."));
+}
+
+TEST_CASE("A client at which nothing happens lets the processor sleep") {
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    session.client.waitForProcess(userInterface);
+    // What belongs to the start is over by then.
+    std::this_thread::sleep_for(3s);
+
+    const auto activity = watchActivity(5s);
+    INFO(activity.description());
+    // Of every process: the watchdog, the service, its logger process, its crash handlers, the user
+    // interface.
+    CHECK(activity.wakeUps.size() > 0);
+    CHECK(activity.total() <= 20);
 }

@@ -1,0 +1,90 @@
+#include "support/Activity.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <sstream>
+#include <thread>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Usage {
+    // A thread that goes to sleep wakes up again.
+    std::int64_t sleeps = 0;
+    std::int64_t nanoseconds = 0;
+};
+
+std::string contents(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+Usage usageOf(const fs::path& thread) {
+    Usage usage;
+    std::istringstream(contents(thread / "schedstat")) >> usage.nanoseconds;
+    const auto status = contents(thread / "status");
+    const std::string name = "\nvoluntary_ctxt_switches:";
+    const auto found = status.find(name);
+    if (found != std::string::npos) usage.sleeps = std::atoll(status.c_str() + found + name.size());
+    return usage;
+}
+
+// The client's programs and the system's end with ".exe", those of a test don't.
+std::map<std::string, Usage> takeUsage() {
+    const auto machine = std::string("MACHINE_DIR=") + std::getenv("MACHINE_DIR") + '\0';
+    std::map<std::string, Usage> all;
+    std::error_code ended;
+    for (const auto& process : fs::directory_iterator("/proc")) {
+        const auto program = fs::read_symlink(process.path() / "exe", ended).filename();
+        if (program.extension() != ".exe") continue;
+        if (contents(process.path() / "environ").find(machine) == std::string::npos) continue;
+        for (const auto& thread : fs::directory_iterator(process.path() / "task", ended)) {
+            auto name = contents(thread.path() / "comm");
+            if (!name.empty()) name.pop_back();
+            all[program.string() + ' ' + process.path().filename().string() + ", thread " +
+                thread.path().filename().string() + " (" + name + ")"] = usageOf(thread.path());
+        }
+    }
+    return all;
+}
+
+} // namespace
+
+double Activity::total() const {
+    double sum = 0;
+    for (const auto& [thread, perSecond] : wakeUps) sum += perSecond;
+    return sum;
+}
+
+std::string Activity::description() const {
+    std::vector<std::pair<double, std::string>> threads;
+    for (const auto& [thread, perSecond] : wakeUps) threads.emplace_back(perSecond, thread);
+    std::sort(threads.rbegin(), threads.rend());
+    std::ostringstream text;
+    for (const auto& [perSecond, thread] : threads) text << perSecond << " a second: " << thread << '\n';
+    return text.str();
+}
+
+Activity watchActivity(std::chrono::seconds duration) {
+    const auto before = takeUsage();
+    const auto start = std::chrono::steady_clock::now();
+    std::this_thread::sleep_for(duration);
+    const auto after = takeUsage();
+    const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+
+    Activity activity;
+    for (const auto& [thread, usage] : after) {
+        const auto found = before.find(thread);
+        const Usage first = found == before.end() ? Usage{} : found->second;
+        if (usage.sleeps > first.sleeps)
+            activity.wakeUps[thread] = static_cast<double>(usage.sleeps - first.sleeps) / seconds;
+        activity.corePercent += static_cast<double>(usage.nanoseconds - first.nanoseconds) / 1e7 / seconds;
+    }
+    return activity;
+}
