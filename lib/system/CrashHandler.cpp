@@ -1,5 +1,6 @@
 #include "system/CrashHandler.h"
 
+#include <thread>
 #include <vector>
 
 #include "common/Constants.h"
@@ -15,8 +16,11 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr auto loggerName = "SetupCrashHandler";
+constexpr unsigned longestStartMs = 10'000;
+
 common::Logger& logger() {
-    static common::Logger logger("SetupCrashHandler");
+    static common::Logger logger(loggerName);
     return logger;
 }
 
@@ -92,12 +96,17 @@ void SetupCrashHandler(const common::IParams& parameters, const std::string& app
         return;
     }
     database->GetSettings()->SetUploadsEnabled(true);
-    const bool started =
+    const bool isStarting =
         crashpad::CrashpadClient().StartHandler(handler, folder, folder, url + "/api/dump?token=" + token,
-                                                annotations, argumentsFor(attachments), true, false);
-    if (started) {
-        logger().info("Crash Handler started successfully!");
-    } else {
-        logger().warning("Couldn't start Crash Handler!");
-    }
+                                                annotations, argumentsFor(attachments), true, true);
+    // The process does not wait for it: a crash will.
+    std::thread([isStarting] {
+        // The process may end meanwhile, and its static objects with it.
+        common::Logger ownLogger(loggerName);
+        if (isStarting && crashpad::CrashpadClient().WaitForHandlerStart(longestStartMs)) {
+            ownLogger.info("Crash Handler started successfully!");
+        } else {
+            ownLogger.warning("Couldn't start Crash Handler!");
+        }
+    }).detach();
 }

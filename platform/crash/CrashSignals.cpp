@@ -33,9 +33,13 @@ void tell(const CrashNotice& notice) {
         // Where only a parent may look into a process, this lets its handler do it.
         prctl(PR_SET_PTRACER, handlerProcess.load(), 0, 0, 0);
         if (send(socket, &notice, sizeof(notice), MSG_NOSIGNAL | MSG_DONTWAIT) != sizeof(notice)) continue;
-        pollfd answer{socket, POLLIN, 0};
-        while (poll(&answer, 1, longestWait) < 0 && errno == EINTR) {
-        }
+        pollfd state{socket, POLLIN, 0};
+        char answer = 0;
+        // A handler that was only just starting first says that it is ready.
+        do {
+            while (poll(&state, 1, longestWait) < 0 && errno == EINTR) {
+            }
+        } while (recv(socket, &answer, 1, MSG_DONTWAIT) == 1 && answer != CrashNotice::reported);
         return;
     }
 }

@@ -6,7 +6,7 @@
 
 namespace platform {
 
-// What a crashing process tells its handler, which answers with one byte when the report is written.
+// What a crashing process tells its handler.
 struct CrashNotice {
     std::int32_t thread;
     std::int32_t signal;
@@ -15,6 +15,10 @@ struct CrashNotice {
 
     // For crashes that are about no address, or about one that the processor does not tell.
     static constexpr std::uint64_t noAddress = ~std::uint64_t();
+
+    // What the handler says, a byte each: once it listens, and when the report is written.
+    static constexpr char ready = 0;
+    static constexpr char reported = 1;
 };
 
 // From now on this process tells its crashes to the handler at the other end of the socket and waits for its

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <mutex>
 #include <thread>
@@ -26,7 +27,6 @@ struct Command {
     std::vector<std::wstring> arguments;
     std::string address;
     bool restartable = false;
-    bool waitsForStart = true;
 };
 
 // Waits until the other end speaks or is gone; false when it has done neither in time.
@@ -47,6 +47,12 @@ public:
         return true;
     }
 
+    // Leaves the answer where it is: a crash that comes meanwhile has to tell it from its own.
+    bool waitForStart(std::chrono::milliseconds limit) const {
+        char answer = 0;
+        return waitFor(_socket, POLLIN, limit) && recv(_socket, &answer, 1, MSG_PEEK | MSG_DONTWAIT) == 1;
+    }
+
 private:
     bool launch() {
         int ends[2];
@@ -61,11 +67,9 @@ private:
         });
         close(handlers);
         const auto& address = _command.address;
-        char answer = 0;
         const bool started =
             error == ERROR_SUCCESS &&
-            send(own, address.data(), address.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(address.size()) &&
-            (!_command.waitsForStart || (waitFor(own, POLLIN, 10s) && recv(own, &answer, 1, 0) == 1));
+            send(own, address.data(), address.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(address.size());
         if (started) take(own, static_cast<pid_t>(process->id()));
         close(own);
         return started;
@@ -100,9 +104,16 @@ private:
 
     std::mutex _mutex;
     Command _command;
-    int _socket = -1;
+    // Never closed once it is open.
+    std::atomic<int> _socket = -1;
     bool _isKept = false;
 };
+
+// Needed until the last moment of the process.
+HandlerKeeper& keeper() {
+    static auto& instance = *new HandlerKeeper();
+    return instance;
+}
 
 } // namespace
 
@@ -113,9 +124,7 @@ bool CrashpadClient::StartHandler(const std::filesystem::path& handler, const st
                                   const std::map<std::string, std::string>& annotations,
                                   const std::vector<std::string>& arguments, bool restartable,
                                   bool asynchronousStart) {
-    // Needed until the last moment of the process.
-    static auto& keeper = *new HandlerKeeper();
-    Command command{{}, url, restartable, !asynchronousStart};
+    Command command{{}, url, restartable};
     const auto add = [&](const std::string& argument) {
         command.arguments.push_back(text::toWide(argument));
     };
@@ -123,7 +132,11 @@ bool CrashpadClient::StartHandler(const std::filesystem::path& handler, const st
     add("--database=" + database.string());
     for (const auto& [name, value] : annotations) add("--annotation=" + name + "=" + value);
     for (const auto& argument : arguments) add(argument);
-    return keeper.start(std::move(command));
+    return keeper().start(std::move(command)) && (asynchronousStart || WaitForHandlerStart(10'000));
+}
+
+bool CrashpadClient::WaitForHandlerStart(unsigned int timeoutMs) {
+    return keeper().waitForStart(std::chrono::milliseconds(timeoutMs));
 }
 
 } // namespace crashpad

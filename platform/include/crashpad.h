@@ -41,10 +41,13 @@ public:
     // another one in its place. It understands these arguments:
     //   --attachment=NAME=FILE  goes with the report, as the file is at the time of the crash
     //   --mask=WORD             hides, in attached JSON, the values of members whose name contains the word
+    // An asynchronous start does not wait for the handler to be ready; a crash waits for that then.
     bool StartHandler(const std::filesystem::path& handler, const std::filesystem::path& database,
                       const std::filesystem::path& metrics, const std::string& url,
                       const std::map<std::string, std::string>& annotations,
                       const std::vector<std::string>& arguments, bool restartable, bool asynchronousStart);
+    // After an asynchronous start: whether the handler is ready, at the latest after this time.
+    bool WaitForHandlerStart(unsigned int timeoutMs);
 };
 
 } // namespace crashpad

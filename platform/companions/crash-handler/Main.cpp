@@ -109,8 +109,8 @@ private:
     const std::string _program;
 };
 
-bool answer() {
-    return send(STDIN_FILENO, "", 1, MSG_NOSIGNAL) == 1;
+bool answer(char what) {
+    return send(STDIN_FILENO, &what, 1, MSG_NOSIGNAL) == 1;
 }
 
 } // namespace
@@ -122,7 +122,7 @@ int main(int count, char** arguments) {
     const auto client = getppid();
     std::array<char, 16384> address{};
     const auto size = recv(STDIN_FILENO, address.data(), address.size(), 0);
-    if (size <= 0 || options.database.empty() || !answer()) return EXIT_FAILURE;
+    if (size <= 0 || options.database.empty() || !answer(CrashNotice::ready)) return EXIT_FAILURE;
 
     // Symbols come from this computer alone.
     unsetenv("DEBUGINFOD_URLS");
@@ -134,7 +134,7 @@ int main(int count, char** arguments) {
     const bool isTold = recv(STDIN_FILENO, &crash, sizeof(crash), 0) == sizeof(crash);
     if (isTold) {
         reporter.report(describe(client, crash));
-        answer();
+        answer(CrashNotice::reported);
     } else if (hasCrashedSilently(process.get())) {
         reporter.report(
             "Segmentation fault in a thread that could not say more; it may have used up its stack\n");

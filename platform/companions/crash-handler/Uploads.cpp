@@ -1,6 +1,7 @@
 #include "Uploads.h"
 
 #include <curl/curl.h>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <openssl/ssl.h>
 #include <sys/file.h>
@@ -20,6 +21,29 @@ namespace {
 using namespace std::chrono_literals;
 
 enum class Answer { Taken, Refused, None };
+
+// libcurl, loaded when there is something to send. With all that it needs it is most of this program, which
+// starts with every process of the client and mostly has nothing to do.
+class Curl {
+    void* const _library = dlopen("libcurl.so.4", RTLD_NOW);
+
+    template <typename Function>
+    Function* find(const char* name) const {
+        return _library ? reinterpret_cast<Function*>(dlsym(_library, name)) : nullptr;
+    }
+
+public:
+    bool isThere() const { return init && cleanup && set && perform && getInfo && append && freeList; }
+
+    decltype(&curl_easy_init) const init = find<decltype(curl_easy_init)>("curl_easy_init");
+    decltype(&curl_easy_cleanup) const cleanup = find<decltype(curl_easy_cleanup)>("curl_easy_cleanup");
+    decltype(&curl_easy_setopt) const set = find<decltype(curl_easy_setopt)>("curl_easy_setopt");
+    decltype(&curl_easy_perform) const perform = find<decltype(curl_easy_perform)>("curl_easy_perform");
+    decltype(&curl_easy_getinfo) const getInfo = find<decltype(curl_easy_getinfo)>("curl_easy_getinfo");
+    decltype(&curl_slist_append) const append = find<decltype(curl_slist_append)>("curl_slist_append");
+    decltype(&curl_slist_free_all) const freeList =
+        find<decltype(curl_slist_free_all)>("curl_slist_free_all");
+};
 
 // The authorities that were added to the machine, besides those of the computer.
 CURLcode trustMachine(CURL*, void* context, void*) {
@@ -42,13 +66,15 @@ std::size_t ignoreBody(const char*, std::size_t size, std::size_t count, void*) 
 }
 
 Answer upload(const std::string& address, const std::string& report) {
-    const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> transfer(curl_easy_init(), curl_easy_cleanup);
+    static const Curl curl;
+    if (!curl.isThere()) return Answer::None;
+    const std::unique_ptr<CURL, decltype(curl.cleanup)> transfer(curl.init(), curl.cleanup);
     const auto type = "Content-Type: multipart/form-data; boundary=" + Report::boundaryOf(report);
     // Without the second, the report waits for the server to agree to its size.
-    curl_slist* list = curl_slist_append(nullptr, type.c_str());
-    list = curl_slist_append(list, "Expect:");
-    const std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers(list, curl_slist_free_all);
-    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(transfer.get(), option, value); };
+    curl_slist* list = curl.append(nullptr, type.c_str());
+    list = curl.append(list, "Expect:");
+    const std::unique_ptr<curl_slist, decltype(curl.freeList)> headers(list, curl.freeList);
+    const auto set = [&](CURLoption option, auto value) { curl.set(transfer.get(), option, value); };
     set(CURLOPT_URL, address.c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_HTTPHEADER, headers.get());
@@ -60,8 +86,8 @@ Answer upload(const std::string& address, const std::string& report) {
     set(CURLOPT_SSL_CTX_FUNCTION, trustMachine);
     set(CURLOPT_WRITEFUNCTION, ignoreBody);
     long status = 0;
-    if (curl_easy_perform(transfer.get()) != CURLE_OK) return Answer::None;
-    curl_easy_getinfo(transfer.get(), CURLINFO_RESPONSE_CODE, &status);
+    if (curl.perform(transfer.get()) != CURLE_OK) return Answer::None;
+    curl.getInfo(transfer.get(), CURLINFO_RESPONSE_CODE, &status);
     if (status / 100 == 2) return Answer::Taken;
     const bool isBusy = status == 408 || status == 429 || status / 100 == 5;
     return isBusy ? Answer::None : Answer::Refused;
