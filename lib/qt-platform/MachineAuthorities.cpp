@@ -1,21 +1,28 @@
 #include "qt-platform/MachineAuthorities.h"
 
 #include <QSslConfiguration>
+#include <QSslSocket>
 
 #include "wincrypt.h"
 
 void trustMachineAuthorities() {
     const auto store = CertOpenSystemStoreA(0, "ROOT");
     if (!store) return;
+    const auto known = QSslConfiguration::defaultConfiguration().caCertificates();
     QList<QSslCertificate> authorities;
     for (PCCERT_CONTEXT each = nullptr; (each = CertEnumCertificatesInStore(store, each));) {
         const auto bytes = reinterpret_cast<const char*>(each->pbCertEncoded);
-        authorities << QSslCertificate({bytes, static_cast<int>(each->cbCertEncoded)}, QSsl::Der);
+        const QSslCertificate authority({bytes, static_cast<int>(each->cbCertEncoded)}, QSsl::Der);
+        if (!known.contains(authority)) authorities << authority;
     }
     CertCloseStore(store, 0);
     if (authorities.isEmpty()) return;
 
-    auto configuration = QSslConfiguration::defaultConfiguration();
-    configuration.setCaCertificates(QSslConfiguration::systemCaCertificates() + authorities);
-    QSslConfiguration::setDefaultConfiguration(configuration);
+        // Qt would rather have them added to a configuration. But that ends its search for an authority of
+        // the computer when a server shows up with one: all of them would have to be read here, for a tenth
+        // of a second.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+    QSslSocket::addDefaultCaCertificates(authorities);
+#pragma GCC diagnostic pop
 }

@@ -5,6 +5,8 @@
 #include <QAuthenticator>
 #include <QNetworkProxy>
 
+#include "qt-platform/MachineAuthorities.h"
+
 NetworkAccess::NetworkAccess(QThread& qtThread, ProxyHandler onProxyAuthenticationRequired)
     : _onProxyAuthenticationRequired(std::move(onProxyAuthenticationRequired)) {
     moveToThread(&qtThread);
@@ -12,6 +14,7 @@ NetworkAccess::NetworkAccess(QThread& qtThread, ProxyHandler onProxyAuthenticati
 
 QNetworkAccessManager& NetworkAccess::manager() {
     if (!_manager) {
+        trustMachineAuthorities();
         _manager = std::make_unique<QNetworkAccessManager>();
         connect(_manager.get(), &QNetworkAccessManager::proxyAuthenticationRequired, this,
                 _onProxyAuthenticationRequired, Qt::DirectConnection);

@@ -5,7 +5,6 @@
 
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/HttpQuery.h"
-#include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/WebSocket.h"
 #include "text/Text.h"
 
@@ -57,7 +56,6 @@ void QtNetwork::setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler
 
 const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
     if (!_proxyAuthenticator) {
-        trustMachineAuthorities();
         _proxyAuthenticator = std::make_shared<ProxyAuthenticator>(
             _credentialStorage, _scheduler.createTaskQueue("QtCorePlatform::ProxyAuthenticator"));
         _proxyAuthenticator->updateHostInformation();

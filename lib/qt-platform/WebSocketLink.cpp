@@ -9,6 +9,7 @@
 #include <QNetworkProxy>
 
 #include "common/logging/Masking.h"
+#include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtSslErrors.h"
 
@@ -39,31 +40,11 @@ WebSocketLink::WebSocketLink(QThread& thread, Owner& owner, OwnerCalls calls,
         if (!_wasClosed) return onWebSocketError(QAbstractSocket::SocketTimeoutError);
         endSoon();
     });
-    connect(&_socket, &QWebSocket::connected, this, &WebSocketLink::onWebSocketConnected);
-    connect(&_socket, &QWebSocket::disconnected, this, &WebSocketLink::endSoon);
-    connect(&_socket, qOverload<QAbstractSocket::SocketError>(&QWebSocket::error), this,
-            &WebSocketLink::onWebSocketError);
-    connect(&_socket, &QWebSocket::sslErrors, this, &WebSocketLink::onWebSocketSslErrors);
-    connect(&_socket, &QWebSocket::proxyAuthenticationRequired, this,
-            &WebSocketLink::onWebSocketProxyAuthenticationRequired);
-    connect(&_socket, &QWebSocket::binaryMessageReceived, this, [this](const QByteArray& message) {
-        _calls.push([this, bytes = std::vector<std::uint8_t>(message.begin(), message.end())] {
-            _owner.onBinaryMessage(bytes);
-        });
-    });
-    connect(&_socket, &QWebSocket::textMessageReceived, this, [this](const QString& message) {
-        _calls.push([this, text = message.toStdString()] { _owner.onTextMessage(text); });
-    });
-    connect(&_socket, &QWebSocket::pong, this, [this](quint64 elapsed, const QByteArray& payload) {
-        _calls.push([this, elapsed, bytes = std::vector<std::uint8_t>(payload.begin(), payload.end())] {
-            _owner.onPong(elapsed, bytes);
-        });
-    });
     moveToThread(&thread);
 }
 
 WebSocketLink::~WebSocketLink() {
-    _socket.disconnect(this);
+    if (_socket) _socket->disconnect(this);
 }
 
 void WebSocketLink::open(const QNetworkRequest& request, const QList<QSslError::SslError>& ignoredSslErrors) {
@@ -79,7 +60,7 @@ void WebSocketLink::close() {
 
 void WebSocketLink::sendBinaryMessage(const QByteArray& message, Sent sent) {
     post(this, category(), "internalSendBinaryMessage", [this, message, sent = std::move(sent)] {
-        const auto size = isConnected() ? _socket.sendBinaryMessage(message) : -1;
+        const auto size = isConnected() ? _socket->sendBinaryMessage(message) : -1;
         if (size != message.size())
             qCWarning(category, "failed to send the whole binary message, only %lld of %d Byte(s)",
                       std::max<long long>(size, 0), message.size());
@@ -90,7 +71,7 @@ void WebSocketLink::sendBinaryMessage(const QByteArray& message, Sent sent) {
 void WebSocketLink::sendTextMessage(const QString& message, Sent sent) {
     post(this, category(), "internalSendTextMessage", [this, message, sent = std::move(sent)] {
         const auto expected = message.toUtf8().size();
-        const auto size = isConnected() ? _socket.sendTextMessage(message) : -1;
+        const auto size = isConnected() ? _socket->sendTextMessage(message) : -1;
         if (size != expected)
             qCWarning(category, "failed to send the whole text message, only %lld of %d Byte(s)",
                       std::max<long long>(size, 0), expected);
@@ -101,7 +82,32 @@ void WebSocketLink::sendTextMessage(const QString& message, Sent sent) {
 void WebSocketLink::ping(const QByteArray& payload) {
     post(this, category(), "internalPing", [this, payload] {
         qCDebug(category, "pinging with payload of %d Byte(s)", payload.size());
-        if (isConnected()) _socket.ping(payload);
+        if (isConnected()) _socket->ping(payload);
+    });
+}
+
+void WebSocketLink::makeSocket() {
+    trustMachineAuthorities();
+    _socket = std::make_unique<QWebSocket>();
+    connect(_socket.get(), &QWebSocket::connected, this, &WebSocketLink::onWebSocketConnected);
+    connect(_socket.get(), &QWebSocket::disconnected, this, &WebSocketLink::endSoon);
+    connect(_socket.get(), qOverload<QAbstractSocket::SocketError>(&QWebSocket::error), this,
+            &WebSocketLink::onWebSocketError);
+    connect(_socket.get(), &QWebSocket::sslErrors, this, &WebSocketLink::onWebSocketSslErrors);
+    connect(_socket.get(), &QWebSocket::proxyAuthenticationRequired, this,
+            &WebSocketLink::onWebSocketProxyAuthenticationRequired);
+    connect(_socket.get(), &QWebSocket::binaryMessageReceived, this, [this](const QByteArray& message) {
+        _calls.push([this, bytes = std::vector<std::uint8_t>(message.begin(), message.end())] {
+            _owner.onBinaryMessage(bytes);
+        });
+    });
+    connect(_socket.get(), &QWebSocket::textMessageReceived, this, [this](const QString& message) {
+        _calls.push([this, text = message.toStdString()] { _owner.onTextMessage(text); });
+    });
+    connect(_socket.get(), &QWebSocket::pong, this, [this](quint64 elapsed, const QByteArray& payload) {
+        _calls.push([this, elapsed, bytes = std::vector<std::uint8_t>(payload.begin(), payload.end())] {
+            _owner.onPong(elapsed, bytes);
+        });
     });
 }
 
@@ -111,9 +117,10 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     // For Qt, what an environment says of web addresses does not hold for WebSockets.
     auto webUrl = url;
     webUrl.setScheme(url.scheme() == "wss" ? "https" : "http");
-    _socket.setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(webUrl)).value(0));
+    makeSocket();
+    _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(webUrl)).value(0));
     _limit.start(OpeningLimitMs);
-    _socket.open(request);
+    _socket->open(request);
 }
 
 void WebSocketLink::internalClose() {
@@ -121,16 +128,16 @@ void WebSocketLink::internalClose() {
     _wasClosed = true;
     if (!isConnected()) return endSoon();
     _limit.start(ClosingLimitMs);
-    _socket.close();
+    _socket->close();
 }
 
 void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
     _proxyAuthenticator->credentialsAccepted();
-    report("websocket-connected", {{"url", shownUrl(_socket.requestUrl())}});
+    report("websocket-connected", {{"url", shownUrl(_socket->requestUrl())}});
     qCDebug(category, "Connected with the following (raw) headers:");
-    for (const auto& name : _socket.request().rawHeaderList())
+    for (const auto& name : _socket->request().rawHeaderList())
         qCDebug(category, "    Name: %s", name.constData());
     _calls.push([this, throughProxy = usesProxy()] { _owner.onConnected(throughProxy); });
 }
@@ -139,14 +146,14 @@ void WebSocketLink::onWebSocketConnected() {
 void WebSocketLink::onWebSocketError(QAbstractSocket::SocketError error) {
     if (!_error || _error == QAbstractSocket::RemoteHostClosedError) {
         _error = error;
-        _errorText = _socket.errorString();
+        _errorText = _socket->errorString();
     }
     endSoon();
 }
 
 void WebSocketLink::onWebSocketSslErrors(const QList<QSslError>& errors) {
     const auto matched = matchIgnoredSslErrors(errors, _ignoredSslErrors, category());
-    if (!matched.isEmpty()) return _socket.ignoreSslErrors(matched);
+    if (!matched.isEmpty()) return _socket->ignoreSslErrors(matched);
     // The owner can only take note: the handshake fails.
     _calls.push([this, codes = fromQSslErrors(errors)] { _owner.onSslErrors(codes); });
 }
@@ -165,9 +172,11 @@ void WebSocketLink::endSoon() {
 
 void WebSocketLink::end() {
     _limit.stop();
-    _socket.disconnect(this);
-    // After a refused upgrade, Qt would wait for ever.
-    if (_socket.state() != QAbstractSocket::UnconnectedState) _socket.abort();
+    if (_socket) {
+        _socket->disconnect(this);
+        // After a refused upgrade, Qt would wait for ever.
+        if (_socket->state() != QAbstractSocket::UnconnectedState) _socket->abort();
+    }
     if (_error) handleError(*_error);
     if (_wasConnected || !_wasClosed) {
         const auto error = toError(_error.value_or(QAbstractSocket::UnknownSocketError));
@@ -205,9 +214,9 @@ void WebSocketLink::report(const char* tag, std::map<std::string, common::metric
 }
 
 bool WebSocketLink::isConnected() const {
-    return _socket.state() == QAbstractSocket::ConnectedState;
+    return _socket && _socket->state() == QAbstractSocket::ConnectedState;
 }
 
 bool WebSocketLink::usesProxy() const {
-    return _socket.proxy().type() != QNetworkProxy::NoProxy;
+    return _socket && _socket->proxy().type() != QNetworkProxy::NoProxy;
 }

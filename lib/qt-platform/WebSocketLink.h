@@ -55,6 +55,7 @@ public:
 private:
     // All on the Qt thread, like every member.
     void internalOpen(const QNetworkRequest& request);
+    void makeSocket();
     void internalClose();
     void onWebSocketConnected();
     void onWebSocketError(QAbstractSocket::SocketError error);
@@ -74,7 +75,8 @@ private:
     common::Logger _logger{"WebSocket"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
 
-    QWebSocket _socket{QString(), QWebSocketProtocol::VersionLatest, this};
+    // Made when it is opened: it takes its authorities with it.
+    std::unique_ptr<QWebSocket> _socket;
     // Ends an opening or a closing that the other side does not answer.
     QTimer _limit{this};
     QList<QSslError::SslError> _ignoredSslErrors;
