@@ -97,6 +97,9 @@ struct Actions {
             posix_spawn_file_actions_addopen(&value, stream, "/dev/null", O_RDWR, 0);
         }
         if (what.input >= 0) posix_spawn_file_actions_adddup2(&value, what.input, STDIN_FILENO);
+        for (int stream = STDOUT_FILENO; what.output >= 0 && stream <= STDERR_FILENO; ++stream) {
+            posix_spawn_file_actions_adddup2(&value, what.output, stream);
+        }
         posix_spawn_file_actions_addclosefrom_np(&value, STDERR_FILENO + 1);
     }
     ~Actions() { posix_spawn_file_actions_destroy(&value); }

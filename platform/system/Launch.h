@@ -26,6 +26,8 @@ struct Launch {
     bool isDetached = false;
     // An open file that becomes its standard input.
     int input = -1;
+    // And one that becomes its standard output and error.
+    int output = -1;
 
     static EnvironmentList currentEnvironment();
 };

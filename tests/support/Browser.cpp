@@ -63,7 +63,8 @@ std::string startSession(const ServerProcess& driver, int width, int height) {
         "goog:loggingPrefs": {"browser": "ALL"},
         "timeouts": {"script": 60000},
         "goog:chromeOptions": {"args": ["headless=new", "remote-debugging-pipe", "disable-gpu",
-            "disable-dev-shm-usage", "no-first-run", "user-data-dir=)" +
+            "disable-dev-shm-usage", "no-first-run", "allow-loopback-in-peer-connection",
+            "disable-features=WebRtcHideLocalIpsWithMdns", "user-data-dir=)" +
                          driver.folder().string() + R"(/profile", "window-size=)" + std::to_string(width) +
                          ',' + std::to_string(height) + '"' + (geteuid() == 0 ? R"(, "no-sandbox")" : "") +
                          "]}}}}";

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace platform::media {
+
+// What is said on the signalling road: {"type": "offer", "data": "..."}.
+struct Signal {
+    std::string type;
+    std::string data;
+};
+
+std::optional<Signal> readSignal(const char* json);
+std::string writeSignal(const Signal& signal);
+
+} // namespace platform::media

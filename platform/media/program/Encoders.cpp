@@ -1,0 +1,95 @@
+#include "platform/media/program/Encoders.h"
+
+#include <algorithm>
+#include <atomic>
+#include <optional>
+
+#include "api/video_codecs/video_encoder.h"
+#include "api/video_codecs/video_encoder_factory_template.h"
+#include "api/video_codecs/video_encoder_factory_template_libvpx_vp8_adapter.h"
+#include "api/video_codecs/video_encoder_factory_template_open_h264_adapter.h"
+
+namespace {
+
+std::atomic<int> mostQuantization = -1;
+
+// The library fixes the quantization when an encoder begins, so another value begins it anew.
+class AdjustableEncoder final : public webrtc::VideoEncoder {
+public:
+    explicit AdjustableEncoder(std::unique_ptr<webrtc::VideoEncoder> encoder) : _encoder(std::move(encoder)) {}
+
+    int InitEncode(const webrtc::VideoCodec* codec, const Settings& settings) override {
+        _codec = *codec;
+        _settings.emplace(settings);
+        return begin();
+    }
+    int32_t RegisterEncodeCompleteCallback(webrtc::EncodedImageCallback* callback) override {
+        _callback = callback;
+        return _encoder->RegisterEncodeCompleteCallback(callback);
+    }
+    int32_t Release() override { return _encoder->Release(); }
+    int32_t Encode(const webrtc::VideoFrame& frame,
+                   const std::vector<webrtc::VideoFrameType>* types) override {
+        if (_quantization != mostQuantization && _settings) {
+            _encoder->Release();
+            if (const int result = begin(); result != 0) return result;
+            _encoder->RegisterEncodeCompleteCallback(_callback);
+            if (_rates) _encoder->SetRates(*_rates);
+        }
+        return _encoder->Encode(frame, types);
+    }
+    void SetRates(const RateControlParameters& rates) override {
+        _rates = rates;
+        _encoder->SetRates(rates);
+    }
+    void SetFecControllerOverride(webrtc::FecControllerOverride* controller) override {
+        _encoder->SetFecControllerOverride(controller);
+    }
+    void OnPacketLossRateUpdate(float rate) override { _encoder->OnPacketLossRateUpdate(rate); }
+    void OnRttUpdate(int64_t milliseconds) override { _encoder->OnRttUpdate(milliseconds); }
+    void OnLossNotification(const LossNotification& notification) override {
+        _encoder->OnLossNotification(notification);
+    }
+    EncoderInfo GetEncoderInfo() const override { return _encoder->GetEncoderInfo(); }
+
+private:
+    int begin() {
+        _quantization = mostQuantization;
+        auto codec = _codec;
+        if (_quantization >= 0) codec.qpMax = static_cast<unsigned>(std::max(_quantization, 1));
+        return _encoder->InitEncode(&codec, *_settings);
+    }
+
+    const std::unique_ptr<webrtc::VideoEncoder> _encoder;
+    webrtc::VideoCodec _codec;
+    std::optional<Settings> _settings;
+    std::optional<RateControlParameters> _rates;
+    webrtc::EncodedImageCallback* _callback = nullptr;
+    int _quantization = -1;
+};
+
+class Encoders final : public webrtc::VideoEncoderFactory {
+public:
+    std::vector<webrtc::SdpVideoFormat> GetSupportedFormats() const override {
+        return _factory.GetSupportedFormats();
+    }
+    std::unique_ptr<webrtc::VideoEncoder> CreateVideoEncoder(const webrtc::SdpVideoFormat& format) override {
+        auto encoder = _factory.CreateVideoEncoder(format);
+        return encoder ? std::make_unique<AdjustableEncoder>(std::move(encoder)) : nullptr;
+    }
+
+private:
+    webrtc::VideoEncoderFactoryTemplate<webrtc::OpenH264EncoderTemplateAdapter,
+                                        webrtc::LibvpxVp8EncoderTemplateAdapter>
+        _factory;
+};
+
+} // namespace
+
+std::unique_ptr<webrtc::VideoEncoderFactory> makeEncoders() {
+    return std::make_unique<Encoders>();
+}
+
+void setMostQuantization(int value) {
+    mostQuantization = value;
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "api/peer_connection_interface.h"
+#include "api/task_queue/pending_task_safety_flag.h"
+#include "platform/media/Channel.h"
+#include "rtc_base/thread.h"
+
+// The connection with one browser, from its offer to its end. Lives on the library's signalling thread, where
+// nobody may wait for the library.
+class Technician final : public webrtc::PeerConnectionObserver, public webrtc::DataChannelObserver {
+public:
+    using Tell = std::function<void(platform::media::Message)>;
+
+    Technician(webrtc::PeerConnectionFactoryInterface& factory,
+               rtc::scoped_refptr<webrtc::VideoTrackInterface> screen,
+               const platform::media::SessionSettings& settings, webrtc::PeerConnectionDependencies dependencies,
+               Tell tell);
+    ~Technician() override;
+
+    // An answer follows, with all addresses in it, or a line in the log.
+    void answer(const std::string& offer);
+    void send(const std::string& text);
+    // In kbit/s; -1 leaves it to the library.
+    void setBandwidth(int least, int most);
+
+private:
+    void OnSignalingChange(webrtc::PeerConnectionInterface::SignalingState) override {}
+    void OnIceCandidate(const webrtc::IceCandidateInterface*) override {}
+    void OnIceGatheringChange(webrtc::PeerConnectionInterface::IceGatheringState state) override;
+    void OnConnectionChange(webrtc::PeerConnectionInterface::PeerConnectionState state) override;
+    void OnDataChannel(rtc::scoped_refptr<webrtc::DataChannelInterface> opened) override;
+    void OnStateChange() override;
+    void OnMessage(const webrtc::DataBuffer& buffer) override;
+
+    void describe();
+    void refuse(const std::string& what, const webrtc::RTCError& error);
+    void setConnected(bool isConnected);
+    void watch();
+    void judge(const webrtc::RTCStatsReport& report);
+    void later(std::function<void()> task, int milliseconds);
+
+    const rtc::scoped_refptr<webrtc::VideoTrackInterface> _screen;
+    const platform::media::SessionSettings _settings;
+    const Tell _tell;
+    std::string _offer;
+    rtc::scoped_refptr<webrtc::PeerConnectionInterface> _connection;
+    rtc::scoped_refptr<webrtc::DataChannelInterface> _channel;
+    bool _isAnswered = false;
+    bool _wasConnected = false;
+    bool _isConnected = false;
+    int _quality = 0;
+    int _looks = 0;
+    // Last: what is still under way finds out first that this is gone.
+    webrtc::ScopedTaskSafety _safety;
+};

@@ -1,0 +1,220 @@
+// The media library between this process and a real browser, which uses the technician's page's own module.
+#include <catch2/catch.hpp>
+
+#include <signal.h>
+
+#include <algorithm>
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "platform/system/ProcessTable.h"
+#include "qdmmedialib.h"
+#include "support/Browser.h"
+#include "support/Inbox.h"
+#include "support/StandIn.h"
+#include "support/TestMachine.h"
+
+using namespace qdmmedialib;
+
+namespace {
+
+// Paints the picture whenever the library wants one, and never again: the screen stands still.
+class Painter final : public IVideoCaptureListener {
+public:
+    void OnVideoFrameSinkChange(IVideoFrameSink* sink) override {
+        _sink = sink;
+        sinks.put(sink != nullptr);
+        if (sink) paint(0xFFC83232);
+    }
+    void paint(std::uint32_t colour) {
+        constexpr int width = 640, height = 480;
+        const std::vector<std::uint32_t> pixels(width * height, colour);
+        _sink.load()->push(
+            IVideoFrame::CreateFromARGB(pixels.data(), pixels.size() * 4, width, height, true, 0, 0));
+    }
+
+    Inbox<bool> sinks;
+
+private:
+    std::atomic<IVideoFrameSink*> _sink = nullptr;
+};
+
+// The client's side of a session, as the remote control would be.
+class Customer final : INetwork, IMediaSessionListener, IEndpointMessageListener, ILoggerListener {
+public:
+    Customer() {
+        _library->setLogLevel(4);
+        _library->setLoggerListener(this);
+        SessionFeatures features;
+        features.iceCheckingTimeoutMs = 1000;
+        session.reset(_library->createSession(this, features, {}, {}, "Test", 0));
+        session->setListener(this);
+        session->setEndpointMessageListener(this);
+        session->start();
+        session->setVideoCaptureListener(&painter);
+    }
+    ~Customer() override { session->setVideoCaptureListener(nullptr); }
+
+    void hear(const std::string& json) const { _listener->pushMessage(json.c_str()); }
+
+    Painter painter;
+    Inbox<std::string> signals;
+    Inbox<std::string> messages;
+    Inbox<std::string> events;
+    Inbox<std::string> lines;
+
+private:
+    struct Release {
+        template <typename T>
+        void operator()(T* object) const {
+            object->release();
+        }
+    };
+
+    void send(const char* json) override { signals.put(json); }
+    void setListener(INetworkListener* listener) override { _listener = listener; }
+    void onMessage(const char* text) override { messages.put(text); }
+    void onError(std::uint8_t code, const char* message) override {
+        events.put("error " + std::to_string(code) + ' ' + message);
+    }
+    void onConnected() override { events.put("connected"); }
+    void onDisconnected() override { events.put("disconnected"); }
+    void onClosed() override {}
+    void onDataChannelConnected() override { events.put("channel"); }
+    void onDataChannelClosed() override {}
+    void onStream(const char*) override {}
+    void onPeerDisconnected(const char*) override {}
+    void onCallQuality(std::uint8_t quality) override { events.put("quality " + std::to_string(quality)); }
+    void error(const char* line) override { lines.put(line); }
+    void trace(const char*) override {}
+    void info(const char*) override {}
+    void warning(const char* line) override { lines.put(line); }
+
+    INetworkListener* _listener = nullptr;
+    std::unique_ptr<IZizovIzovevIdi, Release> _library{IZizovIzovevIdi::CreateZizovIzovevIdi({1})};
+
+public:
+    std::unique_ptr<IMediaSession, Release> session;
+};
+
+// A technician's page with nothing but the connection; the test is the road for its signals.
+class Technician {
+public:
+    Technician() {
+        _browser.open(_service.pageUrl());
+        _browser.waitFor(R"((import('/page/media.js').then(({MediaConnection}) => {
+            window.video = document.createElement('video');
+            Object.assign(video, {autoplay: true, muted: true});
+            document.body.replaceChildren(video);
+            window.signals = [];
+            window.messages = [];
+            window.media = new MediaConnection(video, text => signals.push(text), {message: m => messages.push(m)});
+        }), true))");
+        _browser.waitFor("window.media !== undefined");
+    }
+
+    // Offers and connects.
+    void connect(Customer& customer) const {
+        evaluate("media.offer()");
+        const auto answers = customer.signals.values().size();
+        customer.hear(parse(_browser.waitFor("signals.shift()")));
+        const auto answer = customer.signals.waitFor(answers + 1).at(answers);
+        INFO(answer);
+        REQUIRE(answer.find("\"answer\"") != std::string::npos);
+        evaluate("media.receive(" + quote(answer) + ")");
+    }
+    // The colour in the middle of the picture, as rgb in tens.
+    std::string waitForColour(const std::string& colour) const {
+        return _browser.waitFor(R"((() => {
+            const pixel = new OffscreenCanvas(1, 1).getContext('2d');
+            pixel.drawImage(video, 320, 240, 1, 1, 0, 0, 1, 1);
+            const [red, green, blue] = pixel.getImageData(0, 0, 1, 1).data.map(value => Math.round(value / 10));
+            return video.videoWidth && `${red} ${green} ${blue}` === ')" +
+                                colour + "' && `${video.videoWidth}x${video.videoHeight}`; })()");
+    }
+    void evaluate(const std::string& script) const { _browser.waitFor("(" + script + ", true)"); }
+    const Browser& browser() const { return _browser; }
+
+private:
+    // From JSON text to text, and back.
+    std::string parse(const std::string& json) const {
+        std::string text;
+        for (std::size_t i = 1; i + 1 < json.size(); ++i) {
+            if (json[i] != '\\') {
+                text += json[i];
+            } else {
+                const char next = json[++i];
+                text += next == 'n' ? '\n' : next == 'r' ? '\r' : next;
+            }
+        }
+        return text;
+    }
+    std::string quote(const std::string& text) const {
+        std::string json = "\"";
+        for (const char character : text) {
+            if (character == '"' || character == '\\') json += '\\';
+            json += character;
+        }
+        return json + '"';
+    }
+
+    const StandIn _service{StandIn::Security::None};
+    const Browser _browser;
+};
+
+} // namespace
+
+TEST_CASE("A browser sees the picture and exchanges messages, also with a media program that takes over") {
+    const TestMachine machine;
+    Customer customer;
+    // Nobody has offered yet, so the page is asked to.
+    CHECK(customer.signals.waitFor(1).at(0) == R"({"type":"restart","data":""})");
+
+    const Technician technician;
+    technician.connect(customer);
+    CHECK(customer.events.waitForMatch([](const auto& event) { return event == "channel"; }));
+    // Connected, but nothing is shown before the stream starts.
+    CHECK(customer.painter.sinks.values().empty());
+    customer.session->startLocalStream(0, true);
+    CHECK(technician.waitForColour("20 5 5") == "\"640x480\"");
+
+    technician.evaluate("media.say('SelectMonitor', {monitorId: 1})");
+    CHECK(customer.messages.waitFor(1).size() == 1);
+
+    SECTION("A new offer replaces the connection, and the screen that stands still is there again") {
+        technician.connect(customer);
+        technician.waitForColour("20 5 5");
+    }
+    SECTION("When the program is killed, another one takes over") {
+        const auto isProgram = [](const auto& process) {
+            return process.executable.filename() == "ZizovIzovevIdi.exe";
+        };
+        const auto processes = platform::runningProcesses();
+        const auto program = std::find_if(processes.begin(), processes.end(), isProgram);
+        REQUIRE(program != processes.end());
+        kill(static_cast<pid_t>(program->id), SIGKILL);
+        CHECK(customer.signals.waitFor(3).back() == R"({"type":"restart","data":""})");
+        technician.connect(customer);
+        technician.waitForColour("20 5 5");
+    }
+    SECTION("Nothing is shown to anybody once the stream has stopped") {
+        customer.session->stopLocalStream(0, false);
+        CHECK_FALSE(customer.painter.sinks.waitFor(2).at(1));
+        technician.connect(customer);
+        CHECK(customer.events.waitForMatch([](const auto& event) { return event == "disconnected"; }));
+        technician.evaluate("signals.length = 0");
+        CHECK(customer.painter.sinks.values().size() == 2);
+    }
+}
+
+TEST_CASE("What is no offer costs one line in the log") {
+    const TestMachine machine;
+    Customer customer;
+    const std::string json = GENERATE(as<std::string>(), "no JSON", "[]", R"({"type": "offer"})",
+                                      R"({"type": "offer", "data": "no SDP"})",
+                                      std::string(10'000'000, '['));
+    customer.hear(json);
+    CHECK(customer.lines.waitFor(1).size() == 1);
+    CHECK(customer.events.values().empty());
+}
