@@ -2,6 +2,7 @@
 
 #include "platform/desktop/Desktop.h"
 #include "platform/desktop/MachineListener.h"
+#include "platform/desktop/Overlay.h"
 #include "platform/system/Errors.h"
 #include "processthreadsapi.h"
 #include "text/Text.h"
@@ -64,7 +65,7 @@ HWND CreateWindowExA(DWORD extendedStyle, LPCSTR className, LPCSTR, DWORD style,
                            height, parent, menu, instance, parameter);
 }
 
-HWND CreateWindowExW(DWORD, LPCWSTR className, LPCWSTR, DWORD, int, int, int, int, HWND, HANDLE, HINSTANCE,
+HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR, DWORD, int, int, int, int, HWND, HANDLE, HINSTANCE,
                      void*) {
     // Never used twice, so that a message to a window that is gone reaches no other.
     static ULONG_PTR lastHandle = 0x10000;
@@ -80,6 +81,7 @@ HWND CreateWindowExW(DWORD, LPCWSTR className, LPCWSTR, DWORD, int, int, int, in
         handle = reinterpret_cast<HWND>(lastHandle += 2);
         desktop().windows[handle] = {GetCurrentThreadId(), className, windowClass->second, 0, {}};
     }
+    if (extendedStyle & WS_EX_LAYERED) platform::createOverlay(handle);
     platform::listenWhileThereAreWindows();
     return handle;
 }
@@ -92,6 +94,7 @@ BOOL DestroyWindow(HWND handle) {
         if (window->thread != GetCurrentThreadId()) return succeeded(ERROR_ACCESS_DENIED);
         desktop().removeWindow(handle);
     }
+    platform::removeOverlay(handle);
     platform::listenWhileThereAreWindows();
     return TRUE;
 }

@@ -3,15 +3,32 @@
 // What the client needs of COM: a thread's apartment, and making an object.
 // Simulated: objects live in this process, so there is nothing behind the security calls to protect.
 
+#include <atomic>
+
 #include "guiddef.h"
 #include "winerror.h"
 
-struct IUnknown {
+class IUnknown {
+public:
     virtual ~IUnknown() = default;
+
+    ULONG AddRef() { return ++_references; }
     ULONG Release() {
-        delete this;
-        return 0;
+        const ULONG left = --_references;
+        if (left == 0) delete this;
+        return left;
     }
+    // Another interface of the same object, with a reference of its own.
+    template <typename Interface>
+    HRESULT QueryInterface(Interface** other) {
+        *other = dynamic_cast<Interface*>(this);
+        if (!*other) return static_cast<HRESULT>(0x80004002); // E_NOINTERFACE
+        AddRef();
+        return S_OK;
+    }
+
+private:
+    std::atomic<ULONG> _references = 1;
 };
 
 // Each success is undone by one CoUninitialize on the same thread.

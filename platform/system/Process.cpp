@@ -1,6 +1,7 @@
 #include "platform/system/Process.h"
 
 #include <poll.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -39,6 +40,27 @@ public:
 private:
     const ShellProcess _entry;
 };
+
+// A program of the host that is none of this machine: it can be looked at, if we could reach into it.
+class ForeignProcess final : public Process {
+public:
+    explicit ForeignProcess(DWORD id) : _id(id) {}
+    DWORD id() const override { return _id; }
+    Identity identity() const override { return processIdentity(); }
+    std::filesystem::path executable() const override { return {}; }
+    DWORD terminate(DWORD) override { return ERROR_ACCESS_DENIED; }
+
+private:
+    const DWORD _id;
+};
+
+DWORD lookAtHostProcess(DWORD id, std::shared_ptr<Process>& process) {
+    struct stat folder {};
+    if (stat(("/proc/" + std::to_string(id)).c_str(), &folder) != 0) return ERROR_INVALID_PARAMETER;
+    if (geteuid() != 0 && geteuid() != folder.st_uid) return ERROR_ACCESS_DENIED;
+    process = std::make_shared<ForeignProcess>(id);
+    return ERROR_SUCCESS;
+}
 
 std::shared_ptr<Process> openProcess(DWORD id) {
     if (id < firstShellProcess) return HostProcess::open(id);
@@ -137,6 +159,11 @@ HANDLE OpenProcess(DWORD access, BOOL, DWORD processId) {
     HANDLE handle = nullptr;
     succeeded(errorCodeOf([&]() -> DWORD {
         auto process = platform::openProcess(processId);
+        if (!process && access == (PROCESS_QUERY_INFORMATION | PROCESS_VM_READ)) {
+            if (const auto error = platform::lookAtHostProcess(processId, process); error != ERROR_SUCCESS) {
+                return error;
+            }
+        }
         if (!process || ((access & PROCESS_TERMINATE) && process->hasEnded())) return ERROR_INVALID_PARAMETER;
         handle = platform::openHandle(std::move(process));
         return ERROR_SUCCESS;

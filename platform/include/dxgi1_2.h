@@ -1,0 +1,111 @@
+#pragma once
+
+// Pictures of the monitors, as the graphics system hands them out.
+// Real, on X11: one adapter, with an output for each monitor. An X server without RANDR, DAMAGE, XFIXES or MIT-SHM
+// has no duplication.
+
+#include <cstdint>
+
+#include "objbase.h"
+#include "securitybaseapi.h"
+#include "wingdi.h"
+
+constexpr HRESULT E_NOINTERFACE = static_cast<HRESULT>(0x80004002);
+constexpr HRESULT E_FAIL = static_cast<HRESULT>(0x80004005);
+constexpr HRESULT E_ACCESSDENIED = static_cast<HRESULT>(0x80070005);
+constexpr HRESULT E_OUTOFMEMORY = static_cast<HRESULT>(0x8007000E);
+constexpr HRESULT E_INVALIDARG = static_cast<HRESULT>(0x80070057);
+constexpr HRESULT DXGI_ERROR_INVALID_CALL = static_cast<HRESULT>(0x887A0001);
+constexpr HRESULT DXGI_ERROR_NOT_FOUND = static_cast<HRESULT>(0x887A0002);
+constexpr HRESULT DXGI_ERROR_MORE_DATA = static_cast<HRESULT>(0x887A0003);
+constexpr HRESULT DXGI_ERROR_UNSUPPORTED = static_cast<HRESULT>(0x887A0004);
+constexpr HRESULT DXGI_ERROR_ACCESS_LOST = static_cast<HRESULT>(0x887A0026);
+constexpr HRESULT DXGI_ERROR_WAIT_TIMEOUT = static_cast<HRESULT>(0x887A0027);
+
+struct DXGI_ADAPTER_DESC1 {
+    WCHAR Description[128];
+    UINT VendorId;
+    UINT DeviceId;
+    UINT SubSysId;
+    UINT Revision;
+    LUID AdapterLuid;
+};
+
+// How far the picture is turned against what the user sees.
+enum DXGI_MODE_ROTATION {
+    DXGI_MODE_ROTATION_UNSPECIFIED,
+    DXGI_MODE_ROTATION_IDENTITY,
+    DXGI_MODE_ROTATION_ROTATE90,
+    DXGI_MODE_ROTATION_ROTATE180,
+    DXGI_MODE_ROTATION_ROTATE270,
+};
+
+struct DXGI_OUTPUT_DESC {
+    WCHAR DeviceName[32];
+    RECT DesktopCoordinates;
+    BOOL AttachedToDesktop;
+    DXGI_MODE_ROTATION Rotation;
+    HMONITOR Monitor;
+};
+
+struct DXGI_OUTDUPL_POINTER_POSITION {
+    // Of the shape's upper left corner, on the output.
+    POINT Position;
+    BOOL Visible;
+};
+
+struct DXGI_OUTDUPL_FRAME_INFO {
+    // 0 when only the pointer has changed.
+    std::int64_t LastPresentTime;
+    // 0 when it has not.
+    std::int64_t LastMouseUpdateTime;
+    DXGI_OUTDUPL_POINTER_POSITION PointerPosition;
+    // 0 when the shape is the one that was last asked for.
+    UINT PointerShapeBufferSize;
+};
+
+constexpr UINT DXGI_OUTDUPL_POINTER_SHAPE_TYPE_MONOCHROME = 1;
+constexpr UINT DXGI_OUTDUPL_POINTER_SHAPE_TYPE_COLOR = 2;
+constexpr UINT DXGI_OUTDUPL_POINTER_SHAPE_TYPE_MASKED_COLOR = 4;
+struct DXGI_OUTDUPL_POINTER_SHAPE_INFO {
+    UINT Type;
+    UINT Width;
+    UINT Height;
+    UINT Pitch;
+    POINT HotSpot;
+};
+
+// Virtual, since a texture is both.
+struct IDXGIResource : virtual IUnknown {};
+
+// For one thread.
+struct IDXGIOutputDuplication : IUnknown {
+    // Waits until something on the output has changed, and the first time for nothing. Moves of the pointer only
+    // count for who has asked for its shape.
+    virtual HRESULT AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO* information,
+                                     IDXGIResource** desktop) = 0;
+    virtual HRESULT GetFramePointerShape(UINT size, void* shape, UINT* required,
+                                         DXGI_OUTDUPL_POINTER_SHAPE_INFO* information) = 0;
+    virtual HRESULT ReleaseFrame() = 0;
+};
+
+struct IDXGIOutput : IUnknown {
+    virtual HRESULT GetDesc(DXGI_OUTPUT_DESC* description) = 0;
+};
+struct IDXGIOutput1 : IDXGIOutput {
+    // E_ACCESSDENIED when another desktop than the calling thread's has the screen.
+    virtual HRESULT DuplicateOutput(IUnknown* device, IDXGIOutputDuplication** duplication) = 0;
+};
+
+struct IDXGIAdapter1 : IUnknown {
+    virtual HRESULT GetDesc1(DXGI_ADAPTER_DESC1* description) = 0;
+    virtual HRESULT EnumOutputs(UINT index, IDXGIOutput** output) = 0;
+};
+
+struct IDXGIFactory1 : IUnknown {
+    virtual HRESULT EnumAdapters1(UINT index, IDXGIAdapter1** adapter) = 0;
+    // False once the monitors are others than when it was made. For one thread.
+    virtual BOOL IsCurrent() = 0;
+};
+
+HRESULT CreateDXGIFactory1(IDXGIFactory1** factory);

@@ -1,0 +1,91 @@
+#pragma once
+
+// What can be seen: monitors, the pointer, desktops, and windows that show something.
+// Real, on X11. The screen is the one that DISPLAY names.
+
+#include "shellapi.h"
+#include "winuser.h"
+
+// Right and bottom are the first pixels outside.
+struct RECT {
+    LONG left;
+    LONG top;
+    LONG right;
+    LONG bottom;
+};
+struct POINT {
+    LONG x;
+    LONG y;
+};
+
+// To every window, when the monitors have changed.
+constexpr UINT WM_DISPLAYCHANGE = 0x007E;
+
+using HMONITOR = void*;
+
+constexpr DWORD MONITORINFOF_PRIMARY = 1;
+struct MONITORINFOEXW {
+    DWORD cbSize;
+    RECT rcMonitor;
+    RECT rcWork;
+    DWORD dwFlags;
+    WCHAR szDevice[32];
+};
+BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFOEXW* information);
+
+BOOL GetCursorPos(POINT* position);
+
+// The desktop that now has the screen: the user's, or that of the logon screen while the session is locked or waits for
+// a user, which only the system may open.
+using HDESK = void*;
+constexpr DWORD GENERIC_ALL = 0x10000000;
+HDESK OpenInputDesktop(DWORD flags, BOOL inherit, DWORD access);
+// Whose screen the thread sees from now on.
+BOOL SetThreadDesktop(HDESK desktop);
+BOOL CloseDesktop(HDESK desktop);
+
+// The window that has the user's attention, of whatever program; null when there is none. It can only be asked for its
+// process.
+HWND GetForegroundWindow();
+// Returns 0 when there is no such window.
+DWORD GetWindowThreadProcessId(HWND window, DWORD* processId);
+
+// As much of windows that show something as an overlay needs: one with WS_EX_LAYERED and WS_EX_TRANSPARENT that is
+// painted in a plain colour. It lies above all others, mouse and keys go through it, and where nothing was painted one
+// sees what is below.
+
+constexpr DWORD WS_POPUP = 0x80000000;
+constexpr DWORD WS_EX_TOPMOST = 0x00000008;
+constexpr DWORD WS_EX_TRANSPARENT = 0x00000020;
+constexpr DWORD WS_EX_TOOLWINDOW = 0x00000080;
+constexpr DWORD WS_EX_LAYERED = 0x00080000;
+
+using HDC = void*;
+using HBRUSH = void*;
+// Red is the lowest byte.
+using COLORREF = DWORD;
+
+constexpr DWORD LWA_COLORKEY = 1;
+// What has this colour is not seen.
+BOOL SetLayeredWindowAttributes(HWND window, COLORREF key, BYTE alpha, DWORD flags);
+
+BOOL IsWindow(HWND window);
+
+inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(static_cast<LONG_PTR>(-1));
+constexpr UINT SWP_NOACTIVATE = 0x0010;
+constexpr UINT SWP_ASYNCWINDOWPOS = 0x4000;
+BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags);
+
+// SW_HIDE or SW_SHOWNOACTIVATE. Whether it was visible before.
+BOOL ShowWindow(HWND window, int command);
+
+HDC GetDC(HWND window);
+int ReleaseDC(HWND window, HDC context);
+HBRUSH CreateSolidBrush(COLORREF colour);
+BOOL DeleteObject(HBRUSH brush);
+int FillRect(HDC context, const RECT* area, HBRUSH brush);
+
+constexpr UINT RDW_INVALIDATE = 0x0001;
+constexpr UINT RDW_UPDATENOW = 0x0100;
+// What was painted is gone.
+BOOL RedrawWindow(HWND window, const RECT* area, HANDLE region, UINT flags);
