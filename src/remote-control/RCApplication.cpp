@@ -1,0 +1,487 @@
+#include "remote-control/RCApplication.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <future>
+#include <utility>
+
+#include "common/Constants.h"
+#include "common/ScopedHandle.h"
+#include "common/logging/TelemetryTags.h"
+#include "remote-control/ScreenCapturerFactory.h"
+#include "wingdi.h"
+
+namespace rc {
+namespace {
+
+using namespace interprocess::ipcmessages;
+using ResultCode = IScreenCapturer::ResultCode;
+namespace tags = common::metrics::tags;
+
+// A display change comes in several steps.
+constexpr std::int64_t settlingMs = 1000;
+constexpr std::int64_t retryMs = 1000;
+
+common::metrics::Metric event(const char* tag) {
+    return {tag, {{common::metrics::names::version, std::string(common::clientVersion)}}};
+}
+
+// Whether input for the window in front would be refused, since it belongs to somebody with more rights.
+bool isForegroundOutOfReach() {
+    const HWND window = GetForegroundWindow();
+    DWORD processId = 0;
+    if (!window || !GetWindowThreadProcessId(window, &processId)) return false;
+    const common::ScopedHandle process(
+        OpenProcess(PROCESS_QUERY_INFORMATION | PROCESS_VM_READ, FALSE, processId));
+    common::ScopedHandle token;
+    return !process.isValid() || !OpenProcessToken(process.get(), TOKEN_QUERY, token.receive());
+}
+
+} // namespace
+
+RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params)
+    : IRCApplication(std::move(arguments), params),
+      _scheduler(scheduler),
+      _host(static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0))),
+      _queue(scheduler.createTaskQueue("RcApplication")),
+      _channelQueue(scheduler.createTaskQueue("DataChannel")),
+      _permission(params),
+      _watch(*this, *_channelQueue, _logger, _metrics),
+      _selectedMonitor(params.getInt("SelectedMonitorId", -1)) {}
+
+RCApplication::~RCApplication() {
+    stop();
+    _channelQueue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _media = nullptr;
+    retireCapturer();
+}
+
+bool RCApplication::start() {
+    _logger.info("initialized");
+    return true;
+}
+
+bool RCApplication::stop() {
+    if (Stoppable::stop()) return true;
+    _logger.debug("RCApplication already stopped.");
+    return false;
+}
+
+void RCApplication::quit() {
+    _logger.info("RC application quit called");
+    if (std::exchange(_isQuitting, true)) return;
+    _channelQueue->finish([](bool&, std::uint32_t) {}, true);
+    if (_media) _media->stop();
+    if (_capturer) _capturer->stopCapturing();
+    _queue->finish(
+        [this](bool&, std::uint32_t) {
+            _media = nullptr;
+            retireCapturer();
+            _whiteboard = nullptr;
+            _control = nullptr;
+            _logger.info("rc over and out");
+        },
+        true);
+}
+
+void RCApplication::post(void (RCApplication::*work)()) {
+    _queue->push([this, work](bool&, std::uint32_t) { (this->*work)(); });
+}
+
+// -- The session --------------------------------------------------------------------------------------------------
+
+void RCApplication::onIpcMessage(const std::string& json) {
+    const auto received = persistence::json_deserialize(json);
+    if (!received || _isQuitting) return;
+    const auto* const message = &*received;
+    dispatch<QuitRequest>(message, [this](const auto&) { quit(); }) ||
+        dispatch<StopRemoteControl>(message, [this](const auto&) { quit(); }) ||
+        dispatch<InputFailStateRequest>(message, [this](const auto&) { checkInputFailure(); }) ||
+        dispatch<ConsoleStateChangedRequest>(message,
+                                             [this](const auto& request) { onConsoleState(request.state); }) ||
+        dispatch<DiagCommand>(message, [this](const auto& command) { onDiagnostics(command); }) ||
+        dispatch<ProxyInfo>(message,
+                            [this](const ProxyInfo& proxy) {
+                                _logger.info("ProxyInfo received from the Service");
+                                _proxy = std::make_shared<qdmmedialib::ProxyInfo>(
+                                    proxy.address.data(), proxy.address.size(), proxy.port, proxy.user.data(),
+                                    proxy.user.size(), proxy.password.data(), proxy.password.size(),
+                                    qdmmedialib::ProxyType::Http);
+                            }) ||
+        dispatch<StartRemoteControlRequest>(message,
+                                            [this](const StartRemoteControlRequest& request) {
+                                                _logger.info("Start remote control request received.");
+                                                if (request.permissionsGranted) _permission.setPickedUp(true);
+                                                post(&RCApplication::startRemoteControl);
+                                            }) ||
+        dispatch<MediaOffer>(message, [this](const auto& offer) { onMediaOffer(offer.message); }) ||
+        dispatch<ScreenShare>(message, [this](const auto& share) { onScreenShare(share.state); }) ||
+        dispatch<VideoBandwidthEstimateRequest>(message,
+                                                [this](const VideoBandwidthEstimateRequest& request) {
+                                                    if (!_media) return;
+                                                    _media->setVideoBandwidthEstimate(request.minKbps,
+                                                                                      request.maxKbps);
+                                                }) ||
+        dispatch<VideoMaxQuantizationRequest>(message,
+                                              [this](const VideoMaxQuantizationRequest& request) {
+                                                  if (_media) _media->setVideoMaxQuantization(request.maxQp);
+                                              }) ||
+        // There is nothing that could blank the screen.
+        dispatch<ScreenBlankingCommand>(
+            message, [this](const auto&) { sendIpcMessage(ScreenBlankingResult{false}); });
+}
+
+void RCApplication::sendIpcMessage(const IpcMessage& message) {
+    if (auto* const session = delegate()) {
+        session->sendMessage(helper::ApplicationType::RemoteControl, _host, persistence::json_serialize(message));
+    }
+}
+
+void RCApplication::reportError(FatalError::Type type, FatalError::RequiredAction action, const char* message) {
+    sendIpcMessage(FatalError{type, FatalError::Component::RemoteControl, action, message});
+}
+
+void RCApplication::startRemoteControl() {
+    _metrics.report(event(tags::healthRcStarting));
+    _media = nullptr;
+    if (build()) {
+        sendIpcMessage(StartRemoteControlResponse{StartRemoteControlResponse::Result::Success});
+    } else {
+        reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Restart,
+                    "Fatal error while starting remote control!");
+    }
+}
+
+bool RCApplication::build() {
+    _control = nullptr;
+    _control = std::make_unique<UIController>([this] { quit(); });
+    if (!_control->init()) return false;
+    _control->setDelegate(this);
+
+    _isStarted = true;
+    if (createCapturer(false)) {
+        buildMedia();
+    } else if (_captureResult == ResultCode::DuplicationAccessDenied) {
+        // The computer is locked. What is missing follows when it no longer is.
+        _isReplacingCapturer = true;
+        replaceCapturer(false);
+    }
+    return true;
+}
+
+void RCApplication::buildMedia() {
+    _media = std::make_unique<MediaSessionController>(_scheduler.createTaskQueue("MediaSession"),
+                                                      static_cast<IDataChannelHandler&>(*this), _proxy);
+    if (const int level = _params.getInt("JingleLogLevel", -1); level >= 0) _media->setJingleLogLevel(level);
+    _media->setDelegate(this);
+    const auto [left, top, right, bottom] = maximumResolution();
+    _media->start(right - left, bottom - top, _capturer.get());
+    for (const auto& offer : std::exchange(_pendingOffers, {})) _media->pushMediaServerMessage(offer);
+
+    _whiteboard = nullptr;
+    _whiteboard = std::make_unique<Whiteboard>();
+    if (!_whiteboard->init()) _logger.error("Whiteboard initialization failed");
+    _isStreaming = false;
+    applyPermission();
+}
+
+void RCApplication::onMediaOffer(const std::string& message) {
+    if (_media) {
+        _media->pushMediaServerMessage(message);
+    } else {
+        _pendingOffers.push_back(message);
+    }
+}
+
+void RCApplication::onConsoleState(ConsoleStateChangedRequest::State state) {
+    using State = ConsoleStateChangedRequest::State;
+    if (state != State::OnHold && state != State::PickedUp) return;
+    const bool isPickedUp = state == State::PickedUp;
+    _permission.setPickedUp(isPickedUp);
+    applyPermission();
+    if (_isConnected) reportDisplay(isPickedUp ? ScreenShareState::CustomerStarted : ScreenShareState::CustomerEnded,
+                                    _isStreaming);
+    isPickedUp ? _watch.start() : _watch.stop();
+}
+
+void RCApplication::onScreenShare(ScreenShareState state) {
+    _logger.info("Screen sharing state: %s", toString(state));
+    _permission.setScreenShare(state);
+    const bool wasStreaming = _isStreaming;
+    applyPermission();
+    // The customer hears of each change, and of a pause always.
+    if (wasStreaming != _isStreaming) reportDisplay(state, _isStreaming);
+}
+
+void RCApplication::checkInputFailure() {
+    const bool isFailing = isForegroundOutOfReach();
+    if (_isInputFailing == isFailing) return;
+    _isInputFailing = isFailing;
+    sendIpcMessage(InputFailStateResponse{isFailing});
+}
+
+void RCApplication::onDiagnostics(const DiagCommand& command) {
+    if (const auto* const level = std::get_if<SetLogLevel>(&command.command)) {
+        common::Logger::setLevel(static_cast<common::ILogger::Level>(level->level));
+    } else if (std::get_if<SimulateCrash>(&command.command)) {
+        _logger.info("simulate crash");
+        common::Logger::flush();
+        std::abort();
+    } else if (std::get_if<SimulateMediaSessionError>(&command.command)) {
+        _logger.info("Simulate Media Session Error.");
+        if (_media) _media->onSessionError(qdmmedialib::fatalSessionError, "simulated media session error");
+    } else if (std::get_if<SimulateBrokenDataChannel>(&command.command)) {
+        _isChannelBroken = true;
+    } else if (std::get_if<SimulateScreenCaptureError>(&command.command)) {
+        _logger.info("Simulate Screen Capture Error.");
+        if (_capturer) _capturer->simulateError();
+    } else if (const auto* const level = std::get_if<SetJingleLogLevel>(&command.command)) {
+        if (_media) _media->setJingleLogLevel(level->level);
+    }
+}
+
+// -- The screen ---------------------------------------------------------------------------------------------------
+
+void RCApplication::applyPermission() {
+    if (!_media || !_capturer) return;
+    const bool isGranted = _permission.isGranted();
+    if (isGranted == std::exchange(_isStreaming, isGranted)) return;
+    if (isGranted) {
+        _capturer->startCapturing();
+        _media->startLocalStream();
+    } else {
+        _media->stopLocalStream();
+        _capturer->pauseCapturing();
+    }
+}
+
+void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
+    DisplayChanged change;
+    change.state = state;
+    if (isShown && _capturer) {
+        for (const auto& [id, rect] : _capturer->getScreenSharingRects()) {
+            change.monitorIDs.push_back(static_cast<std::uint32_t>(id));
+            change.monitorRects.push_back({rect.left, rect.top, rect.right, rect.bottom});
+        }
+        for (const auto& monitor : _capturer->getMonitorList().monitors) {
+            if (monitor.isAllMonitors) change.allMonitorId = static_cast<std::uint32_t>(monitor.id);
+        }
+        if (change.monitorIDs.empty()) return;
+    }
+    sendIpcMessage(change);
+}
+
+bool RCApplication::createCapturer(bool useFallback) {
+    _logger.info("Create screen capture, use fallback screen capture: %d", useFallback);
+    retireCapturer();
+    _captureResult = ResultCode::Success;
+    _capturer = ScreenCapturerFactory::create(
+        _params,
+        [this](ResultCode code) {
+            _captureResult = code;
+            const bool isDenied = code == ResultCode::DuplicationAccessDenied;
+            reportError(FatalError::Type::InitFailed,
+                        isDenied ? FatalError::RequiredAction::Nothing : FatalError::RequiredAction::Restart,
+                        isDenied                                   ? "Create desktop duplication access denied."
+                        : code == ResultCode::UnsupportedColorDepth ? "Unsupported Color Depth. Supported: 16 bit or "
+                                                                      "32 bit!"
+                                                                    : "Unable to initialize screen capturer!");
+        },
+        useFallback);
+    if (!_capturer) return false;
+
+    _capturer->setDelegate(this);
+    const auto list = _capturer->getMonitorList();
+    _capturer->selectMonitor(_areAllSelected && !list.monitors.empty() ? list.monitors.back().id : _selectedMonitor);
+    if (_media) {
+        const auto [left, top, right, bottom] = maximumResolution();
+        _media->setMaxResolution(right - left, bottom - top);
+        _media->setVideoCaptureListener(_capturer.get());
+        applyPermission();
+    }
+    return true;
+}
+
+void RCApplication::retireCapturer() {
+    if (!_capturer) return;
+    if (_media) {
+        // The picture that the library still has may show what is no longer to be seen.
+        if (std::exchange(_isStreaming, false)) _media->stopLocalStream();
+        _media->setVideoCaptureListener(nullptr);
+    }
+    _capturer->setDelegate(nullptr);
+    _capturer->stopCapturing();
+    // Its threads may take half a second to end, which nobody here has to wait for but the end of the process.
+    static std::future<void> end;
+    end = std::async(std::launch::async, [capturer = std::move(_capturer)]() mutable { capturer = nullptr; });
+}
+
+RECT RCApplication::maximumResolution() const {
+    constexpr RECT least{0, 0, 1920, 1080};
+    if (!_capturer) return least;
+    const auto list = _capturer->getMonitorList();
+    const auto* const monitor = list.find(list.selectedMonitorId);
+    if (!monitor) return least;
+    const auto& rect = monitor->rect;
+    return rect.right - rect.left >= least.right && rect.bottom - rect.top >= least.bottom ? rect : least;
+}
+
+void RCApplication::onDisplayChanged() {
+    _logger.info("display has been changed");
+    if (_isReplacingCapturer.exchange(true)) {
+        _logger.info("Screencapturer init is in progress.");
+        return;
+    }
+    replaceCapturer(false);
+}
+
+void RCApplication::reinitScreenCapture() {
+    _metrics.report(event(tags::healthyScreenCaptureFallbackInitiated));
+    if (_isReplacingCapturer.exchange(true)) {
+        _logger.info("Screencapturer init is in progress.");
+        return;
+    }
+    replaceCapturer(true);
+}
+
+void RCApplication::replaceCapturer(bool useFallback) {
+    post(&RCApplication::retireCapturer);
+    _queue->push([this, useFallback](bool& runAgain,
+                                     std::uint32_t) { runAgain = !tryToReplaceCapturer(useFallback); },
+                 settlingMs);
+}
+
+bool RCApplication::tryToReplaceCapturer(bool useFallback) {
+    if (createCapturer(useFallback)) {
+        _isReplacingCapturer = false;
+        if (!_media) buildMedia();
+        sendMonitorList();
+        if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
+        return true;
+    }
+    if (_captureResult == ResultCode::DuplicationAccessDenied) {
+        reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Nothing,
+                    useFallback ? "Fatal error while initializing fallback screencapture, access denied"
+                                : "Fatal error while changing display, access denied");
+        return false;
+    }
+    reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Restart,
+                "Fatal error while changing display!");
+    return true;
+}
+
+// -- The technician's page ----------------------------------------------------------------------------------------
+
+void RCApplication::opened() {
+    _logger.info("data channel opened, the screen is %s", _isStreaming ? "shown" : "not shown");
+    _isConnected = true;
+    _watch.setConnected(true);
+    if (_isStreaming) {
+        reportDisplay(ScreenShareState::CustomerStarted, true);
+    } else if (!_permission.isPaused()) {
+        reportDisplay(ScreenShareState::CustomerEnded, false);
+    }
+}
+
+void RCApplication::closed() {
+    reportDisplay(ScreenShareState::CustomerEnded, false);
+    _logger.debug("data channel closed");
+    _isConnected = false;
+    _watch.setConnected(false);
+}
+
+void RCApplication::onMessage(const char* text) {
+    if (_isChannelBroken) return;
+    _watch.noteTraffic();
+    std::vector<std::uint8_t> bytes;
+    try {
+        bytes = common::util::base64DecodeToBytes(text);
+    } catch (const std::exception&) {
+        return;
+    }
+    flatbuffers::Verifier verifier(bytes.data(), bytes.size());
+    if (!verifier.VerifyBuffer<datachannel::ToCustomer>()) return;
+    const auto& message = *flatbuffers::GetRoot<datachannel::ToCustomer>(bytes.data());
+    using Payload = datachannel::InboundPayload;
+    const bool isKnown = datachannel::EnumNameInboundPayload(message.payload_type())[0] != '\0';
+    if (isKnown && message.payload_type() != Payload::DataChannelTestPong && !message.payload()) return;
+
+    switch (message.payload_type()) {
+    case Payload::SelectMonitor: selectMonitor(message.payload_as_SelectMonitor()->monitor_id()); break;
+    case Payload::DataChannelTestPong:
+        if (!std::exchange(_isPongReported, true)) _metrics.report(event(tags::healthDataChannelPong));
+        break;
+    case Payload::DrawRectangle: draw(*message.payload_as_DrawRectangle()); break;
+    default:
+        // Mouse and keys have nobody yet who applies them.
+        _logger.debug("A message about input is not handled: %d", static_cast<int>(message.payload_type()));
+    }
+}
+
+void RCApplication::sendPing() {
+    if (!_media) return;
+    flatbuffers::FlatBufferBuilder builder;
+    _media->sendMessageOnDataChannel(finish(builder, datachannel::CreateDataChannelTestPing(builder)));
+}
+
+void RCApplication::sendMonitorList() {
+    if (_media && _capturer) _media->sendMessageOnDataChannel(_capturer->getMonitorList().serialize());
+}
+
+void RCApplication::reportChannelFailure(FatalError::Type type, const char* message) {
+    reportError(type, FatalError::RequiredAction::Nothing, message);
+}
+
+void RCApplication::selectMonitor(std::int32_t id) {
+    _logger.info("SelectMonitor received, monitor id:%d", id);
+    if (!_capturer) return;
+    if (_capturer->selectMonitor(id)) {
+        const auto [left, top, right, bottom] = maximumResolution();
+        if (_media) _media->setMaxResolution(right - left, bottom - top);
+        const auto list = _capturer->getMonitorList();
+        _selectedMonitor = list.selectedMonitorId;
+        const auto* const monitor = list.find(_selectedMonitor);
+        _areAllSelected = monitor && monitor->isAllMonitors;
+        // Also while nothing is shown, which nobody else writes down.
+        _params.setValue("SelectedMonitorId", std::to_string(_selectedMonitor));
+        if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
+    } else {
+        _logger.warning("Invalid monitor ID");
+    }
+    _channelQueue->push([this](bool&, std::uint32_t) { sendMonitorList(); });
+}
+
+void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
+    if (!_whiteboard || !_whiteboard->isValid()) {
+        _logger.trace("DrawRectangle message received, but board isn't initialized yet");
+        return;
+    }
+    const int x = rectangle.x(), y = rectangle.y(), width = rectangle.width(), height = rectangle.height();
+    const int red = rectangle.red(), green = rectangle.green(), blue = rectangle.blue();
+    _logger.trace("DrawRectangle message received: x: %d, y: %d, width: %d, height: %d, red: %d, green: %d, blue: %d",
+                  x, y, width, height, red, green, blue);
+    if (red == -1 && green == -1 && blue == -1) {
+        _whiteboard->clear();
+        return;
+    }
+    if (!_capturer) return;
+    const auto list = _capturer->getMonitorList();
+    const auto* const monitor = list.find(list.selectedMonitorId);
+    const RECT area = monitor ? monitor->rect : RECT{};
+    // Nothing outside of the monitor, whatever the page says.
+    if (x < 0 || y < 0 || width <= 0 || height <= 0 || width > area.right - area.left - x ||
+        height > area.bottom - area.top - y) {
+        _logger.warning("A rectangle outside of the monitor is not drawn");
+        return;
+    }
+    if (!_whiteboard->setBoardSize(area.left + x, area.top + y, width, height) || !_whiteboard->show()) {
+        _logger.error("Failed to set board size or show for latency rectangle drawing");
+        return;
+    }
+    if (!_whiteboard->drawRectangle(0, 0, width, height, red, green, blue)) {
+        _logger.error("Failed to draw a rectangle for latency on the whiteboard");
+    }
+}
+
+} // namespace rc

@@ -1,0 +1,124 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/events/Stoppable.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "common/tasks/ITaskScheduler.h"
+#include "interprocess/IpcMessage.h"
+#include "remote-control/ChannelWatch.h"
+#include "remote-control/IRCApplication.h"
+#include "remote-control/IScreenCapturer.h"
+#include "remote-control/MediaSessionController.h"
+#include "remote-control/Messages.h"
+#include "remote-control/ScreenPermission.h"
+#include "remote-control/UIController.h"
+#include "remote-control/Whiteboard.h"
+
+namespace rc {
+
+class RCApplication final : public IRCApplication,
+                            public common::Stoppable,
+                            private IDisplayObserver,
+                            private IDataChannelHandler,
+                            private MediaSessionControllerDelegate,
+                            private ChannelWatch::Owner {
+public:
+    RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params);
+    ~RCApplication() override;
+
+    // common::Application
+    bool start() override;
+    void quit() override;
+
+    // IRCApplication
+    void onIpcMessage(const std::string& json) override;
+
+    // common::Stoppable
+    bool stop() override;
+
+private:
+    using IpcMessage = interprocess::ipcmessages::IpcMessage;
+    using FatalError = interprocess::ipcmessages::FatalError;
+    using ScreenShareState = interprocess::ipcmessages::ScreenShareState;
+
+    // IDisplayObserver, on any thread
+    void onDisplayChanged() override;
+    void reinitScreenCapture() override;
+
+    // IDataChannelHandler
+    void opened() override;
+    void closed() override;
+    void onMessage(const char* text) override;
+
+    // MediaSessionControllerDelegate
+    void sendIpcMessage(const IpcMessage& message) override;
+
+    // ChannelWatch::Owner
+    void sendPing() override;
+    void sendMonitorList() override;
+    void reportChannelFailure(FatalError::Type type, const char* message) override;
+
+    // What the session asks for.
+    void startRemoteControl();
+    void onMediaOffer(const std::string& message);
+    void onConsoleState(interprocess::ipcmessages::ConsoleStateChangedRequest::State state);
+    void onScreenShare(ScreenShareState state);
+    void onDiagnostics(const interprocess::ipcmessages::DiagCommand& command);
+    void checkInputFailure();
+
+    // What the technician's page asks for.
+    void selectMonitor(std::int32_t id);
+    void draw(const datachannel::DrawRectangle& rectangle);
+
+    void post(void (RCApplication::*work)());
+    bool build();
+    void buildMedia();
+    bool createCapturer(bool useFallback);
+    void retireCapturer();
+    // Has the capturer replaced soon; what comes meanwhile is the same change.
+    void replaceCapturer(bool useFallback);
+    bool tryToReplaceCapturer(bool useFallback);
+    RECT maximumResolution() const;
+    // Lets pictures flow, or stops them, as the permission says.
+    void applyPermission();
+    void reportDisplay(ScreenShareState state, bool isShown);
+    void reportError(FatalError::Type type, FatalError::RequiredAction action, const char* message);
+
+    common::ITaskScheduler& _scheduler;
+    common::Logger _logger{"RcApplication"};
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+    const helper::ApplicationType _host;
+    const std::unique_ptr<common::ITaskQueue> _queue;
+    const std::unique_ptr<common::ITaskQueue> _channelQueue;
+
+    ScreenPermission _permission;
+    ChannelWatch _watch;
+    std::unique_ptr<UIController> _control;
+    std::unique_ptr<Whiteboard> _whiteboard;
+    std::unique_ptr<IScreenCapturer> _capturer;
+    std::unique_ptr<MediaSessionController> _media;
+
+    std::shared_ptr<const qdmmedialib::ProxyInfo> _proxy;
+    // Came before there was a media session.
+    std::vector<std::string> _pendingOffers;
+    // As the technician chose; -1 for the primary monitor.
+    std::int32_t _selectedMonitor;
+    bool _areAllSelected = false;
+    IScreenCapturer::ResultCode _captureResult = IScreenCapturer::ResultCode::Success;
+    std::atomic<bool> _isReplacingCapturer = false;
+    bool _isStarted = false;
+    bool _isQuitting = false;
+    bool _isStreaming = false;
+    bool _isConnected = false;
+    bool _isChannelBroken = false;
+    bool _isPongReported = false;
+    // Nothing before the first answer.
+    std::optional<bool> _isInputFailing;
+};
+
+} // namespace rc

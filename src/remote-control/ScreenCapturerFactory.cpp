@@ -1,0 +1,41 @@
+#include "remote-control/ScreenCapturerFactory.h"
+
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "common/logging/TelemetryTags.h"
+#include "remote-control/ScreenCapturerDeskDup.h"
+
+namespace rc::ScreenCapturerFactory {
+
+namespace tags = common::metrics::tags;
+using ResultCode = IScreenCapturer::ResultCode;
+
+std::unique_ptr<IScreenCapturer> create(common::IParams& params,
+                                        const std::function<void(ResultCode)>& onError,
+                                        bool useFallbackCapture) {
+    common::Logger logger("ScreenCapturerFactory");
+    common::metrics::LocalSocketMetricsCollector metrics(logger);
+    const bool drawCursor = params.getBool("DrawMouseCursor", false);
+    const int framesPerSecond = params.getInt("ScreenCaptureFPS", 30);
+
+    // What is reported when there is no other way to capture.
+    auto result = ResultCode::ScreenServerNotStarted;
+    if (params.getBool("UseDesktopDuplication", true) && !useFallbackCapture) {
+        auto capturer = std::make_unique<ScreenCapturerDeskDup>(drawCursor, framesPerSecond);
+        result = capturer->init();
+        if (result == ResultCode::Success) {
+            logger.info("Use DesktopDuplication");
+            metrics.report({tags::rcsUseDesktopDuplication, {}});
+            return capturer;
+        }
+        logger.warning("Init desktopDuplication failed. %s", IScreenCapturer::resultCodeToString(result));
+    }
+
+    const auto* const text = IScreenCapturer::resultCodeToString(result);
+    logger.error("%s", text);
+    metrics.report({tags::rcsCreateScreenCapturerFailed, {{"error", std::string(text)}}});
+    onError(result);
+    return nullptr;
+}
+
+} // namespace rc::ScreenCapturerFactory

@@ -1,0 +1,176 @@
+// The capturer on a real X server, with a sink in place of the media library.
+#include "remote-control/ScreenCapturerDeskDup.h"
+
+#include <catch2/catch.hpp>
+#include <cstdlib>
+
+#include "platform/machine/SessionChanges.h"
+#include "platform/media/Frame.h"
+#include "platform/system/Identity.h"
+#include "remote-control/Whiteboard.h"
+#include "support/Inbox.h"
+#include "support/MachineScreen.h"
+#include "support/TestMachine.h"
+
+using rc::IScreenCapturer;
+using rc::ScreenCapturerDeskDup;
+using ResultCode = IScreenCapturer::ResultCode;
+using namespace std::chrono_literals;
+
+namespace {
+
+// What has arrived of a picture: its size, and the pixels that a test asks for.
+struct Picture {
+    int width;
+    int height;
+    std::vector<std::uint32_t> pixels;
+
+    std::uint32_t at(int x, int y) const {
+        return pixels[static_cast<std::size_t>(y * width + x)] & 0xFFFFFF;
+    }
+};
+
+class Sink final : public qdmmedialib::IVideoFrameSink {
+public:
+    void push(qdmmedialib::IVideoFrame* frame) override {
+        const std::unique_ptr<platform::media::Frame> owned(static_cast<platform::media::Frame*>(frame));
+        const auto* const pixels = static_cast<const std::uint32_t*>(owned->pixels().address());
+        pictures.put({owned->width, owned->height, {pixels, pixels + owned->width * owned->height}});
+    }
+
+    // Pictures may come that are older than what the test has done.
+    bool shows(int x, int y, std::uint32_t colour) const {
+        return pictures.waitForMatch([&](const Picture& picture) {
+            return x < picture.width && y < picture.height && picture.at(x, y) == colour;
+        });
+    }
+
+    Inbox<Picture> pictures;
+};
+
+class Observer final : public rc::IDisplayObserver {
+public:
+    void onDisplayChanged() override { events.put("changed"); }
+    void reinitScreenCapture() override { events.put("broken"); }
+
+    Inbox<std::string> events;
+};
+
+void run(const std::string& command) {
+    INFO(command);
+    REQUIRE(std::system((command + " > /dev/null").c_str()) == 0);
+}
+
+// Covers a place of the screen with a colour.
+class Patch {
+public:
+    Patch(int x, int y, int width, int height, int colour) {
+        REQUIRE(_board.init());
+        CHECK(_board.setBoardSize(x, y, width, height));
+        CHECK(_board.show());
+        CHECK(_board.drawRectangle(0, 0, width, height, colour >> 16, colour >> 8, colour));
+    }
+
+private:
+    rc::Whiteboard _board;
+};
+
+} // namespace
+
+TEST_CASE("The capturer shows a still screen once, its changes, and nothing that nobody wants") {
+    const TestMachine machine;
+    const MachineScreen screen("800x600");
+    Observer observer;
+    Sink sink;
+    ScreenCapturerDeskDup capturer(false, 30);
+    REQUIRE(capturer.init() == ResultCode::Success);
+    capturer.setDelegate(&observer);
+    CHECK(capturer.selectMonitor(-1));
+    CHECK(capturer.getSelectedMonitorId() == 0);
+    CHECK(capturer.getMonitorList().monitors.size() == 2);
+
+    capturer.startCapturing();
+    capturer.OnVideoFrameSinkChange(&sink);
+    REQUIRE(sink.pictures.waitFor(1).size() == 1);
+    const auto first = sink.pictures.values().front();
+    CHECK(first.width == 800);
+    CHECK(first.height == 600);
+
+    // Nothing moves, so nothing more comes until somebody new looks.
+    const auto before = sink.pictures.waitFor(100, 700ms).size();
+    CHECK(sink.pictures.waitFor(before + 1, 1200ms).size() == before);
+    capturer.OnVideoFrameSinkChange(&sink);
+    CHECK(sink.pictures.waitFor(before + 1).size() == before + 1);
+
+    {
+        const Patch patch(700, 500, 20, 20, 0x204060);
+        CHECK(sink.shows(700, 500, 0x204060));
+        CHECK(sink.shows(719, 519, 0x204060));
+    }
+    CHECK(sink.pictures.waitForMatch([&](const auto& picture) { return picture.pixels == first.pixels; }));
+
+    capturer.pauseCapturing();
+    const auto atPause = sink.pictures.waitFor(1000, 700ms).size();
+    const Patch unseen(0, 0, 20, 20, 0xA01010);
+    CHECK(sink.pictures.waitFor(atPause + 1, 700ms).size() == atPause);
+    CHECK(observer.events.values().empty());
+    // And a way to capture that stops working is reported after some seconds.
+    capturer.startCapturing();
+    capturer.simulateError();
+    CHECK(observer.events.waitFor(1) == std::vector<std::string>{"broken"});
+}
+
+TEST_CASE("Monitors are shown one by one or together, each change at its place") {
+    const TestMachine machine;
+    const MachineScreen screen("800x600");
+    run("xrandr --setmonitor left 300/100x600/100+0+0 screen");
+    run("xrandr --setmonitor '*right' 500/100x400/100+300+200 none");
+    const Patch patch(0, 0, 800, 600, 0x204060);
+    Observer observer;
+    Sink sink;
+    auto capturer = std::make_unique<ScreenCapturerDeskDup>(false, 30);
+    REQUIRE(capturer->init() == ResultCode::Success);
+    capturer->setDelegate(&observer);
+
+    const auto list = capturer->getMonitorList().monitors;
+    REQUIRE(list.size() == 3);
+    CHECK(list[0].name == "right");
+    CHECK(list[0].isPrimary);
+    CHECK(list[1].name == "left");
+    CHECK(list[2].isAllMonitors);
+    CHECK(list[2].id == 2);
+    CHECK(list[2].rect.right == 800);
+
+    capturer->selectMonitor(-1);
+    CHECK(capturer->getSelectedMonitorId() == list[0].id);
+    capturer->startCapturing();
+    capturer->OnVideoFrameSinkChange(&sink);
+    CHECK(sink.pictures.waitFor(1).at(0).width == 500);
+
+    CHECK_FALSE(capturer->selectMonitor(7));
+    CHECK(capturer->selectMonitor(2));
+    CHECK(capturer->getScreenSharingRects().size() == 2);
+    // What no monitor covers stays black.
+    CHECK(sink.pictures.waitForMatch([](const Picture& picture) {
+        return picture.width == 800 && picture.height == 600 && picture.at(10, 10) == 0x204060 &&
+               picture.at(700, 500) == 0x204060 && picture.at(700, 10) == 0;
+    }));
+
+    // Behind the lock nothing is to be seen, and nothing to be captured.
+    const auto session = platform::processIdentity().session;
+    REQUIRE(platform::lockSession(session));
+    CHECK(observer.events.waitFor(1) == std::vector<std::string>{"changed"});
+    capturer = std::make_unique<ScreenCapturerDeskDup>(false, 30);
+    CHECK(capturer->init() == ResultCode::DuplicationAccessDenied);
+    REQUIRE(platform::unlockSession(session));
+
+    // A monitor that comes or goes ends the capturer too.
+    capturer = std::make_unique<ScreenCapturerDeskDup>(false, 30);
+    REQUIRE(capturer->init() == ResultCode::Success);
+    capturer->setDelegate(&observer);
+    capturer->selectMonitor(0);
+    capturer->startCapturing();
+    capturer->OnVideoFrameSinkChange(&sink);
+    run("xrandr --delmonitor right");
+    CHECK(observer.events.waitFor(2) == std::vector<std::string>{"changed", "changed"});
+}
