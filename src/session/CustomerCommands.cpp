@@ -37,7 +37,10 @@ void IncomingMessages::addCustomerCommands() {
         [this](const CheckVDKV4StoredCredentials&) { _session.sendVDKV4AutoLoginUnavailable(); });
     commands.on<InjectVDKV4Credentials>(
         [this](const InjectVDKV4Credentials&) { _session.sendVDKV4AutoLoginUnavailable(); });
-    commands.on<SetBlankScreen>([this](const SetBlankScreen&) { _session.sendScreenBlankingResult(false); });
+    commands.on<SetBlankScreen>([this](const SetBlankScreen& command) {
+        _session.notify(command.blank() ? &Client::onSessionControllerStartScreenBlanking
+                                        : &Client::onSessionControllerStopScreenBlanking);
+    });
     commands.on<ToggleWallpaper>(
         [this](const ToggleWallpaper&) { _session.send(ComposeWallpaperResult(false)); });
 }

@@ -7,6 +7,7 @@
 #include "common/Folders.h"
 #include "common/events/EventBus.h"
 #include "common/logging/TelemetryTags.h"
+#include "remote-control/RCApplication.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
 
@@ -37,6 +38,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _sessionParams(params),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _session(scheduler, std::move(connectionController), _sessionParams, safeStore, *_ipcController),
+      _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _uiController(*_ipcController, _session),
       _diagnostics(_session, params, *_ipcController,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }) {
@@ -90,6 +92,9 @@ void ServiceApplication::setProxyHandler() {
 void ServiceApplication::addMessages() {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
+        // It holds until the next answer, also for a remote control that comes after a restart. Nobody there
+        // is no answer.
+        if (!answer.timeout) _params.setBool(rc::ScreenPermission::declinedKey, answer.decline);
         _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
     });
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
@@ -106,6 +111,8 @@ void ServiceApplication::addMessages() {
             _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop);
         });
     });
+
+    addRemoteControlReports();
 
     _messages.on<ScreenLockEvent>(ApplicationType::ComponentTest, [](const ScreenLockEvent& event) {
         static const std::map<SessionChange, SessionChangeEvent> changes{
@@ -162,7 +169,17 @@ void ServiceApplication::onIpcClientMessageReceived(const ApplicationType& from,
 // Each acceptance by the service brings a new one.
 void ServiceApplication::createRemoteControlApplication() {
     if (_isQuitting) return;
-    _logger.warning("Remote control can't be had yet");
+    // The former one goes first: two would share a screen and a window class.
+    _remoteControl = nullptr;
+    _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _params);
+    _remoteControl->setDelegate(this);
+    if (!_remoteControl->start()) {
+        _logger.fatal("Rc application init failed.");
+        return _session.reportFatalError({FatalError::Type::InitFailed, FatalError::Component::RemoteControl,
+                                          FatalError::RequiredAction::Restart,
+                                          "Something went wrong initializing application, restart."});
+    }
+    _rcController.startRemoteControl(false);
 }
 
 void ServiceApplication::sendToRemoteControl(const IpcMessage& message) {

@@ -8,6 +8,7 @@
 #include "interprocess/IpcMessageHandlers.h"
 #include "remote-control/IRCApplication.h"
 #include "session/Diagnostics.h"
+#include "session/RcController.h"
 #include "session/SessionController.h"
 #include "session/SessionInitializer.h"
 #include "session/SessionParams.h"
@@ -45,6 +46,9 @@ private:
     void reportStart();
     void setProxyHandler();
     void addMessages();
+    void addRemoteControlReports();
+    void onFatalError(interprocess::ipcmessages::FatalError error);
+    void onDisplayChanged(const interprocess::ipcmessages::DisplayChanged& change);
     bool initSession();
     void createRemoteControlApplication();
     void sendToRemoteControl(const IpcMessage& message);
@@ -56,6 +60,7 @@ private:
     void onSessionControllerDone(const StopReason& reason) override;
 
     // IIpcControllerClient
+    void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
     common::Logger _logger{"ServiceApp"};
@@ -69,6 +74,9 @@ private:
     SessionController _session;
     std::unique_ptr<SessionInitializer> _initializer;
     std::shared_ptr<rc::IRCApplication> _remoteControl;
+    RcController _rcController;
+    // The last one, for a user interface that comes later.
+    interprocess::ipcmessages::DisplayChanged _displayChange;
     UiController _uiController;
     Diagnostics _diagnostics;
     bool _isQuitting = false;

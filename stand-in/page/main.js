@@ -1,6 +1,7 @@
 // Puts the page together. A new panel is a module of its own and a line here.
 import "./customers.js";
 import "./session.js";
+import "./screen.js";
 import "./chat.js";
 import "./clipboard.js";
 import "./machine.js";

@@ -1,0 +1,134 @@
+// The customer's screen, live.
+import {addPanel, make} from "./panels.js";
+import {MediaConnection} from "./media.js";
+import {act, me, onCustomer, watch} from "./sessions.js";
+
+const {body, actions, show: showPanel} = addPanel("picture", "screen", "Screen");
+const video = make("video", {autoplay: true, playsinline: true, tabindex: 0, "aria-label": "The customer's screen"});
+video.muted = true;
+const reason = make("div", {class: "reason", role: "status"});
+body.append(video, reason);
+
+const monitors = make("select", {"aria-label": "Monitor", hidden: true});
+const size = make("button", {title: "Fit the picture into the window, or show it pixel by pixel"}, "100 %");
+const delay = make("button", {title: "How long it takes until a change on the screen is seen here"}, "Delay");
+const quality = make("span", {class: "quality", role: "img"});
+actions.append(quality, monitors, delay, size);
+
+// The session whose screen this is, while this window's technician helps there.
+let session;
+let state = "";
+let isSeen = false;
+
+const media = new MediaConnection(video, text => act("say", "MediaMessage", JSON.stringify({message: text})), {
+    state(now) {
+        state = now;
+        if (now !== "connected") isSeen = false;
+        explain();
+    },
+    message(message) {
+        if (message.name === "MonitorList") list(message);
+        if (message.name === "CallQuality") judge(message.quality);
+    },
+});
+onCustomer("MediaSessionMessage", (from, {value}) => {
+    if (from.number === session?.number) media.receive(value.message);
+});
+
+watch(now => {
+    const isMine = now && ["picked up", "on hold"].includes(now.stage) && now.technician === me.name;
+    showPanel(!!isMine);
+    const before = session?.number;
+    session = isMine ? now : undefined;
+    if (session?.number !== before) {
+        media.close();
+        monitors.hidden = true;
+        judge(0);
+        if (session) media.offer();
+    }
+    explain();
+});
+
+// Says why there is no picture. What was there before is then not to be seen any more.
+function explain() {
+    if (!session) return;
+    const login = session.statuses.LoginScreenEvent?.event;
+    const text = !session.isHere ? "The computer is not connected. The picture comes back with it." :
+        session.stage === "on hold" ? "The session is on hold." :
+        session.isPaused ? "The customer has paused sharing the screen." :
+        login === "Locked" ? "The computer is locked." :
+        login === "SignedOut" ? "Nobody is signed in." :
+        state === "taken" ? "Another window shows this screen." :
+        state === "lost" ? "The connection to the screen is lost. It is being built up again." :
+        !isSeen ? "The screen is on its way …" : "";
+    if (reason.textContent !== text) {
+        reason.replaceChildren(text);
+        if (state === "taken") reason.append(make("button", {onclick: () => media.offer()}, "Show it here"));
+    }
+    reason.hidden = !text;
+    video.classList.toggle("away", !!text);
+}
+
+video.onresize = video.onplaying = () => {
+    isSeen = video.videoWidth > 0;
+    fit();
+    explain();
+};
+
+// -- What is shown, and how
+
+function list({monitors: known, selectedMonitorId, primaryMonitorId}) {
+    monitors.replaceChildren(...known.map(({id, name, rect}) => {
+        const isAll = name === "All monitor";
+        const title = isAll ? "All monitors" :
+            `${name || `Monitor ${id + 1}`} · ${rect.right - rect.left} × ${rect.bottom - rect.top}`;
+        return make("option", {value: id, selected: id === selectedMonitorId},
+                    title + (id === primaryMonitorId && known.length > 1 ? " (main)" : ""));
+    }));
+    monitors.hidden = known.length < 2;
+}
+monitors.onchange = () => media.say("SelectMonitor", {monitorId: Number(monitors.value)});
+
+size.onclick = () => {
+    body.classList.toggle("whole");
+    fit();
+};
+function fit() {
+    const isWhole = body.classList.contains("whole");
+    size.textContent = isWhole ? "Fit" : "100 %";
+    video.style.width = isWhole ? `${video.videoWidth / devicePixelRatio}px` : "";
+}
+
+function judge(value) {
+    const [mood, text] = [["", ""], ["bad", "The connection is bad."], ["warn", "The connection is fair."],
+                          ["good", "The connection is good."]][value];
+    quality.className = `quality ${mood}`;
+    quality.title = quality.ariaLabel = text;
+    quality.hidden = !text;
+}
+
+// -- The delay: a rectangle on the customer's screen, until it is seen here
+
+const spot = {x: 16, y: 16, width: 48, height: 48};
+const sample = new OffscreenCanvas(1, 1).getContext("2d", {willReadFrequently: true});
+function brightness() {
+    sample.drawImage(video, spot.x + spot.width / 2, spot.y + spot.height / 2, 1, 1, 0, 0, 1, 1);
+    const [red, green, blue] = sample.getImageData(0, 0, 1, 1).data;
+    return (red + green + blue) / 3;
+}
+
+delay.onclick = async () => {
+    const before = brightness();
+    const colour = before > 127 ? 0 : 255;
+    const start = performance.now();
+    if (!media.say("DrawRectangle", {...spot, red: colour, green: colour, blue: colour})) return;
+    delay.disabled = true;
+    // Each picture that the browser paints, since it does not tell of all that come.
+    while (Math.abs(brightness() - before) < 64 && performance.now() - start < 5000) {
+        await new Promise(requestAnimationFrame);
+    }
+    const time = Math.round(performance.now() - start);
+    media.say("DrawRectangle", {red: -1, green: -1, blue: -1});
+    delay.textContent = time < 5000 ? `${time} ms` : "Not seen";
+    delay.disabled = false;
+};
