@@ -35,6 +35,9 @@ for file in (file for folder in folders for kind in ("*.h", "*.cpp") for file in
         print(f"{path}:1: error: {room} has no place in cmake/rooms.txt yet")
         failed = True
         continue
+    if room == "platform/include" and file.name[0].isupper():
+        print(f"{path}:1: error: {room} has the system's own headers only; this one belongs where its subject lives")
+        failed = True
     text = file.read_text()
     for match in include.finditer(text):
         target = room_of_include(match[1], file)

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "ProcessDescriptor.h"
+#include "platform/system/ProcessDescriptor.h"
 #include "synchapi.h"
 
 namespace common::util {

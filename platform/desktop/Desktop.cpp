@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "MessageDescriptor.h"
 #include "platform/desktop/MachineListener.h"
+#include "platform/desktop/MessageDescriptor.h"
 #include "processthreadsapi.h"
 
 namespace platform {

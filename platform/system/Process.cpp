@@ -16,6 +16,7 @@ extern "C" {
 #include "platform/state/Database.h"
 #include "platform/state/Sessions.h"
 #include "platform/system/Errors.h"
+#include "platform/system/ProcessDescriptor.h"
 #include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
 #include "psapi.h"

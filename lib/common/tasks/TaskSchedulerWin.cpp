@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "MessageDescriptor.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/tasks/AsioMainLoop.h"
+#include "platform/desktop/MessageDescriptor.h"
 #include "wtsapi32.h"
 
 using namespace std::chrono_literals;
