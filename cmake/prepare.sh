@@ -3,53 +3,94 @@
 say() { printf '%s\n' "$@"; }
 fail() { printf '\n%s\n' "$*" >&2; exit 1; }
 
-# Passes a build's output on to a file. On a terminal, its "[12/345]" is seen moving.
-progress() {
-    if [ ! -t 1 ]; then cat >"$1"; return; fi
-    local line
-    while IFS= read -r line; do
-        printf '%s\n' "$line"
-        [[ $line != \[*/*\]* ]] || printf '\r  %s ' "${line%%]*}]" >&2
-    done >"$1"
-    printf '\r\033[K' >&2
+# Prints the comment that a script begins with.
+show_help() { sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; }
+
+# time_left DONE ALL SECONDS: how long the rest takes if it goes on like this. Says nothing before that can be judged.
+time_left() {
+    [ "$3" -ge 5 ] && [ "$1" -gt 0 ] || return 0
+    local left=$(($3 * ($2 - $1) / $1))
+    if [ $left -ge 90 ]; then
+        echo ", about $(((left + 30) / 60)) minutes left"
+    else
+        echo ", about $(((left + 9) / 10 * 10)) seconds left"
+    fi
 }
 
-# install_packages [tests]: installs what is missing of packages.txt, with or without what only the tests need.
+# tell_progress TEXT: in one line that moves; without a terminal in a line every half minute.
+tell_progress() {
+    if [ -t 1 ]; then
+        printf '\r\033[K  %s' "${1:0:${COLUMNS:-80}-3}"
+    elif [ $((SECONDS - ${last_told:=$SECONDS})) -ge 30 ]; then
+        last_told=$SECONDS
+        say "  $1"
+    fi
+}
+end_progress() { [ ! -t 1 ] || printf '\r\033[K'; }
+
+# Installs what is missing of packages.txt; with "tests" also what only these need.
 install_packages() {
     command -v dpkg-query >/dev/null || fail "This needs Debian 12, or a system that has its packages."
-    local missing log=build/packages.log as_root="" last=/^#/
+    local last=/^#/ missing log=build/packages.log as_root=""
     [ "${1:-}" != tests ] || last='$'
     missing=$(LC_ALL=C comm -23 <(sed -n "1,${last}{/^[^#]/p}" packages.txt | LC_ALL=C sort) \
         <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | LC_ALL=C sort -u))
     [ -n "$missing" ] || return 0
 
-    say "Installing what is missing from Debian, which can take some minutes:" "$(echo $missing)"
     if [ "$(id -u)" != 0 ]; then
         as_root=sudo
-        command -v sudo >/dev/null || fail "That takes the rights of root, and there is no sudo here. As root, run:
+        if ! command -v sudo >/dev/null || ! { [ -t 0 ] || sudo -n true 2>/dev/null; }; then
+            fail "Some Debian packages are missing, and installing them takes the rights of root. Let somebody who has them run:
+
     apt-get install --no-install-recommends" $missing
-        sudo true || fail "Without the rights of root the packages can't be installed."
+        fi
     fi
-    mkdir -p build
+    say "Installing what is missing from Debian, which can take some minutes:" "$(echo $missing | fold -s -w 100)"
+    [ -z "$as_root" ] || sudo true || fail "Without the rights of root the packages can't be installed."
     if ! $as_root cmake/install-packages.sh $missing >"$log" 2>&1 </dev/null; then
         grep -E '^(E|W|Err|dpkg):?' "$log" | tail -n 15 || tail -n 15 "$log"
         fail "The packages could not be installed; the reasons are above, everything else is in $log."
     fi
 }
 
-# build_client PRESET: configures when needed and builds everything.
-build_client() {
-    local folder=build log
-    [ "$1" != sanitize ] || folder=build-sanitize
-    log=$folder/build.log
-    mkdir -p $folder
-    if [ -e $folder/build.ninja ]; then say "Building what has changed ..."; else say "Building everything, which takes some minutes the first time ..."; fi
-    if ! cmake --preset "$1" >$log 2>&1; then
-        grep -v '^-- ' $log || true
-        fail "The build could not be set up; the reasons are above, everything else is in $log."
+# Each error once, with the lines of source that the compiler shows: one in a header comes from every file that
+# includes it.
+show_errors() {
+    awk '
+        /(^|: )(fatal )?error: |^CMake Error|undefined (reference|symbol)/ {
+            isNew = !seen[$0]++ && ++count <= 5
+            room = /^CMake/ ? 8 : 4
+            if (isNew) print (count > 1 ? "\n" : "") $0
+            next
+        }
+        isNew && room > 0 && (/^ *[0-9]* \| / || /^  / || /^>>>/) { print; room--; next }
+        { isNew = 0 }
+        END { exit count == 0 }
+    ' "$1" || tail -n 20 "$1"
+}
+
+# build FOLDER PRESET [TARGET...]: sets the build up when that has not been done, and builds the targets, or everything.
+build() {
+    local folder=$1 preset=$2 log=$1/build.log line begin=$SECONDS
+    shift 2
+    mkdir -p "$folder"
+    if [ ! -e "$folder/build.ninja" ] || [ -n "${CI:-}" ]; then
+        tell_progress "Looking at the system ..."
+        if ! cmake --preset "$preset" >"$log" 2>&1; then
+            end_progress
+            show_errors "$log"
+            fail "The build could not be set up; everything that was said is in $log."
+        fi
     fi
-    if ! cmake --build $folder 2>&1 | progress $log; then
-        { grep -E -A12 'error:|undefined reference' $log || tail -n 30 $log; } | head -n 60 || true
-        fail "The build failed; the first errors are above, everything else is in $log."
+    if ! ninja -C "$folder" "$@" 2>&1 | while IFS= read -r line; do
+        printf '%s\n' "$line" >&3
+        [[ $line =~ ^\[([0-9]+)/([0-9]+)\] ]] || continue
+        tell_progress "Building: step ${BASH_REMATCH[1]} of ${BASH_REMATCH[2]}$(
+            time_left "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" $((SECONDS - begin)))"
+    done 3>"$log"; then
+        end_progress
+        show_errors "$log"
+        fail "The build failed; everything that was said is in $log."
     fi
+    end_progress
 }

@@ -7,6 +7,7 @@ void Listener::open(unsigned short port, Take take) {
 }
 
 void Listener::bind(unsigned short port) {
+    _acceptor.close();
     _acceptor.open(tcp::v4());
     _acceptor.set_option(tcp::acceptor::reuse_address(true));
     _acceptor.bind({net::ip::address_v4::loopback(), port});
@@ -25,7 +26,6 @@ void Listener::refuse(std::optional<std::chrono::seconds> time) {
     if (!_isAccepting) return;
     _isAccepting = false;
     const auto ours = port();
-    _acceptor.close();
     // A port that is taken but not listened to refuses, and nobody else gets it.
     bind(ours);
 }

@@ -16,21 +16,25 @@
 
 namespace {
 
+constexpr unsigned short usualPort = 8443;
+
 struct Options {
-    unsigned short port = 8443;
+    std::optional<unsigned short> port;
     bool takesPlain = false;
     bool endsWithInput = false;
     std::string folder;
+    std::string machine;
 };
 
 void printHelp(std::FILE* out) {
     std::fprintf(out, R"(Stands in for the service's servers on a port of 127.0.0.1, and prints what arrives.
 
-  service [--port N] [--plain] [--keep FOLDER] [--end-with-input]
+  service [--port N] [--plain] [--keep FOLDER] [--machine FOLDER] [--end-with-input]
 
-  --port N           8443 unless given; 0 takes a free one
+  --port N           otherwise 8443, or a free one if that is taken; 0 takes a free one
   --plain            clients may come without TLS too
   --keep FOLDER      keep log batches, their events, and crash reports there
+  --machine FOLDER   the simulated machine that the page shows
   --end-with-input   end when the standard input does
 
 It takes links under every path, and these requests:
@@ -56,6 +60,8 @@ bool read(int count, char** values, Options& options) {
             options.endsWithInput = true;
         } else if (name == "--keep" && value) {
             options.folder = values[++i];
+        } else if (name == "--machine" && value) {
+            options.machine = values[++i];
         } else if (name == "--port" && value) {
             char* end = nullptr;
             const auto port = std::strtoul(values[++i], &end, 10);
@@ -82,19 +88,26 @@ void run(const Options& options) {
     net::io_context context(1);
     const auto service = std::make_shared<Service>(context.get_executor(), options.folder);
     service->takesPlain = options.takesPlain;
+    if (!options.machine.empty()) service->machine.choose(options.machine);
     if (!options.folder.empty()) std::filesystem::create_directories(options.folder);
     const auto authority = programFolder().parent_path() / "authority";
     service->tls.use_certificate_chain_file(authority / "service.crt");
     service->tls.use_private_key_file(authority / "service.key", net::ssl::context::pem);
 
-    service->listener.open(options.port, [&](tcp::socket socket) {
+    const auto take = [&](tcp::socket socket) {
         net::spawn(
             context,
             [service, socket = std::move(socket)](Yield yield) mutable {
                 serve(service, std::move(socket), yield);
             },
             stackSize);
-    });
+    };
+    try {
+        service->listener.open(options.port.value_or(usualPort), take);
+    } catch (const beast::system_error& error) {
+        if (options.port || error.code() != net::error::address_in_use) throw;
+        service->listener.open(0, take);
+    }
     std::printf("The service is at https://127.0.0.1:%u; \"help\" lists what you can tell it.\n",
                 service->listener.port());
 

@@ -18,6 +18,7 @@ public:
     void tell(const Json& event);
     // Spares the work for an event that nobody would see.
     bool isOpen() const { return !_windows.empty(); }
+    std::size_t windows() const { return _windows.size(); }
 
     // Tells a window that opens how things stand by then. Greetings come in the order of their registration,
     // before any event.

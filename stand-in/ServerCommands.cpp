@@ -29,6 +29,7 @@ std::string status(Service& service, std::string_view, Yield) {
     if (manners.refusal) text += "answers " + std::to_string(manners.refusal->status) + '\n';
     if (manners.delay.count()) text += "answers after " + std::to_string(manners.delay.count()) + " ms\n";
     if (manners.echoes) text += "echoes\n";
+    if (service.page.isOpen()) text += "open pages: " + std::to_string(service.page.windows()) + '\n';
     return text + "links: " + std::to_string(service.links.size()) +
            "\nlog batches: " + std::to_string(service.monitoring.batches()) +
            "\nevents: " + std::to_string(service.monitoring.events()) +
@@ -113,6 +114,10 @@ std::string back(Service& service, std::string_view, Yield) {
     return "is back\n";
 }
 
+std::string tellMachine(Service& service, std::string_view command, Yield yield) {
+    return service.machine.tell(command, yield);
+}
+
 std::string help(Service&, std::string_view, Yield) {
     return commandHelp();
 }
@@ -133,5 +138,6 @@ const std::vector<Command> serverCommands = {
     {"silent", "", "answer nothing, and say nothing on links", silent},
     {"refuse", "[SECONDS]", "refuse new connections", refuse},
     {"back", "", "behave again", back},
+    {"machine", "COMMAND", "let the customer lock the screen, kill a program, ...", tellMachine},
     {"help", "", "this list", help, true},
 };

@@ -9,7 +9,11 @@ constexpr std::size_t keptArrivals = 200;
 } // namespace
 
 Service::Service(const net::any_io_executor& executor, const std::filesystem::path& folder)
-    : manners(executor), monitoring(folder), listener(executor, [this] { tellState(); }), sessions(page, folder) {
+    : manners(executor),
+      monitoring(folder),
+      listener(executor, [this] { tellState(); }),
+      sessions(page, folder),
+      machine(executor, page) {
     page.greet([this](const auto& tell) {
         tell(state());
         for (const auto& arrival : _arrivals) tell(arrival);

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 
+#include "CustomerMachine.h"
 #include "Listener.h"
 #include "Manners.h"
 #include "Monitoring.h"
@@ -27,6 +28,7 @@ struct Service {
     Listener listener;
     Page page;
     Sessions sessions;
+    CustomerMachine machine;
 
     net::ssl::context tls{net::ssl::context::tls_server};
     // Clients may also come without TLS. Commands always may.

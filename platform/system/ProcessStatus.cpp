@@ -29,7 +29,7 @@ std::optional<ProcessStatus> readProcessStatus(DWORD id) {
     const bool hasNoEnvironment = fields[memory] != "0" && fields[environmentEnd] == "0";
     return ProcessStatus{{id, std::stoull(fields[startTime])},
                          hasNoEnvironment && access((folder + "/environ").c_str(), R_OK) == 0,
-                         fields[state] == "Z" || fields[state] == "X",
+                         fields[state] == "T", fields[state] == "Z" || fields[state] == "X",
                          std::stoi(fields[exitStatus])};
 }
 

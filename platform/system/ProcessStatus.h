@@ -24,6 +24,7 @@ struct ProcessStatus {
     ProcessKey key;
     // It has taken up a new program, whose environment is not in place yet.
     bool isStarting;
+    bool isFrozen;
     bool hasEnded;
     // In the form of waitpid.
     int exitStatus;

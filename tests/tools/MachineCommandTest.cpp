@@ -9,6 +9,7 @@
 #include "platform/system/Journal.h"
 #include "support/Built.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 #include "windows.h"
 #include "wtsapi32.h"
 
@@ -114,6 +115,41 @@ TEST_CASE("signing out ends the client's programs and no others") {
     CHECK(TerminateProcess(shell, 0));
     CloseHandle(client);
     CloseHandle(shell);
+}
+
+TEST_CASE("a program of the client is frozen and killed by its name, and who watches sees it") {
+    const TestMachine folder;
+    const auto program = (folder.folder() / "VeyradeskSleeper.exe").string();
+    std::filesystem::copy("/bin/sleep", program);
+    std::wstring command = text::toWide(program + " 100");
+    STARTUPINFOW startup{};
+    PROCESS_INFORMATION process{};
+    REQUIRE(CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,
+                           &process));
+    std::FILE* const watch = popen((machineCommand + " watch json").c_str(), "r");
+    REQUIRE(watch);
+    const auto next = [&] {
+        std::string line;
+        for (int c; (c = std::fgetc(watch)) != EOF && c != '\n';) line += static_cast<char>(c);
+        return line;
+    };
+    const auto id = "\"id\":" + std::to_string(process.dwProcessId) + ",\"name\":\"Sleeper\"";
+    CHECK_THAT(next(), Catch::Contains(id) && Catch::Contains("\"frozen\":false"));
+    CHECK(machine("freeze sleeper").result == 0);
+    CHECK_THAT(next(), Catch::Contains(id) && Catch::Contains("\"frozen\":true"));
+    CHECK(machine("thaw " + std::to_string(process.dwProcessId)).result == 0);
+    CHECK_THAT(next(), Catch::Contains(id) && Catch::Contains("\"frozen\":false"));
+
+    const auto refusal = machine("kill slee");
+    CHECK(refusal.result == 1);
+    CHECK_THAT(refusal.text, Catch::Contains("there are Sleeper"));
+    CHECK(machine("kill Sleeper").result == 0);
+    CHECK_THAT(next(), Catch::Contains("\"programs\":[]"));
+    CHECK(WaitForSingleObject(process.hProcess, 0) == WAIT_OBJECT_0);
+    // It ends with its reader.
+    pclose(watch);
+    CloseHandle(process.hThread);
+    CloseHandle(process.hProcess);
 }
 
 TEST_CASE("a person sees the machine and is told what can't be done") {

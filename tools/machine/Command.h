@@ -25,4 +25,5 @@ public:
 extern const std::vector<Command> sessionCommands;
 extern const std::vector<Command> accountCommands;
 extern const std::vector<Command> settingCommands;
+extern const std::vector<Command> processCommands;
 extern const std::vector<Command> lookCommands;

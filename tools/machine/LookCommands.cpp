@@ -14,31 +14,11 @@
 #include "platform/state/Sessions.h"
 #include "platform/system/Journal.h"
 #include "platform/system/ProcessTable.h"
-#include "processthreadsapi.h"
 #include "text/Text.h"
 
 namespace {
 
 using namespace platform;
-
-std::string nameOf(const std::wstring& sid) {
-    const auto account = findAccount(sid);
-    return text::toUtf8(account ? account->name : sid);
-}
-
-void processes(const Arguments&) {
-    std::vector<std::vector<std::string>> rows{{"PROCESS", "SESSION", "USER", "PROGRAM"}};
-    for (const auto& process : runningProcesses()) {
-        if (process.id == GetCurrentProcessId()) continue;
-        rows.push_back({std::to_string(process.id), std::to_string(process.identity.session),
-                        nameOf(process.identity.sid), process.executable});
-    }
-    for (const auto& process : shellProcesses()) {
-        rows.push_back({std::to_string(process.id), std::to_string(process.session),
-                        text::toUtf8(process.user.name), text::toUtf8(process.name)});
-    }
-    printTable(rows);
-}
 
 std::string describe(const Service& service) {
     switch (service.status.dwCurrentState) {
@@ -173,7 +153,6 @@ void takePicture(const Arguments& arguments) {
 } // namespace
 
 const std::vector<Command> lookCommands = {
-    {"processes", "", "the programs of this machine", processes},
     {"services", "", "the services, and how they are", showServices},
     {"registry", "[KEY]", "a key with all below it, such as HKLM/SOFTWARE", showRegistry},
     {"picture", "[FILE]", "what the screen shows, as a PNG file", takePicture},

@@ -13,7 +13,8 @@ namespace {
 
 std::vector<Command> allCommands() {
     std::vector<Command> all;
-    for (const auto* group : {&sessionCommands, &accountCommands, &settingCommands, &lookCommands}) {
+    for (const auto* group :
+         {&sessionCommands, &processCommands, &accountCommands, &settingCommands, &lookCommands}) {
         all.insert(all.end(), group->begin(), group->end());
     }
     return all;
