@@ -12,7 +12,17 @@ namespace {
 constexpr const char* stageNames[] = {"waiting", "arrived", "picked up", "on hold", "ended"};
 constexpr const char* answerNames[] = {"", "asked", "accepted", "denied", "nobody there"};
 
-constexpr auto remoteAccess = "SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload";
+constexpr auto remoteAccess = "RemoteAccessEventPayload";
+
+// A member of a union by the last part of its name, which is long for some. The names end with a null
+// pointer.
+std::string_view fullName(const char* const* names, std::string_view type) {
+    for (; *names; ++names) {
+        const std::string_view name = *names;
+        if (name.substr(name.rfind('_') + 1) == type) return name;
+    }
+    return type;
+}
 
 std::string toText(const flatbuffers::String* text) {
     return text ? text->str() : std::string();
@@ -115,11 +125,12 @@ Json Session::whole() const {
 
 void Session::happen(std::string_view type, const Json& event) {
     if (hasEnded()) throw Refused("the session has ended");
-    const Json happened{{"id", std::to_string(_facts.number) + '-' + std::to_string(_events.size() + 1)},
-                        {"time", secondsNow()},
-                        {"session_id", _facts.id},
-                        {"event_type", type},
-                        {"event", event}};
+    const Json happened{
+        {"id", std::to_string(_facts.number) + '-' + std::to_string(_events.size() + 1)},
+        {"time", secondsNow()},
+        {"session_id", _facts.id},
+        {"event_type", fullName(protocol::Session::SessionEvents::EnumNamesSessionEvent(), type)},
+        {"event", event}};
     auto added = _messages.writeEvent(happened.text());
     _journal.add(happened.text());
     learn(std::move(added));
@@ -131,12 +142,13 @@ void Session::happen(std::string_view type, const Json& event) {
 void Session::send(std::string_view type, const Json& payload) {
     if (hasEnded()) throw Refused("the session has ended");
     if (!_client) throw Refused("the customer's computer is not connected");
-    _client->sendMessage(_messages.write(Json{{"payload_type", type}, {"payload", payload}}.text()));
+    _client->sendMessage(_messages.write(Json{
+        {"payload_type", fullName(protocol::EnumNamesServerPayload(), type)},
+        {"payload", payload}}.text()));
 }
 
 void Session::command(std::string_view type, const Json& command) {
-    send("SolvaneProtocol_Customer_CustomerCommands_CustomerCommandPayload",
-         {{"command_type", type}, {"command", command}});
+    send("CustomerCommandPayload", {{"command_type", type}, {"command", command}});
 }
 
 void Session::ask(std::string_view technician) {

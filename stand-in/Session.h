@@ -34,8 +34,8 @@ public:
     bool hasEnded() const { return _stage == Stage::Ended; }
     // In a few words, for people.
     std::string description() const;
-    // How it stands, for the page, which gets every change of it as an event. The whole has the events and the
-    // client's latest statuses too.
+    // How it stands, for the page, which gets every change of it as an event. The whole has the events and
+    // the client's latest statuses too.
     Json state() const;
     Json whole() const;
 
@@ -50,7 +50,7 @@ public:
     void resume();
     void chat(std::string_view text);
     void end();
-    // Any event, and any other message, by their names in the schema. The latter need a client that is there.
+    // Any event, and any other message, as the schema calls them. The latter need a client that is there.
     void happen(std::string_view type, const Json& event = {});
     void send(std::string_view type, const Json& payload);
     void command(std::string_view type, const Json& command);

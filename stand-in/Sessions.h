@@ -8,8 +8,8 @@
 // Clients hold their sessions on links under this path.
 inline constexpr std::string_view sessionPath = "/session";
 
-// The support sessions of this service. When it is given a folder, they are kept there, a file each, and
-// known again after a restart.
+// The support sessions of this service. When it is given a folder, they are kept in "sessions" there, a file
+// each, and known again after a restart.
 class Sessions {
 public:
     Sessions(Page& page, const std::filesystem::path& folder);

@@ -19,7 +19,8 @@ std::optional<Socket::Message> Socket::receive(Yield yield) {
     beast::error_code error;
     _socket.async_read(received, yield[error]);
     if (!error) return Message{beast::buffers_to_string(received.data()), _socket.got_binary()};
-    _ending = error == websocket::error::closed
+    // Who has said goodbye may be gone before our own.
+    _ending = error == websocket::error::closed || _socket.reason()
                   ? "closed, " + std::to_string(static_cast<unsigned>(_socket.reason().code))
                   : "lost: " + error.message();
     return std::nullopt;

@@ -1,6 +1,6 @@
 // The talk with the customer, and what has happened in between.
 import {addPanel, make} from "./panels.js";
-import {act, me, watch} from "./sessions.js";
+import {act, me, shortName, watch} from "./sessions.js";
 
 const {body, show: showPanel} = addPanel("side", "chat", "Chat");
 const lines = make("ol", {class: "lines", "aria-live": "polite"});
@@ -15,7 +15,7 @@ const texts = {
     RecordingStarted: () => "The customer knows that this is recorded.",
     RecordingStopped: () => "This is no longer recorded.",
     Ended: ({reason}) => reason === "CustomerEndedTheSession" ? "The customer has ended the session." : "The session is over.",
-    SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload: ({event_type}) => ({
+    RemoteAccessEventPayload: ({event_type}) => ({
         Started: "The customer shares the screen.",
         Ended: "The customer no longer shares the screen.",
         Paused: "The customer has paused sharing.",
@@ -32,7 +32,7 @@ function lineOf({event_type, event, time}) {
         const sender = isOwn && event.sender_name !== me.name ? make("b", {}, event.sender_name) : "";
         return make("li", {class: isOwn ? "own" : "theirs"}, sender, make("p", {}, event.text), at);
     }
-    const text = texts[event_type]?.(event);
+    const text = texts[shortName(event_type)]?.(event);
     return text ? make("li", {class: "happening"}, text) : "";
 }
 

@@ -28,9 +28,12 @@ export function onCustomer(kind, listener) {
     });
 }
 
+// Some have long names in their schema, of which the last part is enough.
+export const shortName = name => name.split("_").at(-1);
+
 function unwrap({payload_type, payload}) {
     const part = ["event", "status", "response"].find(name => `${name}_type` in payload);
-    return part ? [payload[`${part}_type`], payload[part] ?? {}] : [payload_type, payload];
+    return part ? [shortName(payload[`${part}_type`]), payload[part] ?? {}] : [payload_type, payload];
 }
 
 // Does something in the session that the page shows: act("chat", text). Returns whether it could be done.

@@ -86,6 +86,12 @@ std::string StandIn::tell(const std::string& command) const {
     }
 }
 
+void StandIn::download(const std::string& path, const std::filesystem::path& file) const {
+    const auto command = "curl --silent --fail --noproxy '*' --cacert '" + built("authority/authority.crt") +
+                         "' --output '" + file.string() + "' '" + url() + path + "'";
+    if (std::system(command.c_str()) != 0) throw std::runtime_error("there is no " + path);
+}
+
 std::vector<std::string> StandIn::links() const {
     return lines(tell("links"));
 }

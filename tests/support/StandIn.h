@@ -25,6 +25,9 @@ public:
     // tell("answer 503"), tell("silent"), tell("back"). Throws when the command isn't taken.
     std::string tell(const std::string& command) const;
 
+    // Writes what is there under a path of its address to a file.
+    void download(const std::string& path, const std::filesystem::path& file) const;
+
     // The open links, a line each: number and path.
     std::vector<std::string> links() const;
 

@@ -54,9 +54,6 @@ class Fields:
         offset = self._table.Offset(4 + 2 * number)
         return offset and self._table.Pos + offset
 
-    def has(self, number):
-        return bool(self._position(number))
-
     def number(self, number, kind, default=0):
         at = self._position(number)
         return struct.unpack_from("<" + kind, self._table.Bytes, at)[0] if at else default

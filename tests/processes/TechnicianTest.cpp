@@ -1,0 +1,80 @@
+// A technician in a real browser helps a customer with the real client.
+
+#include <algorithm>
+#include <catch2/catch.hpp>
+
+#include "support/Browser.h"
+#include "support/Customer.h"
+#include "support/Installation.h"
+#include "support/ServerProcess.h"
+#include "support/StandIn.h"
+
+TEST_CASE("A technician helps a customer from the page") {
+    const StandIn service;
+    const Installation client;
+    trustAuthority();
+    const Browser browser;
+    const auto shows = [&](const std::string& text) {
+        INFO(text);
+        CHECK_NOTHROW(browser.waitFor("document.body.innerText.includes('" + text + "')"));
+    };
+    const auto press = [&](const std::string& key) { browser.type("body", key); };
+
+    browser.open(service.pageUrl());
+    browser.click("button", "New");
+    auto pin = browser.text(".invitation output");
+    pin.erase(std::remove(pin.begin(), pin.end(), ' '), pin.end());
+    service.download("/downloadApplet?pin=" + pin, client.folder() / "params.json");
+    REQUIRE(client.waitForExit(client.start("VeyradeskService.exe")) == 0u);
+    shows("Waits for help");
+
+    press("r");
+    REQUIRE(customer::sees("question RemoteControl Alex"));
+    shows("is being asked for remote control");
+    customer::play("allow");
+    shows("The customer allows remote control");
+    press("p");
+    shows("With you");
+    CHECK(customer::sees("system RemoteControlConnected Alex"));
+
+    browser.type("#chat textarea", "How can I help?\n");
+    CHECK(customer::sees("chat Alex: How can I help?"));
+    customer::play("say 'My printer is asleep.'");
+    shows("My printer is asleep.");
+    browser.type("#chat textarea", "/diag get_applet_version\n");
+    shows("applet_version == 5.11.0.2250");
+
+    browser.click("[role=tab]", "Clipboard");
+    browser.click("#clipboard input");
+    CHECK(customer::sees("clipboard shared"));
+    customer::play("copy 'Error 0x61011bed'");
+    browser.waitFor("document.querySelector('#clipboard pre').innerText == 'Error 0x61011bed'");
+    browser.type("#clipboard textarea", "sudo lpadmin");
+    browser.click("#clipboard button", "Put it");
+    CHECK(customer::sees("clipboard sudo lpadmin"));
+
+    customer::play("pause");
+    shows("has paused sharing the screen");
+    customer::play("resume");
+    browser.click("button", "Hold");
+    shows("On hold");
+    press("p");
+    shows("With you");
+    press("w");
+    browser.type("dialog input", "example.org/drivers\n");
+    CHECK(customer::sees("website https://example.org/drivers"));
+    press("o");
+    CHECK(customer::sees("system SessionRecording"));
+    press("t");
+    browser.type("dialog input", "Robin\n");
+    CHECK(customer::sees("system SessionTransferred Robin"));
+    shows("With Robin");
+    press("p");
+    shows("With you");
+
+    press("e");
+    browser.click("dialog button", "End");
+    shows("The session is over.");
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+    CHECK(browser.log() == "");
+}
