@@ -11,6 +11,7 @@
 #include "support/Activity.h"
 #include "support/Customer.h"
 #include "support/Installation.h"
+#include "support/MachineScreen.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
 #include "support/UserProxy.h"
@@ -75,6 +76,7 @@ public:
 
     const StandIn backend;
     const Installation client;
+    const MachineScreen screen;
 };
 
 bool contains(const std::string& text, const std::string& part) {

@@ -6,12 +6,14 @@
 #include "support/Browser.h"
 #include "support/Customer.h"
 #include "support/Installation.h"
+#include "support/MachineScreen.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
 
 TEST_CASE("A technician helps a customer from the page") {
     const StandIn service;
     const Installation client;
+    const MachineScreen screen;
     trustAuthority();
     const Browser browser;
     const auto shows = [&](const std::string& text) {
