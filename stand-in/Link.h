@@ -10,6 +10,7 @@ public:
     ~Link() override;
 
     const std::string& name() const { return _name; }
+    std::chrono::system_clock::time_point since() const { return _since; }
 
     // Returns when the link is closed.
     void run(const Request::Header& upgrade, Yield yield);
@@ -28,4 +29,5 @@ private:
     const std::string _name;
     const unsigned _number;
     const bool _holdsSession;
+    const std::chrono::system_clock::time_point _since = std::chrono::system_clock::now();
 };

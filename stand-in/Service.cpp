@@ -6,6 +6,11 @@ namespace {
 
 constexpr std::size_t keptArrivals = 200;
 
+// As the page counts time.
+std::int64_t milliseconds(std::chrono::system_clock::time_point time) {
+    return std::chrono::duration_cast<std::chrono::milliseconds>(time.time_since_epoch()).count();
+}
+
 } // namespace
 
 Service::Service(const net::any_io_executor& executor, const std::filesystem::path& folder)
@@ -22,9 +27,8 @@ Service::Service(const net::any_io_executor& executor, const std::filesystem::pa
 
 void Service::report(const Arrival& arrival) {
     print(arrival);
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
     _arrivals.push_back({{"event", "arrival"},
-                         {"time", std::chrono::duration_cast<std::chrono::milliseconds>(now).count()},
+                         {"time", milliseconds(std::chrono::system_clock::now())},
                          {"what", arrival.what},
                          {"name", arrival.name},
                          {"size", arrival.size.value_or(0)},
@@ -39,7 +43,9 @@ void Service::tellState() {
 
 Json Service::state() const {
     std::vector<Json> open;
-    for (const auto& [number, link] : links) open.push_back({{"number", number}, {"name", link->name()}});
+    for (const auto& [number, link] : links) {
+        open.push_back({{"number", number}, {"name", link->name()}, {"since", milliseconds(link->since())}});
+    }
     return {{"event", "servers"},
             {"links", open},
             {"refuses", listener.isRefusing()},

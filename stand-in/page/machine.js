@@ -1,32 +1,99 @@
-// The customer's computer and the service's servers: what happens, and buttons that make something happen.
+// The customer's computer: the client's programs, its link to the servers, what happens, and buttons that make trouble.
+import {Lanes} from "./lanes.js";
 import {addPanel, complain, make} from "./panels.js";
 import {on, tell} from "./service.js";
 
-const {body, actions} = addPanel("machine", "machine-panel", "The service's servers");
-const state = make("p", {class: "state"});
+const {body, actions} = addPanel("machine", "machine-panel", "The customer's computer");
+const lanes = new Lanes();
 const log = make("ol", {class: "log", "aria-label": "What has happened"});
-body.append(state, log);
+body.append(lanes.element, log);
 
-for (const [title, ...command] of [["Cut the links", "cut"], ["Fall silent", "silent"], ["Be back", "back"]]) {
-    actions.append(make("button", {onclick: () => tell(...command).catch(complain)}, title));
+function button(title, does, ...command) {
+    return make("button", {"aria-label": does, title: does, onclick: () => tell(...command).catch(complain)}, title);
 }
 
-on("opened", () => log.replaceChildren());
+// -- The servers
+
+const silence = make("button", {onclick: () => tell(isSilent ? "back" : "silent").catch(complain)});
+const link = lanes.add("Link to the servers", "Where the client hears what is wanted of it",
+                       button("Cut", "Cut the link", "cut"), silence);
+let isSilent = false;
 
 on("servers", servers => {
-    const count = servers.links.length;
-    const manners = [
-        servers.silent && "silent",
-        servers.refuses && "refusing connections",
-        servers.status && `answering ${servers.status}`,
-        servers.delay && `${servers.delay} ms late`,
-    ].filter(Boolean);
-    state.textContent = `${count === 1 ? "1 client is" : `${count} clients are`} linked. The servers are ` +
-        `${manners.join(", ") || "well"}.`;
+    const now = Date.now();
+    isSilent = servers.silent || servers.refuses || servers.status > 0;
+    silence.textContent = isSilent ? "Speak" : "Silence";
+    silence.title = isSilent ? "Let the servers behave again" : "Let the servers say nothing any more";
+    const kind = servers.silent ? "silent" : "";
+    link.keep(servers.links.map(each => each.number), now);
+    for (const each of servers.links) link.show(each.number, each.since, kind);
 });
+
+// -- The machine
+
+// In the order of their lanes.
+const notes = {
+    Service: "Keeps the session and the link to the servers",
+    ProcessChecker: "Watches over the others and starts them again",
+    Ui: "What the customer sees",
+    LoggerProcess: "Sends what the others report",
+    CrashHandler: "One waits beside each program for its crash",
+};
+const programs = new Map();
+const users = new Map();
+
+const restart = button("Restart", "Restart the computer", "machine", "restart");
+restart.hidden = true;
+actions.append(restart);
+
+function laneOf(program) {
+    if (!programs.has(program)) {
+        const freeze = button("Freeze", `Freeze ${program}`, "machine", "freeze", program);
+        freeze.onclick = () => tell("machine", freeze.textContent.toLowerCase(), program).catch(complain);
+        const lane = lanes.add(program, notes[program] ?? "", freeze,
+                               button("Kill", `Kill ${program}`, "machine", "kill", program));
+        lane.freeze = freeze;
+        lane.element.style.order = (Object.keys(notes).indexOf(program) + 1) || 9;
+        programs.set(program, lane);
+    }
+    return programs.get(program);
+}
+
+function laneOfUser(user) {
+    if (!users.has(user)) {
+        const lock = make("button", {onclick: () => tell("machine", lock.value).catch(complain)});
+        users.set(user, Object.assign(lanes.add(user, "Who is signed in"), {lock, calm: "signed in"}));
+        users.get(user).element.querySelector(".buttons").append(lock);
+    }
+    return users.get(user);
+}
+
+on("machine", machine => {
+    restart.hidden = false;
+    const byName = Map.groupBy(machine.programs, program => program.name);
+    for (const [name, lane] of programs) lane.keep((byName.get(name) ?? []).map(program => program.id), machine.time);
+    for (const [name, all] of byName) {
+        const lane = laneOf(name);
+        for (const program of all) lane.show(program.id, program.since, program.frozen ? "frozen" : "");
+        lane.freeze.textContent = all.some(program => program.frozen) ? "Thaw" : "Freeze";
+    }
+
+    for (const [name, lane] of users) {
+        lane.keep(machine.users.filter(user => user.name === name).map(user => user.session), machine.time);
+    }
+    for (const user of machine.users) {
+        const lane = laneOfUser(user.name);
+        lane.show(user.session, lane.isThere ? machine.time : 0, user.locked ? "locked" : "");
+        lane.lock.value = user.locked ? "unlock" : "lock";
+        lane.lock.textContent = user.locked ? "Unlock" : "Lock";
+    }
+});
+
+// -- What happens
 
 const timeOfDay = new Intl.DateTimeFormat("de", {timeStyle: "medium"});
 
+on("opened", () => log.replaceChildren());
 on("arrival", arrival => {
     log.prepend(make("li", {}, make("time", {}, timeOfDay.format(arrival.time)), make("b", {}, arrival.what), " ",
                      arrival.name, " ", make("span", {class: "muted"}, arrival.note)));

@@ -26,9 +26,9 @@ std::vector<std::string> lines(const std::string& text) {
     return all;
 }
 
-// It ends with the test, even with one that crashes.
+// It ends with the test, even with one that crashes. Its page shows the machine, if there is one already.
 std::string commandLine(StandIn::Security security) {
-    return "setpriv --pdeathsig TERM " + built("tools/service") + " --port PORT --keep FOLDER" +
+    return "setpriv --pdeathsig TERM " + built("tools/service") + " --port PORT --keep FOLDER --machine \"$MACHINE_DIR\"" +
            std::string(security == StandIn::Security::None ? " --plain" : "");
 }
 
