@@ -32,8 +32,8 @@ public:
         : width(width), height(height), segment(xcb_generate_id(screen.connection())) {
         auto* const connection = screen.connection();
         const XcbReply<xcb_shm_create_segment_reply_t> reply(xcb_shm_create_segment_reply(
-            connection, xcb_shm_create_segment(connection, segment, static_cast<std::uint32_t>(size()), false),
-            nullptr));
+            connection,
+            xcb_shm_create_segment(connection, segment, static_cast<std::uint32_t>(size()), false), nullptr));
         if (!reply || reply->nfd != 1) throw std::runtime_error("no memory for a picture");
         const int file = *xcb_shm_create_segment_reply_fds(connection, reply.get());
         _address = mmap(nullptr, size(), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
@@ -251,8 +251,8 @@ HRESULT Duplication::AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO
     if (!_isLogon && (_hasNewShape || _isPointerWatched)) {
         if (std::exchange(_hasNewShape, false)) {
             auto* const connection = _screen.connection();
-            _shape.reset(xcb_xfixes_get_cursor_image_reply(connection, xcb_xfixes_get_cursor_image(connection),
-                                                           nullptr));
+            _shape.reset(xcb_xfixes_get_cursor_image_reply(connection,
+                                                           xcb_xfixes_get_cursor_image(connection), nullptr));
             if (_shape) information->PointerShapeBufferSize = bytesPerPixel * _shape->width * _shape->height;
         }
         information->PointerPosition = pointerPosition();
@@ -317,7 +317,10 @@ HRESULT Duplication::GetFramePointerShape(UINT size, void* shape, UINT* required
     const UINT width = _shape->width, height = _shape->height;
     *required = bytesPerPixel * width * height;
     if (size < *required) return DXGI_ERROR_MORE_DATA;
-    *information = {DXGI_OUTDUPL_POINTER_SHAPE_TYPE_COLOR, width, height, bytesPerPixel * width,
+    *information = {DXGI_OUTDUPL_POINTER_SHAPE_TYPE_COLOR,
+                    width,
+                    height,
+                    bytesPerPixel * width,
                     {_shape->xhot, _shape->yhot}};
     // The X server multiplies the colours by their alpha.
     const auto* const source = xcb_xfixes_get_cursor_image_cursor_image(_shape.get());
@@ -344,7 +347,10 @@ public:
 
     HRESULT GetDesc(DXGI_OUTPUT_DESC* description) override {
         // The X server turns the picture itself.
-        *description = {{}, _monitor.area, TRUE, DXGI_MODE_ROTATION_IDENTITY,
+        *description = {{},
+                        _monitor.area,
+                        TRUE,
+                        DXGI_MODE_ROTATION_IDENTITY,
                         reinterpret_cast<HMONITOR>(static_cast<ULONG_PTR>(_monitor.id))};
         _monitor.name.copy(description->DeviceName, std::size(description->DeviceName) - 1);
         return S_OK;
@@ -417,8 +423,9 @@ HRESULT CreateDXGIFactory1(IDXGIFactory1** factory) try {
     return E_FAIL;
 }
 
-HRESULT D3D11CreateDevice(IDXGIAdapter1*, D3D_DRIVER_TYPE, HMODULE, UINT, const D3D_FEATURE_LEVEL* levels, UINT,
-                          UINT, ID3D11Device** device, D3D_FEATURE_LEVEL* level, ID3D11DeviceContext** context) {
+HRESULT D3D11CreateDevice(IDXGIAdapter1*, D3D_DRIVER_TYPE, HMODULE, UINT, const D3D_FEATURE_LEVEL* levels,
+                          UINT, UINT, ID3D11Device** device, D3D_FEATURE_LEVEL* level,
+                          ID3D11DeviceContext** context) {
     *device = new Device;
     *context = new Context;
     if (level) *level = levels[0];

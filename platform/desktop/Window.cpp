@@ -65,8 +65,8 @@ HWND CreateWindowExA(DWORD extendedStyle, LPCSTR className, LPCSTR, DWORD style,
                            height, parent, menu, instance, parameter);
 }
 
-HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR, DWORD, int, int, int, int, HWND, HANDLE, HINSTANCE,
-                     void*) {
+HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR, DWORD, int, int, int, int, HWND, HANDLE,
+                     HINSTANCE, void*) {
     // Never used twice, so that a message to a window that is gone reaches no other.
     static ULONG_PTR lastHandle = 0x10000;
     HWND handle;

@@ -61,5 +61,5 @@ struct ID3D11DeviceContext : IUnknown {
 };
 
 HRESULT D3D11CreateDevice(IDXGIAdapter1* adapter, D3D_DRIVER_TYPE type, HMODULE software, UINT flags,
-                          const D3D_FEATURE_LEVEL* levels, UINT levelCount, UINT version, ID3D11Device** device,
-                          D3D_FEATURE_LEVEL* level, ID3D11DeviceContext** context);
+                          const D3D_FEATURE_LEVEL* levels, UINT levelCount, UINT version,
+                          ID3D11Device** device, D3D_FEATURE_LEVEL* level, ID3D11DeviceContext** context);

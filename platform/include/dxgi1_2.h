@@ -1,8 +1,8 @@
 #pragma once
 
 // Pictures of the monitors, as the graphics system hands them out.
-// Real, on X11: one adapter, with an output for each monitor. An X server without RANDR, DAMAGE, XFIXES or MIT-SHM
-// has no duplication.
+// Real, on X11: one adapter, with an output for each monitor. An X server without RANDR, DAMAGE, XFIXES or
+// MIT-SHM has no duplication.
 
 #include <cstdint>
 
@@ -80,8 +80,8 @@ struct IDXGIResource : virtual IUnknown {};
 
 // For one thread.
 struct IDXGIOutputDuplication : IUnknown {
-    // Waits until something on the output has changed, and the first time for nothing. Moves of the pointer only
-    // count for who has asked for its shape.
+    // Waits until something on the output has changed, and the first time for nothing. Moves of the pointer
+    // only count for who has asked for its shape.
     virtual HRESULT AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO* information,
                                      IDXGIResource** desktop) = 0;
     virtual HRESULT GetFramePointerShape(UINT size, void* shape, UINT* required,

@@ -10,7 +10,8 @@
 
 namespace qdmmedialib {
 
-// -- Pictures ---------------------------------------------------------------------------------------------------------
+// -- Pictures
+// ---------------------------------------------------------------------------------------------------------
 
 class IVideoFrame {
 public:
@@ -36,7 +37,8 @@ public:
     virtual void OnVideoFrameSinkChange(IVideoFrameSink* sink) = 0;
 };
 
-// -- A session --------------------------------------------------------------------------------------------------------
+// -- A session
+// --------------------------------------------------------------------------------------------------------
 
 constexpr int DATA_BANDWIDTH_LIMIT_NOT_GIVEN = -1;
 constexpr int DEFAULT_VIDEO_FRAME_RESEND_RATE = 5;
@@ -115,8 +117,8 @@ public:
 };
 
 // The road to the technician for what has to be said before there is a connection: JSON with "type" and
-// "data". The browser's "offer" gets an "answer"; "restart" asks for a new offer; a "periodicReport" comes now
-// and then.
+// "data". The browser's "offer" gets an "answer"; "restart" asks for a new offer; a "periodicReport" comes
+// now and then.
 class INetwork {
 public:
     virtual ~INetwork() = default;
@@ -151,7 +153,8 @@ public:
     virtual bool setVideoMaxQuantization(int maxQp) = 0;
 };
 
-// -- The library ------------------------------------------------------------------------------------------------------
+// -- The library
+// ------------------------------------------------------------------------------------------------------
 
 struct LibFeatures {
     int fakeAudioDevices = 0;

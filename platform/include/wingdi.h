@@ -35,8 +35,8 @@ BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFOEXW* information);
 
 BOOL GetCursorPos(POINT* position);
 
-// The desktop that now has the screen: the user's, or that of the logon screen while the session is locked or waits for
-// a user, which only the system may open.
+// The desktop that now has the screen: the user's, or that of the logon screen while the session is locked or
+// waits for a user, which only the system may open.
 using HDESK = void*;
 constexpr DWORD GENERIC_ALL = 0x10000000;
 HDESK OpenInputDesktop(DWORD flags, BOOL inherit, DWORD access);
@@ -44,15 +44,15 @@ HDESK OpenInputDesktop(DWORD flags, BOOL inherit, DWORD access);
 BOOL SetThreadDesktop(HDESK desktop);
 BOOL CloseDesktop(HDESK desktop);
 
-// The window that has the user's attention, of whatever program; null when there is none. It can only be asked for its
-// process.
+// The window that has the user's attention, of whatever program; null when there is none. It can only be
+// asked for its process.
 HWND GetForegroundWindow();
 // Returns 0 when there is no such window.
 DWORD GetWindowThreadProcessId(HWND window, DWORD* processId);
 
-// As much of windows that show something as an overlay needs: one with WS_EX_LAYERED and WS_EX_TRANSPARENT that is
-// painted in a plain colour. It lies above all others, mouse and keys go through it, and where nothing was painted one
-// sees what is below.
+// As much of windows that show something as an overlay needs: one with WS_EX_LAYERED and WS_EX_TRANSPARENT
+// that is painted in a plain colour. It lies above all others, mouse and keys go through it, and where
+// nothing was painted one sees what is below.
 
 constexpr DWORD WS_POPUP = 0x80000000;
 constexpr DWORD WS_EX_TOPMOST = 0x00000008;

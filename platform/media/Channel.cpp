@@ -42,8 +42,7 @@ bool Channel::send(const Message& message) {
     if (message.text.size() > longestText) return false;
     Header header{message.kind, message.a, message.b, static_cast<std::uint32_t>(message.text.size()),
                   message.file >= 0};
-    iovec parts[] = {{&header, sizeof header},
-                     {const_cast<char*>(message.text.data()), message.text.size()}};
+    iovec parts[] = {{&header, sizeof header}, {const_cast<char*>(message.text.data()), message.text.size()}};
     Ancillary ancillary{};
     msghdr envelope{};
     envelope.msg_iov = parts;

@@ -20,8 +20,8 @@ enum class Kind : std::uint32_t {
     Send,          // text: a message for the data channel
     Frame,         // a, b: width, height; comes with the file that holds the pixels
     MaxResolution, // a, b: width, height; 0 is no limit
-    Bandwidth,    // a, b: the limits in kbit/s, -1 when not given
-    Quantization, // a: -1 when not given
+    Bandwidth,     // a, b: the limits in kbit/s, -1 when not given
+    Quantization,  // a: -1 when not given
 
     // From the program.
     Answer,

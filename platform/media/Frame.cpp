@@ -81,8 +81,8 @@ FrameSender::~FrameSender() {
 Frame::Frame(int width, int height)
     : width(width),
       height(height),
-      _pixels(takeMemory(bytesPerPixel * static_cast<std::size_t>(width) *
-                         static_cast<std::size_t>(height))) {}
+      _pixels(
+          takeMemory(bytesPerPixel * static_cast<std::size_t>(width) * static_cast<std::size_t>(height))) {}
 
 Frame::~Frame() {
     auto& [mutex, senders, memories] = spares();

@@ -70,7 +70,9 @@ public:
 
 private:
     // The encoder remarks on each start how it adapts its settings.
-    void log(const std::string& line) { _library.log(line.rfind("[OpenH264]", 0) == 0 ? trace : warning, line); }
+    void log(const std::string& line) {
+        _library.log(line.rfind("[OpenH264]", 0) == 0 ? trace : warning, line);
+    }
 
     Library& _library;
     std::string _rest;
@@ -85,7 +87,8 @@ Session::Session(Library& library, qdmmedialib::INetwork* network,
     set({Kind::LogLevel, library.logLevel()});
     if (proxy.IsComplete()) {
         std::string text;
-        for (const auto& part : {proxy.host, proxy.user, proxy.password}) text.append(part.c_str(), part.size() + 1);
+        for (const auto& part : {proxy.host, proxy.user, proxy.password})
+            text.append(part.c_str(), part.size() + 1);
         set({Kind::Proxy, proxy.port, 0, text});
     }
     setMaxResolution(features.videoConstraint.maxWidth, features.videoConstraint.maxHeight);
@@ -377,48 +380,48 @@ void Session::handle(const Message& message) {
         this->*flag = value;
     };
     switch (message.kind) {
-    case Kind::Answer:
-        if (_network) _network->send(writeSignal({"answer", message.text}).c_str());
-        break;
-    case Kind::Report:
-        if (_network) _network->send(writeSignal({"periodicReport", message.text}).c_str());
-        break;
-    case Kind::Connected:
-        setFlag(&Session::_isConnected, true);
-        if (_listener) _listener->onConnected();
-        offerSink();
-        break;
-    case Kind::Disconnected:
-        endConnection();
-        break;
-    case Kind::ChannelOpened:
-        setFlag(&Session::_isChannelOpen, true);
-        if (_listener) _listener->onDataChannelConnected();
-        break;
-    case Kind::ChannelClosed:
-        setFlag(&Session::_isChannelOpen, false);
-        if (_listener) _listener->onDataChannelClosed();
-        break;
-    case Kind::Message:
-        if (_messages) _messages->onMessage(message.text.c_str());
-        break;
-    case Kind::FrameTaken: {
-        const std::lock_guard state(_mutex);
-        _isFrameOnItsWay = false;
-        _changed.notify_all();
-        break;
-    }
-    case Kind::Quality:
-        if (_listener) _listener->onCallQuality(static_cast<std::uint8_t>(message.a));
-        break;
-    case Kind::Error:
-        if (_listener) _listener->onError(static_cast<std::uint8_t>(message.a), message.text.c_str());
-        break;
-    case Kind::Log:
-        _library.log(message.a, message.text);
-        break;
-    default:
-        break;
+        case Kind::Answer:
+            if (_network) _network->send(writeSignal({"answer", message.text}).c_str());
+            break;
+        case Kind::Report:
+            if (_network) _network->send(writeSignal({"periodicReport", message.text}).c_str());
+            break;
+        case Kind::Connected:
+            setFlag(&Session::_isConnected, true);
+            if (_listener) _listener->onConnected();
+            offerSink();
+            break;
+        case Kind::Disconnected:
+            endConnection();
+            break;
+        case Kind::ChannelOpened:
+            setFlag(&Session::_isChannelOpen, true);
+            if (_listener) _listener->onDataChannelConnected();
+            break;
+        case Kind::ChannelClosed:
+            setFlag(&Session::_isChannelOpen, false);
+            if (_listener) _listener->onDataChannelClosed();
+            break;
+        case Kind::Message:
+            if (_messages) _messages->onMessage(message.text.c_str());
+            break;
+        case Kind::FrameTaken: {
+            const std::lock_guard state(_mutex);
+            _isFrameOnItsWay = false;
+            _changed.notify_all();
+            break;
+        }
+        case Kind::Quality:
+            if (_listener) _listener->onCallQuality(static_cast<std::uint8_t>(message.a));
+            break;
+        case Kind::Error:
+            if (_listener) _listener->onError(static_cast<std::uint8_t>(message.a), message.text.c_str());
+            break;
+        case Kind::Log:
+            _library.log(message.a, message.text);
+            break;
+        default:
+            break;
     }
 }
 

@@ -16,8 +16,8 @@ namespace platform::media {
 
 class Library;
 
-// One session of the library, with a media program that does its work. When that ends, another takes its place
-// and the browser is asked for a new offer.
+// One session of the library, with a media program that does its work. When that ends, another takes its
+// place and the browser is asked for a new offer.
 class Session final : public qdmmedialib::IMediaSession,
                       private qdmmedialib::INetworkListener,
                       private qdmmedialib::IVideoFrameSink {

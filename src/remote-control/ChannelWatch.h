@@ -10,8 +10,8 @@
 
 namespace rc {
 
-// Watches whether somebody listens at the other end of the data channel: twice a second until the first message comes,
-// then every five seconds. Lives on the main thread.
+// Watches whether somebody listens at the other end of the data channel: twice a second until the first
+// message comes, then every five seconds. Lives on the main thread.
 class ChannelWatch {
 public:
     class Owner {

@@ -10,8 +10,9 @@ namespace {
 
 using ResultCode = IScreenCapturer::ResultCode;
 
-constexpr D3D_FEATURE_LEVEL levels[] = {D3D_FEATURE_LEVEL_11_1, D3D_FEATURE_LEVEL_10_1, D3D_FEATURE_LEVEL_10_0,
-                                        D3D_FEATURE_LEVEL_9_3,  D3D_FEATURE_LEVEL_9_2,  D3D_FEATURE_LEVEL_9_1};
+constexpr D3D_FEATURE_LEVEL levels[] = {D3D_FEATURE_LEVEL_11_1, D3D_FEATURE_LEVEL_10_1,
+                                        D3D_FEATURE_LEVEL_10_0, D3D_FEATURE_LEVEL_9_3,
+                                        D3D_FEATURE_LEVEL_9_2,  D3D_FEATURE_LEVEL_9_1};
 
 // Takes over what a call of the system hands out.
 template <typename T, typename Call>
@@ -56,8 +57,8 @@ ResultCode DesktopDuplication::init(common::ILogger& logger) {
     RECT all{};
     bool isDenied = false;
     for (UINT index = 0;; ++index) {
-        const auto adapter =
-            receive<IDXGIAdapter1>(result, [&](auto** target) { return factory->EnumAdapters1(index, target); });
+        const auto adapter = receive<IDXGIAdapter1>(
+            result, [&](auto** target) { return factory->EnumAdapters1(index, target); });
         if (!adapter) break;
         logger.debug("Adapter(%u):\n%s", index, describe(*adapter).c_str());
         const auto candidates = attachedOutputs(*adapter);
@@ -70,8 +71,12 @@ ResultCode DesktopDuplication::init(common::ILogger& logger) {
             const auto name = text::toUtf8(about.DeviceName);
             logger.debug("Output device name: %s", name.c_str());
 
-            OutputDuplication output{static_cast<std::int32_t>(outputs.size()), about.DesktopCoordinates,
-                                     about.Rotation, {}, {}, {}};
+            OutputDuplication output{static_cast<std::int32_t>(outputs.size()),
+                                     about.DesktopCoordinates,
+                                     about.Rotation,
+                                     {},
+                                     {},
+                                     {}};
             // One for each output, since each has a thread of its own.
             ID3D11DeviceContext* context = nullptr;
             output.device = receive<ID3D11Device>(result, [&](auto** target) {
@@ -79,7 +84,8 @@ ResultCode DesktopDuplication::init(common::ILogger& logger) {
                                          std::size(levels), D3D11_SDK_VERSION, target, nullptr, &context);
             });
             if (!output.device) {
-                logger.error("Failed to create d3d device. Result: %" PRIu32, static_cast<std::uint32_t>(result));
+                logger.error("Failed to create d3d device. Result: %" PRIu32,
+                             static_cast<std::uint32_t>(result));
                 return ResultCode::DeviceFailed;
             }
             output.context.reset(context);
@@ -90,9 +96,8 @@ ResultCode DesktopDuplication::init(common::ILogger& logger) {
                 logger.error("Failed to create output1 from output.");
                 continue;
             }
-            output.duplication = receive<IDXGIOutputDuplication>(result, [&](auto** target) {
-                return output1->DuplicateOutput(output.device.get(), target);
-            });
+            output.duplication = receive<IDXGIOutputDuplication>(
+                result, [&](auto** target) { return output1->DuplicateOutput(output.device.get(), target); });
             MONITORINFOEXW monitor{};
             monitor.cbSize = sizeof monitor;
             if (!output.duplication || !GetMonitorInfoW(about.Monitor, &monitor)) {

@@ -13,9 +13,9 @@ namespace rc {
 
 // Takes pictures of the customer's screen and gives them to the media library.
 //
-// Pictures are made while capturing is switched on and the library has a sink for them. Somebody who begins to watch a
-// screen that stands still gets one picture at once. The delegate hears when the capturer can't go on: another one then
-// has to take its place.
+// Pictures are made while capturing is switched on and the library has a sink for them. Somebody who begins
+// to watch a screen that stands still gets one picture at once. The delegate hears when the capturer can't go
+// on: another one then has to take its place.
 class IScreenCapturer : public qdmmedialib::IVideoCaptureListener, public common::Delegate<IDisplayObserver> {
 public:
     enum class ResultCode : std::int32_t {

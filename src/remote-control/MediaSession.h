@@ -25,8 +25,8 @@ public:
     virtual void onCallQualityChanged(std::uint8_t quality) = 0;
 };
 
-// The client's side of one session of the media library: reports what happens there as telemetry and hands on to its
-// delegate what matters.
+// The client's side of one session of the media library: reports what happens there as telemetry and hands on
+// to its delegate what matters.
 class MediaSession final : public qdmmedialib::IMediaSessionListener,
                            public qdmmedialib::INetwork,
                            public qdmmedialib::IEndpointMessageListener,

@@ -63,7 +63,8 @@ bool MediaSessionController::stop() {
     return true;
 }
 
-void MediaSessionController::start(int maxWidth, int maxHeight, qdmmedialib::IVideoCaptureListener* pictures) {
+void MediaSessionController::start(int maxWidth, int maxHeight,
+                                   qdmmedialib::IVideoCaptureListener* pictures) {
     qdmmedialib::SessionFeatures features;
     features.blockPrivateIpAddresses = true;
     features.videoConstraint = {maxWidth, maxHeight, 0};

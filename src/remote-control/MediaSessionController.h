@@ -29,8 +29,8 @@ public:
     virtual void sendIpcMessage(const interprocess::ipcmessages::IpcMessage& message) = 0;
 };
 
-// Owns the media library's client and the session that carries the customer's screen and the data channel. What the
-// library tells on its threads becomes tasks on the main thread.
+// Owns the media library's client and the session that carries the customer's screen and the data channel.
+// What the library tells on its threads becomes tasks on the main thread.
 class MediaSessionController final : public common::Stoppable,
                                      public common::Delegate<MediaSessionControllerDelegate>,
                                      private qdmmedialib::IZizovIzovevIdiListener,

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "text/Base64.h"
 #include "remote-control/protocol/datachannel_generated.h"
+#include "text/Base64.h"
 
 // The messages on the data channel; datachannel.fbs says what they mean.
 namespace rc {

@@ -33,8 +33,8 @@ std::string MonitorList::serialize() const {
         const auto name = builder.CreateString(monitor.isAllMonitors ? "All monitor" : monitor.name);
         entries.push_back(datachannel::CreateMonitor(builder, monitor.id, name, rectOf(monitor)));
     }
-    return finish(builder, datachannel::CreateMonitorList(builder, builder.CreateVector(entries), all, primary,
-                                                          selectedMonitorId));
+    return finish(builder, datachannel::CreateMonitorList(builder, builder.CreateVector(entries), all,
+                                                          primary, selectedMonitorId));
 }
 
 } // namespace rc

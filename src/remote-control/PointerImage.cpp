@@ -20,20 +20,21 @@ void copyUpright(const PixelArea& target, POINT place, const PixelArea& source, 
     for (int y = std::max(0, -place.y); y < std::min(height, target.height - place.y); ++y) {
         auto* const row = target.row(place.y + y) + place.x;
         switch (rotation) {
-        case DXGI_MODE_ROTATION_ROTATE90:
-            for (int x = firstColumn; x < lastColumn; ++x) row[x] = source.row(width - 1 - x)[y];
-            break;
-        case DXGI_MODE_ROTATION_ROTATE180:
-            for (int x = firstColumn; x < lastColumn; ++x) row[x] = source.row(height - 1 - y)[width - 1 - x];
-            break;
-        case DXGI_MODE_ROTATION_ROTATE270:
-            for (int x = firstColumn; x < lastColumn; ++x) row[x] = source.row(x)[height - 1 - y];
-            break;
-        default:
-            if (firstColumn < lastColumn) {
-                std::memcpy(row + firstColumn, source.row(y) + firstColumn,
-                            static_cast<std::size_t>(lastColumn - firstColumn) * sizeof *row);
-            }
+            case DXGI_MODE_ROTATION_ROTATE90:
+                for (int x = firstColumn; x < lastColumn; ++x) row[x] = source.row(width - 1 - x)[y];
+                break;
+            case DXGI_MODE_ROTATION_ROTATE180:
+                for (int x = firstColumn; x < lastColumn; ++x)
+                    row[x] = source.row(height - 1 - y)[width - 1 - x];
+                break;
+            case DXGI_MODE_ROTATION_ROTATE270:
+                for (int x = firstColumn; x < lastColumn; ++x) row[x] = source.row(x)[height - 1 - y];
+                break;
+            default:
+                if (firstColumn < lastColumn) {
+                    std::memcpy(row + firstColumn, source.row(y) + firstColumn,
+                                static_cast<std::size_t>(lastColumn - firstColumn) * sizeof *row);
+                }
         }
     }
 }

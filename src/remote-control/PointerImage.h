@@ -18,7 +18,8 @@ struct PixelArea {
     std::uint32_t* row(int y) const { return pixels + static_cast<std::ptrdiff_t>(y) * pitch; }
 };
 
-// Shows an output the way the user sees it, with its upper left corner at a place of the target. Parts outside are cut.
+// Shows an output the way the user sees it, with its upper left corner at a place of the target. Parts
+// outside are cut.
 void copyUpright(const PixelArea& target, POINT place, const PixelArea& source, DXGI_MODE_ROTATION rotation);
 
 // The mouse pointer, which the system's pictures lack.
@@ -31,8 +32,8 @@ public:
     // Where the system says that the pointer is. This counts when the pictures no longer tell of its moves.
     void follow(POINT cursor);
 
-    // Draws it into a picture whose corner is at that place of the desktop, and keeps what was there. The area must
-    // last until it is removed.
+    // Draws it into a picture whose corner is at that place of the desktop, and keeps what was there. The
+    // area must last until it is removed.
     void draw(const PixelArea& area, POINT corner);
     void remove();
 

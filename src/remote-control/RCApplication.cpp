@@ -89,7 +89,8 @@ void RCApplication::post(void (RCApplication::*work)()) {
     _queue->push([this, work](bool&, std::uint32_t) { (this->*work)(); });
 }
 
-// -- The session --------------------------------------------------------------------------------------------------
+// -- The session
+// --------------------------------------------------------------------------------------------------
 
 void RCApplication::onIpcMessage(const std::string& json) {
     const auto received = persistence::json_deserialize(json);
@@ -98,8 +99,8 @@ void RCApplication::onIpcMessage(const std::string& json) {
     dispatch<QuitRequest>(message, [this](const auto&) { quit(); }) ||
         dispatch<StopRemoteControl>(message, [this](const auto&) { quit(); }) ||
         dispatch<InputFailStateRequest>(message, [this](const auto&) { checkInputFailure(); }) ||
-        dispatch<ConsoleStateChangedRequest>(message,
-                                             [this](const auto& request) { onConsoleState(request.state); }) ||
+        dispatch<ConsoleStateChangedRequest>(
+            message, [this](const auto& request) { onConsoleState(request.state); }) ||
         dispatch<DiagCommand>(message, [this](const auto& command) { onDiagnostics(command); }) ||
         dispatch<ProxyInfo>(message,
                             [this](const ProxyInfo& proxy) {
@@ -128,17 +129,19 @@ void RCApplication::onIpcMessage(const std::string& json) {
                                                   if (_media) _media->setVideoMaxQuantization(request.maxQp);
                                               }) ||
         // There is nothing that could blank the screen.
-        dispatch<ScreenBlankingCommand>(
-            message, [this](const auto&) { sendIpcMessage(ScreenBlankingResult{false}); });
+        dispatch<ScreenBlankingCommand>(message,
+                                        [this](const auto&) { sendIpcMessage(ScreenBlankingResult{false}); });
 }
 
 void RCApplication::sendIpcMessage(const IpcMessage& message) {
     if (auto* const session = delegate()) {
-        session->sendMessage(helper::ApplicationType::RemoteControl, _host, persistence::json_serialize(message));
+        session->sendMessage(helper::ApplicationType::RemoteControl, _host,
+                             persistence::json_serialize(message));
     }
 }
 
-void RCApplication::reportError(FatalError::Type type, FatalError::RequiredAction action, const char* message) {
+void RCApplication::reportError(FatalError::Type type, FatalError::RequiredAction action,
+                                const char* message) {
     sendIpcMessage(FatalError{type, FatalError::Component::RemoteControl, action, message});
 }
 
@@ -200,8 +203,9 @@ void RCApplication::onConsoleState(ConsoleStateChangedRequest::State state) {
     const bool isPickedUp = state == State::PickedUp;
     _permission.setPickedUp(isPickedUp);
     applyPermission();
-    if (_isConnected) reportDisplay(isPickedUp ? ScreenShareState::CustomerStarted : ScreenShareState::CustomerEnded,
-                                    _isStreaming);
+    if (_isConnected)
+        reportDisplay(isPickedUp ? ScreenShareState::CustomerStarted : ScreenShareState::CustomerEnded,
+                      _isStreaming);
     isPickedUp ? _watch.start() : _watch.stop();
 }
 
@@ -241,7 +245,8 @@ void RCApplication::onDiagnostics(const DiagCommand& command) {
     }
 }
 
-// -- The screen ---------------------------------------------------------------------------------------------------
+// -- The screen
+// ---------------------------------------------------------------------------------------------------
 
 void RCApplication::applyPermission() {
     if (!_media || !_capturer) return;
@@ -283,17 +288,19 @@ bool RCApplication::createCapturer(bool useFallback) {
             const bool isDenied = code == ResultCode::DuplicationAccessDenied;
             reportError(FatalError::Type::InitFailed,
                         isDenied ? FatalError::RequiredAction::Nothing : FatalError::RequiredAction::Restart,
-                        isDenied                                   ? "Create desktop duplication access denied."
-                        : code == ResultCode::UnsupportedColorDepth ? "Unsupported Color Depth. Supported: 16 bit or "
-                                                                      "32 bit!"
-                                                                    : "Unable to initialize screen capturer!");
+                        isDenied ? "Create desktop duplication access denied."
+                        : code == ResultCode::UnsupportedColorDepth
+                            ? "Unsupported Color Depth. Supported: 16 bit or "
+                              "32 bit!"
+                            : "Unable to initialize screen capturer!");
         },
         useFallback);
     if (!_capturer) return false;
 
     _capturer->setDelegate(this);
     const auto list = _capturer->getMonitorList();
-    _capturer->selectMonitor(_areAllSelected && !list.monitors.empty() ? list.monitors.back().id : _selectedMonitor);
+    _capturer->selectMonitor(_areAllSelected && !list.monitors.empty() ? list.monitors.back().id
+                                                                       : _selectedMonitor);
     if (_media) {
         const auto [left, top, right, bottom] = maximumResolution();
         _media->setMaxResolution(right - left, bottom - top);
@@ -312,7 +319,8 @@ void RCApplication::retireCapturer() {
     }
     _capturer->setDelegate(nullptr);
     _capturer->stopCapturing();
-    // Its threads may take half a second to end, which nobody here has to wait for but the end of the process.
+    // Its threads may take half a second to end, which nobody here has to wait for but the end of the
+    // process.
     static std::future<void> end;
     end = std::async(std::launch::async, [capturer = std::move(_capturer)]() mutable { capturer = nullptr; });
 }
@@ -347,9 +355,9 @@ void RCApplication::reinitScreenCapture() {
 
 void RCApplication::replaceCapturer(bool useFallback) {
     post(&RCApplication::retireCapturer);
-    _queue->push([this, useFallback](bool& runAgain,
-                                     std::uint32_t) { runAgain = !tryToReplaceCapturer(useFallback); },
-                 settlingMs);
+    _queue->push(
+        [this, useFallback](bool& runAgain, std::uint32_t) { runAgain = !tryToReplaceCapturer(useFallback); },
+        settlingMs);
 }
 
 bool RCApplication::tryToReplaceCapturer(bool useFallback) {
@@ -371,7 +379,8 @@ bool RCApplication::tryToReplaceCapturer(bool useFallback) {
     return true;
 }
 
-// -- The technician's page ----------------------------------------------------------------------------------------
+// -- The technician's page
+// ----------------------------------------------------------------------------------------
 
 void RCApplication::opened() {
     _logger.info("data channel opened, the screen is %s", _isStreaming ? "shown" : "not shown");
@@ -408,14 +417,19 @@ void RCApplication::onMessage(const char* text) {
     if (isKnown && message.payload_type() != Payload::DataChannelTestPong && !message.payload()) return;
 
     switch (message.payload_type()) {
-    case Payload::SelectMonitor: selectMonitor(message.payload_as_SelectMonitor()->monitor_id()); break;
-    case Payload::DataChannelTestPong:
-        if (!std::exchange(_isPongReported, true)) _metrics.report(event(tags::healthDataChannelPong));
-        break;
-    case Payload::DrawRectangle: draw(*message.payload_as_DrawRectangle()); break;
-    default:
-        // Mouse and keys have nobody yet who applies them.
-        _logger.debug("A message about input is not handled: %d", static_cast<int>(message.payload_type()));
+        case Payload::SelectMonitor:
+            selectMonitor(message.payload_as_SelectMonitor()->monitor_id());
+            break;
+        case Payload::DataChannelTestPong:
+            if (!std::exchange(_isPongReported, true)) _metrics.report(event(tags::healthDataChannelPong));
+            break;
+        case Payload::DrawRectangle:
+            draw(*message.payload_as_DrawRectangle());
+            break;
+        default:
+            // Mouse and keys have nobody yet who applies them.
+            _logger.debug("A message about input is not handled: %d",
+                          static_cast<int>(message.payload_type()));
     }
 }
 
@@ -459,8 +473,9 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
     }
     const int x = rectangle.x(), y = rectangle.y(), width = rectangle.width(), height = rectangle.height();
     const int red = rectangle.red(), green = rectangle.green(), blue = rectangle.blue();
-    _logger.trace("DrawRectangle message received: x: %d, y: %d, width: %d, height: %d, red: %d, green: %d, blue: %d",
-                  x, y, width, height, red, green, blue);
+    _logger.trace(
+        "DrawRectangle message received: x: %d, y: %d, width: %d, height: %d, red: %d, green: %d, blue: %d",
+        x, y, width, height, red, green, blue);
     if (red == -1 && green == -1 && blue == -1) {
         _whiteboard->clear();
         return;

@@ -106,9 +106,10 @@ bool ScreenCapturerDeskDup::selectMonitor(std::int32_t monitorId) {
     const auto* chosen = _monitors.find(monitorId);
     if (!chosen) {
         if (_monitors.find(_monitors.selectedMonitorId)) {
-            _logger.error("MonitorInfo not found for active desktop duplication. id: %d. active monitor ID: %d. "
-                          "mi size: %zu",
-                          monitorId, _monitors.selectedMonitorId, _monitors.monitors.size());
+            _logger.error(
+                "MonitorInfo not found for active desktop duplication. id: %d. active monitor ID: %d. "
+                "mi size: %zu",
+                monitorId, _monitors.selectedMonitorId, _monitors.monitors.size());
             return false;
         }
         chosen = &_monitors.monitors.front();
@@ -313,7 +314,8 @@ HRESULT ScreenCapturerDeskDup::keepPicture(Output& output, IDXGIResource& deskto
     about.Usage = D3D11_USAGE_STAGING;
     about.BindFlags = about.MiscFlags = 0;
     about.CPUAccessFlags = D3D11_CPU_ACCESS_READ;
-    if (const auto result = output.source.device->CreateTexture2D(&about, nullptr, &texture); FAILED(result)) {
+    if (const auto result = output.source.device->CreateTexture2D(&about, nullptr, &texture);
+        FAILED(result)) {
         logErrorRateLimited(_logger, logInterval, "Could not create 2D texture");
         return result;
     }
@@ -401,8 +403,8 @@ void ScreenCapturerDeskDup::sendPicture() {
         if (GetCursorPos(&cursor)) _pointer.follow(cursor);
         _pointer.draw(area, {_area.left, _area.top});
     }
-    auto* const frame = qdmmedialib::IVideoFrame::CreateFromARGB(area.pixels, size * sizeof(std::uint32_t), width,
-                                                                 height, true, 0, 0);
+    auto* const frame = qdmmedialib::IVideoFrame::CreateFromARGB(area.pixels, size * sizeof(std::uint32_t),
+                                                                 width, height, true, 0, 0);
     if (_drawCursor) _pointer.remove();
     if (!frame) {
         logErrorRateLimited(_logger, logInterval, "Frame could not be sent. Frame is invalid.");

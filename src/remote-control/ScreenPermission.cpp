@@ -9,15 +9,20 @@ ScreenPermission::ScreenPermission(common::IParams& params)
 
 void ScreenPermission::setScreenShare(ScreenShareState state) {
     switch (state) {
-    case ScreenShareState::TechnicianStarted: _doesTechnicianShare = true; break;
-    case ScreenShareState::TechnicianEnded:
-    case ScreenShareState::CustomerStarted: _doesTechnicianShare = false; break;
-    case ScreenShareState::CustomerPaused:
-    case ScreenShareState::CustomerResumed:
-        _isPaused = state == ScreenShareState::CustomerPaused;
-        _params.setBool(pausedKey, _isPaused);
-        break;
-    default: break;
+        case ScreenShareState::TechnicianStarted:
+            _doesTechnicianShare = true;
+            break;
+        case ScreenShareState::TechnicianEnded:
+        case ScreenShareState::CustomerStarted:
+            _doesTechnicianShare = false;
+            break;
+        case ScreenShareState::CustomerPaused:
+        case ScreenShareState::CustomerResumed:
+            _isPaused = state == ScreenShareState::CustomerPaused;
+            _params.setBool(pausedKey, _isPaused);
+            break;
+        default:
+            break;
     }
 }
 

@@ -7,9 +7,9 @@ namespace rc {
 
 // Whether the technician may see the customer's screen at this moment.
 //
-// Two must agree: a technician has picked the session up, unless the customer has said no to it; and the customer has
-// not paused. The screen also rests while the technician shares one of their own. What the customer has said outlives
-// the process, since a new remote control comes with every reconnect.
+// Two must agree: a technician has picked the session up, unless the customer has said no to it; and the
+// customer has not paused. The screen also rests while the technician shares one of their own. What the
+// customer has said outlives the process, since a new remote control comes with every reconnect.
 class ScreenPermission {
 public:
     using ScreenShareState = interprocess::ipcmessages::ScreenShareState;

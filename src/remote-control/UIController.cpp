@@ -19,8 +19,8 @@ bool UIController::init() {
     windowClass.lpfnWndProc = handle;
     windowClass.lpszClassName = className;
     if (!RegisterClassW(&windowClass) && GetLastError() != ERROR_CLASS_ALREADY_EXISTS) return false;
-    _window = CreateWindowExW(0, className, className, WS_CAPTION | WS_SYSMENU, 0, 0, 100, 100, nullptr, nullptr,
-                              nullptr, nullptr);
+    _window = CreateWindowExW(0, className, className, WS_CAPTION | WS_SYSMENU, 0, 0, 100, 100, nullptr,
+                              nullptr, nullptr, nullptr);
     if (!_window) return false;
     SetWindowLongPtrW(_window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     return true;

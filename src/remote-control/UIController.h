@@ -8,8 +8,8 @@
 
 namespace rc {
 
-// A window that is never shown: the system tells it that the monitors have changed, or asks it to close. The delegate
-// hears of the one, `close` of the other.
+// A window that is never shown: the system tells it that the monitors have changed, or asks it to close. The
+// delegate hears of the one, `close` of the other.
 class UIController final : public common::Delegate<IDisplayObserver> {
 public:
     explicit UIController(std::function<void()> close) : _close(std::move(close)) {}

@@ -60,7 +60,8 @@ bool Whiteboard::clear() {
 
 bool Whiteboard::setBoardSize(int x, int y, int width, int height) {
     if (!isValid()) return false;
-    if (SetWindowPos(_window, HWND_TOPMOST, x, y, width, height, SWP_ASYNCWINDOWPOS | SWP_NOACTIVATE)) return true;
+    if (SetWindowPos(_window, HWND_TOPMOST, x, y, width, height, SWP_ASYNCWINDOWPOS | SWP_NOACTIVATE))
+        return true;
     _logger.error("Failed to update board size. Error: %u", GetLastError());
     return false;
 }

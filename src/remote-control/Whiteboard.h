@@ -5,8 +5,8 @@
 
 namespace rc {
 
-// A place above all windows on which the technician's page paints a rectangle, to measure how long it takes until the
-// picture shows it. Clicks go through it.
+// A place above all windows on which the technician's page paints a rectangle, to measure how long it takes
+// until the picture shows it. Clicks go through it.
 class Whiteboard final {
 public:
     ~Whiteboard();

@@ -3,8 +3,8 @@
 #include <rapidjson/document.h>
 
 #include "common/Constants.h"
-#include "common/logging/TelemetryTags.h"
 #include "common/ParseJson.h"
+#include "common/logging/TelemetryTags.h"
 
 namespace solvane::service {
 
@@ -37,7 +37,8 @@ void RcController::startRemoteControl(bool permissionsGranted) {
 }
 
 void RcController::onSessionControllerConnected(const std::string& proxyHost, std::uint16_t proxyPort,
-                                                const std::string& proxyUser, const std::string& proxyPassword) {
+                                                const std::string& proxyUser,
+                                                const std::string& proxyPassword) {
     const auto asTuple = [](const ProxyInfo& proxy) {
         return std::tie(proxy.address, proxy.port, proxy.user, proxy.password);
     };

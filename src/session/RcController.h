@@ -13,8 +13,8 @@
 
 namespace solvane::service {
 
-// Tells the remote control what happens in the session that concerns it. Its answers take another way, through the
-// service application.
+// Tells the remote control what happens in the session that concerns it. Its answers take another way,
+// through the service application.
 class RcController final : private ISessionControllerClient {
 public:
     using Router = std::function<void(const interprocess::ipcmessages::IpcMessage& message)>;
@@ -29,7 +29,8 @@ public:
 private:
     // ISessionControllerClient
     void onSessionControllerConnected(const std::string& proxyHost, std::uint16_t proxyPort,
-                                      const std::string& proxyUser, const std::string& proxyPassword) override;
+                                      const std::string& proxyUser,
+                                      const std::string& proxyPassword) override;
     void onSessionControllerMediaMessage(const std::string& signal) override;
     void onSessionControllerPickedUp() override;
     void onSessionControllerHold() override;

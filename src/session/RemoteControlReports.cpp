@@ -17,13 +17,15 @@ constexpr int uselessRestarts = 10;
 
 void ServiceApplication::addRemoteControlReports() {
     constexpr auto remoteControl = ApplicationType::RemoteControl;
-    _messages.on<StartRemoteControlResponse>(remoteControl, [this](const StartRemoteControlResponse& response) {
-        _logger.info("Start remote control response received. %s", toString(response.res));
+    _messages.on<StartRemoteControlResponse>(
+        remoteControl, [this](const StartRemoteControlResponse& response) {
+            _logger.info("Start remote control response received. %s", toString(response.res));
+        });
+    _messages.on<InputFailStateResponse>(remoteControl, [this](const InputFailStateResponse& response) {
+        _session.sendInputFail(response.fail);
     });
-    _messages.on<InputFailStateResponse>(
-        remoteControl, [this](const InputFailStateResponse& response) { _session.sendInputFail(response.fail); });
-    _messages.on<MediaAnswer>(remoteControl,
-                              [this](const MediaAnswer& answer) { _session.sendMediaMessage(answer.message); });
+    _messages.on<MediaAnswer>(
+        remoteControl, [this](const MediaAnswer& answer) { _session.sendMediaMessage(answer.message); });
     _messages.on<CustomerControllingAction>(remoteControl, [this](const CustomerControllingAction& action) {
         _session.customerControllingAction(action.inProgress);
     });
@@ -66,7 +68,8 @@ void ServiceApplication::onDisplayChanged(const DisplayChanged& change) {
         _params.setValue("SelectedMonitorId",
                          std::to_string(monitors.size() == 1 ? monitors.front().id : change.allMonitorId));
     }
-    if (change.state != ScreenShareState::CustomerPaused && change.state != ScreenShareState::CustomerResumed) {
+    if (change.state != ScreenShareState::CustomerPaused &&
+        change.state != ScreenShareState::CustomerResumed) {
         _ipcController->send(ApplicationType::AttendedUi, persistence::json_serialize(change));
     }
 }

@@ -48,7 +48,8 @@ public:
 
     // Waits until the picture has that size and, within what a codec does to it, that colour at a place.
     void sees(const std::string& size, int x, int y, int colour, int tolerance = 12) const {
-        const auto place = std::to_string(x + Patches::side / 2) + ", " + std::to_string(y + Patches::side / 2);
+        const auto place =
+            std::to_string(x + Patches::side / 2) + ", " + std::to_string(y + Patches::side / 2);
         const auto rgb = std::to_string(colour >> 16) + ", " + std::to_string(colour >> 8 & 0xFF) + ", " +
                          std::to_string(colour & 0xFF);
         _browser.waitFor(R"((() => {
@@ -63,8 +64,9 @@ public:
                          std::to_string(tolerance) + "); })()");
     }
     void isTold(const std::string& reason) const {
-        _browser.waitFor("document.querySelector('#screen .reason').innerText.includes(\"" + reason +
-                         "\") && !document.querySelector('#screen video').checkVisibility({visibilityProperty: true})");
+        _browser.waitFor(
+            "document.querySelector('#screen .reason').innerText.includes(\"" + reason +
+            "\") && !document.querySelector('#screen video').checkVisibility({visibilityProperty: true})");
     }
     const Browser& browser() const { return _browser; }
 
@@ -115,13 +117,15 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     browser.waitFor("/^\\d+ ms$/.test([...document.querySelectorAll('#screen button')][0].innerText)");
 
     // Two monitors, one of them taller than the other.
-    run("xrandr --setmonitor left 624/100x768/100+0+0 screen; xrandr --setmonitor '*right' 400/100x600/100+624+0 none");
+    run("xrandr --setmonitor left 624/100x768/100+0+0 screen; xrandr --setmonitor '*right' "
+        "400/100x600/100+624+0 none");
     technician.sees("400x600", 992 - 624, 0, green);
     browser.waitFor("document.querySelector('#screen select').options.length === 3");
     const auto choose = [&](const std::string& monitor) {
-        browser.waitFor("(() => { const list = document.querySelector('#screen select');"
-                        "list.value = [...list.options].find(option => option.text.startsWith('" +
-                        monitor + "')).value; list.onchange(); return true; })()");
+        browser.waitFor(
+            "(() => { const list = document.querySelector('#screen select');"
+            "list.value = [...list.options].find(option => option.text.startsWith('" +
+            monitor + "')).value; list.onchange(); return true; })()");
     };
     choose("left");
     technician.sees("624x768", 0, 736, blue);
@@ -186,7 +190,8 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
 TEST_CASE("Diagnostics do what they say, and neither they nor garbage end the session") {
     const SupportSession session;
     const MachineScreen screen("800x600");
-    run("sed -i 's/^{/{\"DrawMouseCursor\":\"1\",/' '" + (session.client.folder() / "params.json").string() + "'");
+    run("sed -i 's/^{/{\"DrawMouseCursor\":\"1\",/' '" + (session.client.folder() / "params.json").string() +
+        "'");
     session.start();
     Patches patches;
     patches.paint(400, 300, yellow);
@@ -195,7 +200,8 @@ TEST_CASE("Diagnostics do what they say, and neither they nor garbage end the se
     const auto& client = session.client;
 
     // Nobody has picked up: an offer gets an answer, and no picture.
-    for (const auto* const offer : {"no JSON", "{\\\"type\\\": \\\"offer\\\", \\\"data\\\": \\\"no SDP\\\"}"}) {
+    for (const auto* const offer :
+         {"no JSON", "{\\\"type\\\": \\\"offer\\\", \\\"data\\\": \\\"no SDP\\\"}"}) {
         session.backend.tell("say 1 MediaMessage {\"message\": \"" + std::string(offer) + "\"}");
     }
     browser.click("button", "Pick up");
@@ -214,7 +220,8 @@ TEST_CASE("Diagnostics do what they say, and neither they nor garbage end the se
         CHECK(client.waitForLog(service, result));
     };
     session.backend.tell("chat 1 /diag set_log_level 0");
-    diagnose("set_video_bandwidth_estimate 100 9000", "Set video bandwidth estimate in Kbps. Min: 100 Max: 9000");
+    diagnose("set_video_bandwidth_estimate 100 9000",
+             "Set video bandwidth estimate in Kbps. Min: 100 Max: 9000");
     diagnose("set_video_max_quantization 30", "Set video max quantization. Max: 30");
     session.backend.tell("chat 1 /diag set_jingle_log_level 1");
     browser.open(session.backend.pageUrl());

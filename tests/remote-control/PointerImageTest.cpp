@@ -17,11 +17,11 @@ TEST_CASE("A turned monitor is shown upright") {
         int width;
         std::vector<std::uint32_t> upright;
     };
-    const auto [rotation, width, upright] = GENERATE(
-        Case{DXGI_MODE_ROTATION_IDENTITY, 3, {0, 1, 2, 3, 4, 5}},
-        Case{DXGI_MODE_ROTATION_ROTATE90, 2, {3, 0, 4, 1, 5, 2}},
-        Case{DXGI_MODE_ROTATION_ROTATE180, 3, {5, 4, 3, 2, 1, 0}},
-        Case{DXGI_MODE_ROTATION_ROTATE270, 2, {2, 5, 1, 4, 0, 3}});
+    const auto [rotation, width, upright] =
+        GENERATE(Case{DXGI_MODE_ROTATION_IDENTITY, 3, {0, 1, 2, 3, 4, 5}},
+                 Case{DXGI_MODE_ROTATION_ROTATE90, 2, {3, 0, 4, 1, 5, 2}},
+                 Case{DXGI_MODE_ROTATION_ROTATE180, 3, {5, 4, 3, 2, 1, 0}},
+                 Case{DXGI_MODE_ROTATION_ROTATE270, 2, {2, 5, 1, 4, 0, 3}});
     std::vector<std::uint32_t> target(6, 99);
     copyUpright({target.data(), width, 6 / width, width}, {0, 0}, {source.data(), 3, 2, 3}, rotation);
     CHECK(target == upright);
@@ -49,7 +49,9 @@ TEST_CASE("The pointer is drawn in each of its forms, cut at the edge, and leave
              {255, 255, 255, 255, 1, 2, 3, 0},
              {0xFF7F7F7F, 0x00030201}},
         // Black and inverted.
-        Case{{DXGI_OUTDUPL_POINTER_SHAPE_TYPE_MONOCHROME, 2, 2, 1, {}}, {0x40, 0x40}, {0xFF000000, 0xFF7F7F7F}});
+        Case{{DXGI_OUTDUPL_POINTER_SHAPE_TYPE_MONOCHROME, 2, 2, 1, {}},
+             {0x40, 0x40},
+             {0xFF000000, 0xFF7F7F7F}});
 
     PointerImage pointer;
     REQUIRE(pointer.setShape(about, bytes));

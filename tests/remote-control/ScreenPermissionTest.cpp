@@ -10,7 +10,8 @@ using State = ScreenPermission::ScreenShareState;
 
 TEST_CASE("The screen is shown while a technician helps and the customer agrees, also after a restart") {
     const TestMachine machine;
-    common::JsonFileParams params((machine.folder() / "params.json").wstring(), common::IParams::AccessLevel::ReadWrite);
+    common::JsonFileParams params((machine.folder() / "params.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite);
     const auto isGrantedAfterRestart = [&] {
         ScreenPermission next(params);
         CHECK_FALSE(next.isGranted());

@@ -54,5 +54,6 @@ std::string withOfferNamed(const std::string& answer, const std::string& offer) 
     // Session attributes end where the first medium begins.
     const auto firstMedium = answer.find("m=");
     if (!std::regex_search(offer, match, session) || firstMedium == answer.npos) return answer;
-    return answer.substr(0, firstMedium) + "a=x-offer:" + match[1].str() + "\r\n" + answer.substr(firstMedium);
+    return answer.substr(0, firstMedium) + "a=x-offer:" + match[1].str() + "\r\n" +
+           answer.substr(firstMedium);
 }

@@ -16,7 +16,8 @@ std::atomic<int> mostQuantization = -1;
 // The library fixes the quantization when an encoder begins, so another value begins it anew.
 class AdjustableEncoder final : public webrtc::VideoEncoder {
 public:
-    explicit AdjustableEncoder(std::unique_ptr<webrtc::VideoEncoder> encoder) : _encoder(std::move(encoder)) {}
+    explicit AdjustableEncoder(std::unique_ptr<webrtc::VideoEncoder> encoder)
+        : _encoder(std::move(encoder)) {}
 
     int InitEncode(const webrtc::VideoCodec* codec, const Settings& settings) override {
         _codec = *codec;

@@ -4,8 +4,8 @@
 
 #include "api/video_codecs/video_encoder_factory.h"
 
-// H.264 first, since a browser decodes it with the least delay; VP8 for those without it. `setMostQuantization`
-// holds from the next picture on, for encoders at work too: the smaller, the sharper, at the price of the rate.
-// -1 leaves it to the encoder.
+// H.264 first, since a browser decodes it with the least delay; VP8 for those without it.
+// `setMostQuantization` holds from the next picture on, for encoders at work too: the smaller, the sharper,
+// at the price of the rate. -1 leaves it to the encoder.
 std::unique_ptr<webrtc::VideoEncoderFactory> makeEncoders();
 void setMostQuantization(int value);

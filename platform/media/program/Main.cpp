@@ -1,5 +1,5 @@
-// The media program: the half of the media library that does the work. The client starts it with their socket as
-// its standard input, and it ends with the client.
+// The media program: the half of the media library that does the work. The client starts it with their socket
+// as its standard input, and it ends with the client.
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -63,7 +63,9 @@ public:
     }
     std::string UrlEncode() const override { return _text; }
     CryptStringImpl* Copy() const override { return new ProxyPassword(_text); }
-    void CopyRawTo(std::vector<unsigned char>* target) const override { target->assign(_text.begin(), _text.end()); }
+    void CopyRawTo(std::vector<unsigned char>* target) const override {
+        target->assign(_text.begin(), _text.end());
+    }
 
 private:
     const std::string _text;
@@ -95,13 +97,14 @@ public:
         });
         _factory = webrtc::CreatePeerConnectionFactory(
             _network.get(), _worker.get(), _signalling.get(), std::move(audio),
-            webrtc::CreateBuiltinAudioEncoderFactory(), webrtc::CreateBuiltinAudioDecoderFactory(), makeEncoders(),
-            webrtc::CreateBuiltinVideoDecoderFactory(), nullptr, nullptr);
+            webrtc::CreateBuiltinAudioEncoderFactory(), webrtc::CreateBuiltinAudioDecoderFactory(),
+            makeEncoders(), webrtc::CreateBuiltinVideoDecoderFactory(), nullptr, nullptr);
         webrtc::PeerConnectionFactoryInterface::Options options;
         // By default the library leaves out the computer itself, and just that.
         if (settings.isLocal) options.network_ignore_mask = ~rtc::ADAPTER_TYPE_LOOPBACK;
         _factory->SetOptions(options);
-        _screen = rtc::make_ref_counted<Screen>(settings.resendRate, [this] { _channel.send({Kind::FrameTaken}); });
+        _screen =
+            rtc::make_ref_counted<Screen>(settings.resendRate, [this] { _channel.send({Kind::FrameTaken}); });
         _track = _factory->CreateVideoTrack("screen", _screen.get());
         _track->set_content_hint(webrtc::VideoTrackInterface::ContentHint::kText);
     }
@@ -114,27 +117,39 @@ public:
 
     void handle(const Message& message) {
         switch (message.kind) {
-        case Kind::Frame: _screen->show(message.file, message.a, message.b); break;
-        case Kind::Stream: _screen->setStarted(message.a != 0); break;
-        case Kind::MaxResolution: _screen->setMaxResolution(message.a, message.b); break;
-        case Kind::Quantization: setMostQuantization(message.a); break;
-        default: _signalling->PostTask([this, message] { handleSignal(message); });
+            case Kind::Frame:
+                _screen->show(message.file, message.a, message.b);
+                break;
+            case Kind::Stream:
+                _screen->setStarted(message.a != 0);
+                break;
+            case Kind::MaxResolution:
+                _screen->setMaxResolution(message.a, message.b);
+                break;
+            case Kind::Quantization:
+                setMostQuantization(message.a);
+                break;
+            default:
+                _signalling->PostTask([this, message] { handleSignal(message); });
         }
     }
 
 private:
     void handleSignal(const Message& message) {
         switch (message.kind) {
-        case Kind::Offer: connect(message.text); break;
-        case Kind::Send:
-            if (_technician) _technician->send(message.text);
-            break;
-        case Kind::Bandwidth:
-            _leastBandwidth = message.a;
-            _mostBandwidth = message.b;
-            if (_technician) _technician->setBandwidth(_leastBandwidth, _mostBandwidth);
-            break;
-        default: break;
+            case Kind::Offer:
+                connect(message.text);
+                break;
+            case Kind::Send:
+                if (_technician) _technician->send(message.text);
+                break;
+            case Kind::Bandwidth:
+                _leastBandwidth = message.a;
+                _mostBandwidth = message.b;
+                if (_technician) _technician->setBandwidth(_leastBandwidth, _mostBandwidth);
+                break;
+            default:
+                break;
         }
     }
 
@@ -146,7 +161,8 @@ private:
         _technician = std::make_unique<Technician>(*_factory, _track, _settings, std::move(dependencies),
                                                    [this](const Message& message) {
                                                        _channel.send(message);
-                                                       if (message.kind == Kind::Connected) _screen->refresh();
+                                                       if (message.kind == Kind::Connected)
+                                                           _screen->refresh();
                                                    });
         _technician->setBandwidth(_leastBandwidth, _mostBandwidth);
         _technician->answer(offer);
@@ -208,20 +224,26 @@ int main() {
     std::optional<Media> media;
     while (const auto message = channel.receive()) {
         switch (message->kind) {
-        // These two come first.
-        case Kind::Session: std::memcpy(&settings, message->text.data(), sizeof settings); break;
-        case Kind::Proxy: proxy.emplace(*message); break;
-        case Kind::LogLevel: log.setLevel(message->a); break;
-        default:
-            if (!media) {
-                // The library keeps the pointer.
-                trials = "WebRTC-IPv6Default/Disabled/";
-                if (settings.minimizesDelay) trials += "WebRTC-ForceSendPlayoutDelay/min_ms:0,max_ms:0/";
-                webrtc::field_trial::InitFieldTrialsFromString(trials.c_str());
-                rtc::InitializeSSL();
-                media.emplace(channel, settings, std::move(proxy));
-            }
-            media->handle(*message);
+            // These two come first.
+            case Kind::Session:
+                std::memcpy(&settings, message->text.data(), sizeof settings);
+                break;
+            case Kind::Proxy:
+                proxy.emplace(*message);
+                break;
+            case Kind::LogLevel:
+                log.setLevel(message->a);
+                break;
+            default:
+                if (!media) {
+                    // The library keeps the pointer.
+                    trials = "WebRTC-IPv6Default/Disabled/";
+                    if (settings.minimizesDelay) trials += "WebRTC-ForceSendPlayoutDelay/min_ms:0,max_ms:0/";
+                    webrtc::field_trial::InitFieldTrialsFromString(trials.c_str());
+                    rtc::InitializeSSL();
+                    media.emplace(channel, settings, std::move(proxy));
+                }
+                media->handle(*message);
         }
     }
     // Nobody waits for the orderly end of the library.

@@ -23,8 +23,8 @@ constexpr auto lastSharpening = 3s;
 constexpr std::size_t mostMappings = 4;
 
 Picture scaleTo(const Picture& picture, long mostPixels) {
-    const double scale =
-        std::sqrt(static_cast<double>(mostPixels) / (static_cast<double>(picture->width()) * picture->height()));
+    const double scale = std::sqrt(static_cast<double>(mostPixels) /
+                                   (static_cast<double>(picture->width()) * picture->height()));
     if (scale >= 1) return picture;
     const auto shrink = [&](int length) { return std::max(2, static_cast<int>(length * scale) & ~1); };
     const auto scaled = webrtc::I420Buffer::Create(shrink(picture->width()), shrink(picture->height()));
@@ -114,14 +114,14 @@ Picture Screen::convert(const Incoming& frame) {
     if (!pixels) return nullptr;
     auto picture = webrtc::I420Buffer::Create(frame.width, frame.height);
     libyuv::ARGBToI420(pixels, frame.width * 4, picture->MutableDataY(), picture->StrideY(),
-                       picture->MutableDataU(), picture->StrideU(), picture->MutableDataV(), picture->StrideV(),
-                       frame.width, frame.height);
+                       picture->MutableDataU(), picture->StrideU(), picture->MutableDataV(),
+                       picture->StrideV(), frame.width, frame.height);
     return scaleTo(picture, _mostPixels ? _mostPixels.load() : mostEncoderPixels);
 }
 
 const void* Screen::map(const Incoming& frame) {
     const auto size = static_cast<std::size_t>(frame.width) * static_cast<std::size_t>(frame.height) * 4;
-    struct stat about{};
+    struct stat about {};
     if (fstat(frame.file, &about) != 0 || static_cast<std::size_t>(about.st_size) < size) return nullptr;
     const auto known = _mappings.find(about.st_ino);
     if (known != _mappings.end() && known->second.size == size) return known->second.address;

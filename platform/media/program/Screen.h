@@ -19,7 +19,8 @@ public:
     Screen(int resendRate, std::function<void()> taken);
     ~Screen() override;
 
-    // Takes the file over, which holds 32 bits for each pixel. Another frame may come when this one was taken.
+    // Takes the file over, which holds 32 bits for each pixel. Another frame may come when this one was
+    // taken.
     void show(int file, int width, int height);
     // Forgets the picture and shows nothing until it is started.
     void setStarted(bool isStarted);
@@ -53,7 +54,8 @@ private:
 
     const std::chrono::milliseconds _resendInterval;
     const std::function<void()> _taken;
-    // The client uses its memory again and again: by inode, since each frame comes with a descriptor of its own.
+    // The client uses its memory again and again: by inode, since each frame comes with a descriptor of its
+    // own.
     std::map<unsigned long, Mapping> _mappings;
 
     std::mutex _mutex;

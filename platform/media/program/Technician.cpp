@@ -201,7 +201,8 @@ void Technician::judge(const webrtc::RTCStatsReport& report) {
     if (!_isConnected) return;
     double roundTrip = 0, lost = 0;
     for (const auto* const pair : report.GetStatsOfType<webrtc::RTCIceCandidatePairStats>()) {
-        if (pair->nominated.ValueOrDefault(false)) roundTrip = pair->current_round_trip_time.ValueOrDefault(0);
+        if (pair->nominated.ValueOrDefault(false))
+            roundTrip = pair->current_round_trip_time.ValueOrDefault(0);
     }
     for (const auto* const stream : report.GetStatsOfType<webrtc::RTCRemoteInboundRtpStreamStats>()) {
         lost = std::max(lost, stream->fraction_lost.ValueOrDefault(0));

@@ -18,8 +18,8 @@ public:
 
     Technician(webrtc::PeerConnectionFactoryInterface& factory,
                rtc::scoped_refptr<webrtc::VideoTrackInterface> screen,
-               const platform::media::SessionSettings& settings, webrtc::PeerConnectionDependencies dependencies,
-               Tell tell);
+               const platform::media::SessionSettings& settings,
+               webrtc::PeerConnectionDependencies dependencies, Tell tell);
     ~Technician() override;
 
     // An answer follows, with all addresses in it, or a line in the log.
