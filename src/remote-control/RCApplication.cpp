@@ -6,10 +6,9 @@
 #include <utility>
 
 #include "common/Constants.h"
-#include "common/ScopedHandle.h"
 #include "common/logging/TelemetryTags.h"
+#include "remote-control/InputReach.h"
 #include "remote-control/ScreenCapturerFactory.h"
-#include "wingdi.h"
 
 namespace rc {
 namespace {
@@ -24,17 +23,6 @@ constexpr std::int64_t retryMs = 1000;
 
 common::metrics::Metric event(const char* tag) {
     return {tag, {{common::metrics::names::version, std::string(common::clientVersion)}}};
-}
-
-// Whether input for the window in front would be refused, since it belongs to somebody with more rights.
-bool isForegroundOutOfReach() {
-    const HWND window = GetForegroundWindow();
-    DWORD processId = 0;
-    if (!window || !GetWindowThreadProcessId(window, &processId)) return false;
-    const common::ScopedHandle process(
-        OpenProcess(PROCESS_QUERY_INFORMATION | PROCESS_VM_READ, FALSE, processId));
-    common::ScopedHandle token;
-    return !process.isValid() || !OpenProcessToken(process.get(), TOKEN_QUERY, token.receive());
 }
 
 } // namespace

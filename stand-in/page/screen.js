@@ -55,6 +55,7 @@ function explain() {
     const login = session.statuses.LoginScreenEvent?.event;
     const text = !session.isHere ? "The computer is not connected. The picture comes back with it." :
         session.stage === "on hold" ? "The session is on hold." :
+        session.answer === "denied" ? "The customer does not allow it." :
         session.isPaused ? "The customer has paused sharing the screen." :
         login === "Locked" ? "The computer is locked." :
         login === "SignedOut" ? "Nobody is signed in." :

@@ -1,0 +1,66 @@
+#include "support/ScreenSession.h"
+
+#include <cstdlib>
+#include <stdexcept>
+
+#include "support/ServerProcess.h"
+
+void runOnHost(const std::string& command) {
+    if (std::system((command + " > /dev/null").c_str()) != 0)
+        throw std::runtime_error("this fails: " + command);
+}
+
+ScreenSession::ScreenSession(const std::string& screenSize, const std::string& settings)
+    : _screen(screenSize) {
+    trustAuthority();
+    backend.tell("open 123456");
+    const auto parameters = "'" + (client.folder() / "params.json").string() + "'";
+    runOnHost("curl -sk '" + backend.url() + "/downloadApplet?pin=123456' -o " + parameters);
+    if (!settings.empty()) runOnHost("sed -i 's/^{/{" + settings + ",/' " + parameters);
+    if (client.waitForExit(client.start("VeyradeskService.exe")) != 0u || !Installation::waitFor([&] {
+            return backend.tell("customers").find("arrived") != std::string::npos;
+        })) {
+        throw std::runtime_error("the customer does not come into the session");
+    }
+}
+
+ScreenPage::ScreenPage(const StandIn& backend) : _backend(backend) {
+    reload();
+    if (backend.tell("customers").find("arrived") != std::string::npos) _browser.click("button", "Pick up");
+}
+
+void ScreenPage::reload() const {
+    _browser.open("about:blank");
+    _browser.open(_backend.pageUrl());
+}
+
+void ScreenPage::sees(const std::string& size, int x, int y, int colour, int tolerance) const {
+    const auto number = [](int value) { return std::to_string(value); };
+    _browser.waitFor(R"((() => {
+        const video = document.querySelector('#screen video');
+        if (!video.checkVisibility({visibilityProperty: true})) return false;
+        const pixel = new OffscreenCanvas(1, 1).getContext('2d');
+        pixel.drawImage(video, )" +
+                     number(x) + ", " + number(y) + R"(, 1, 1, 0, 0, 1, 1);
+        const seen = pixel.getImageData(0, 0, 1, 1).data;
+        return `${video.videoWidth}x${video.videoHeight}` === ')" +
+                     size + "' && [" + number(colour >> 16) + ", " + number(colour >> 8 & 0xFF) + ", " +
+                     number(colour & 0xFF) + "].every((value, i) => Math.abs(value - seen[i]) < " +
+                     number(tolerance) + "); })()");
+}
+
+void ScreenPage::isTold(const std::string& reason) const {
+    _browser.waitFor(
+        "document.querySelector('#screen .reason').innerText.includes(\"" + reason +
+        "\") && !document.querySelector('#screen video').checkVisibility({visibilityProperty: true})");
+}
+
+void ScreenPage::choose(const std::string& monitor) const {
+    _browser.waitFor(R"((() => {
+        const list = document.querySelector('#screen select');
+        list.value = [...list.options].find(option => option.text.startsWith(')" +
+                     monitor + R"(')).value;
+        list.onchange();
+        return true;
+    })())");
+}
