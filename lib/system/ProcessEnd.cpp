@@ -22,4 +22,10 @@ void ProcessEnd::follow(DWORD processId) {
     });
 }
 
+bool ProcessEnd::isRunning(DWORD processId) const {
+    DWORD exitCode = 0;
+    return processId == _processId && _watch && GetExitCodeProcess(_process.get(), &exitCode) &&
+           exitCode == STILL_ACTIVE;
+}
+
 } // namespace common::util

@@ -15,6 +15,8 @@ public:
 
     // The process that counts from now on. One that has ended already is not told.
     void follow(DWORD processId);
+    // Costs next to nothing, unlike a look at a process that has to be found first.
+    bool isRunning(DWORD processId) const;
 
 private:
     IMainLoop& _loop;

@@ -118,7 +118,8 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove)
     auto& queue = desktop().ownQueue();
     handleSent(lock, queue);
     const bool isThere = take(queue, {window, first, last}, remove & PM_REMOVE, *message);
-    if (!isThere) queue.update();
+    const bool isForAll = !window && first == 0 && last == 0;
+    if (!isThere && isForAll) queue.update();
     return isThere;
 }
 

@@ -222,12 +222,14 @@ void ProcessCheckerApplication::askUiToQuit() {
 
 void ProcessCheckerApplication::monitorProcesses() {
     const auto& main = _bundle.mainComponent();
+    const auto& ui = _bundle.uiComponent();
+    const bool isUiRunning = _uiEnd.isRunning(ui.processId) || isRunning(ui);
     _logger.trace("process monitoring task _pauseChecking:%d _uiKeepAlive:%d isUiComponentRunning:%d",
-                  _pauseChecking, _uiKeepAlive, isRunning(_bundle.uiComponent()));
+                  _pauseChecking, _uiKeepAlive, isUiRunning);
     if (_pauseChecking) return;
-    if (isRunning(main)) {
-        keepUiRunning();
-        return _uiEnd.follow(_bundle.uiComponent().processId);
+    if (_mainEnd.isRunning(main.processId) || isRunning(main)) {
+        if (!isUiRunning) keepUiRunning();
+        return _uiEnd.follow(ui.processId);
     }
     if (!main.isRestartDue()) return;
     _logger.info("Application suddenly stopped.");
@@ -239,7 +241,7 @@ void ProcessCheckerApplication::monitorProcesses() {
 void ProcessCheckerApplication::keepUiRunning() {
     const auto& ui = _bundle.uiComponent();
     // On the way down nobody needs one any more.
-    if (_finalQuit || !_uiKeepAlive || isRunning(ui) || !_bundle.mainComponent().isConnected) return;
+    if (_finalQuit || !_uiKeepAlive || !_bundle.mainComponent().isConnected) return;
     const bool isDue = ui.isRestartDue();
     if (_bundle.startUiComponent()) {
         _logger.debug("Ui should run. _uiKeepAlive:%d", _uiKeepAlive);

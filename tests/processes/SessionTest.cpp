@@ -282,6 +282,6 @@ TEST_CASE("A client at which nothing happens lets the processor sleep") {
     INFO(activity.description());
     // Of every process: the watchdog, the service, its logger process, its crash handlers, the user
     // interface.
-    CHECK(activity.wakeUps.size() > 0);
-    CHECK(activity.total() <= 20);
+    CHECK(!activity.threads.empty());
+    CHECK(activity.total().wakeUps <= 20);
 }

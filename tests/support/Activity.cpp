@@ -1,6 +1,5 @@
 #include "support/Activity.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <filesystem>
@@ -8,7 +7,6 @@
 #include <iterator>
 #include <sstream>
 #include <thread>
-#include <vector>
 
 namespace fs = std::filesystem;
 
@@ -56,18 +54,20 @@ std::map<std::string, Usage> takeUsage() {
 
 } // namespace
 
-double Activity::total() const {
-    double sum = 0;
-    for (const auto& [thread, perSecond] : wakeUps) sum += perSecond;
+Activity::Share Activity::total() const {
+    Share sum;
+    for (const auto& [thread, share] : threads) {
+        sum.wakeUps += share.wakeUps;
+        sum.corePercent += share.corePercent;
+    }
     return sum;
 }
 
 std::string Activity::description() const {
-    std::vector<std::pair<double, std::string>> threads;
-    for (const auto& [thread, perSecond] : wakeUps) threads.emplace_back(perSecond, thread);
-    std::sort(threads.rbegin(), threads.rend());
     std::ostringstream text;
-    for (const auto& [perSecond, thread] : threads) text << perSecond << " a second: " << thread << '\n';
+    for (const auto& [thread, share] : threads)
+        text << thread << ": " << share.wakeUps << " wake-ups a second, " << share.corePercent
+             << " % of a core\n";
     return text.str();
 }
 
@@ -82,9 +82,10 @@ Activity watchActivity(std::chrono::seconds duration) {
     for (const auto& [thread, usage] : after) {
         const auto found = before.find(thread);
         const Usage first = found == before.end() ? Usage{} : found->second;
-        if (usage.sleeps > first.sleeps)
-            activity.wakeUps[thread] = static_cast<double>(usage.sleeps - first.sleeps) / seconds;
-        activity.corePercent += static_cast<double>(usage.nanoseconds - first.nanoseconds) / 1e7 / seconds;
+        if (usage.sleeps == first.sleeps) continue;
+        activity.threads[thread] = {
+            static_cast<double>(usage.sleeps - first.sleeps) / seconds,
+            static_cast<double>(usage.nanoseconds - first.nanoseconds) / 1e7 / seconds};
     }
     return activity;
 }

@@ -6,13 +6,17 @@
 
 // What the client's processes on this machine do in a while in which nothing happens to them.
 struct Activity {
-    // How often each thread has woken up in a second, by program, process and thread.
-    std::map<std::string, double> wakeUps;
-    // How much of one core all have taken, in percent.
-    double corePercent = 0;
+    struct Share {
+        // How often it has woken up in a second.
+        double wakeUps = 0;
+        // How much of one core it has taken.
+        double corePercent = 0;
+    };
+    // By program, process and thread; only those that woke up.
+    std::map<std::string, Share> threads;
 
-    double total() const;
-    // The threads that woke up, the busiest first, a line each.
+    Share total() const;
+    // A line for each thread.
     std::string description() const;
 };
 

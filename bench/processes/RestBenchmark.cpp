@@ -1,0 +1,50 @@
+// What a client costs while nothing happens: all its processes, with a link to the service and an open user
+// interface. Beside it a program that only waits.
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <thread>
+
+#include "BareProgram.h"
+#include "support/Activity.h"
+#include "support/Installation.h"
+#include "support/StandIn.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+void report(benchmark::State& state) {
+    for (auto _ : state) {
+        const auto activity = watchActivity(10s);
+        state.counters["wake_ups_per_second"] = activity.total().wakeUps;
+        state.counters["core_percent"] = activity.total().corePercent;
+        std::fputs(activity.description().c_str(), stderr);
+    }
+}
+
+void family(benchmark::State& state) {
+    const StandIn backend;
+    const Installation client;
+    trustAuthority();
+    backend.tell("open 123456");
+    const auto download = "curl -sk '" + backend.url() + "/downloadApplet?pin=123456' > '" +
+                          (client.folder() / "params.json").string() + "'";
+    if (std::system(download.c_str()) != 0) return state.SkipWithError("no session");
+    client.start("VeyradeskService.exe");
+    client.waitForProcess("VeyradeskUi.exe");
+    std::this_thread::sleep_for(5s);
+    report(state);
+}
+BENCHMARK(family)->Iterations(1)->Unit(benchmark::kSecond);
+
+void bareProgram(benchmark::State& state) {
+    const TestMachine machine;
+    const BareProgram program;
+    report(state);
+}
+BENCHMARK(bareProgram)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
