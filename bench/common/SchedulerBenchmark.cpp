@@ -2,7 +2,10 @@
 // while there is nothing to do but to poll.
 
 #include <benchmark/benchmark.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <ctime>
 #include <future>
 #include <thread>
@@ -61,6 +64,29 @@ void pushFromAnotherThread(benchmark::State& state) {
     pushing.join();
 }
 BENCHMARK(pushFromAnotherThread)->Unit(benchmark::kMicrosecond)->UseRealTime();
+
+// The same with nothing but two descriptors and the system's calls.
+void bareThereAndBack(benchmark::State& state) {
+    const int there = eventfd(0, 0), back = eventfd(0, 0);
+    std::atomic<bool> isOver = false;
+    std::thread answering([&] {
+        for (eventfd_t count = 0; eventfd_read(there, &count) == 0 && !isOver;) eventfd_write(back, 1);
+    });
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::this_thread::sleep_for(300us);
+        state.ResumeTiming();
+        eventfd_write(there, 1);
+        eventfd_t count = 0;
+        eventfd_read(back, &count);
+    }
+    isOver = true;
+    eventfd_write(there, 1);
+    answering.join();
+    close(there);
+    close(back);
+}
+BENCHMARK(bareThereAndBack)->Unit(benchmark::kMicrosecond)->UseRealTime();
 
 // The share of one core that the process takes with some tasks that always want to run again.
 void idleWithPollTasks(benchmark::State& state) {
