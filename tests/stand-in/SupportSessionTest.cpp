@@ -66,6 +66,8 @@ service.tell("chat 1 Hello\nAnna")
 kind, chat = client.next_event()
 print(kind, chat.number(0, "h"), repr(chat.text(1)), chat.text(2))
 
+# It was killed while it wrote.
+with open(folder.name + "/sessions/1", "a") as file: file.write('{"id": "1-5", "ti')
 service = start()
 print(service.tell("customers"), end="")
 client = Client(service, way["SessionId"])
