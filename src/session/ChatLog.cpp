@@ -35,13 +35,15 @@ void ChatLog::sendHistory() {
     for (const auto& message : _chatMessages) history.emplace_back(message.time, message);
     std::stable_sort(history.begin(), history.end(),
                      [](const auto& one, const auto& other) { return one.first < other.first; });
-    for (auto& [time, message] : history) send(std::move(message));
+    const bool isSending = !_outgoing.empty();
+    for (auto& [time, message] : history) _outgoing.push_back(std::move(message));
+    if (!isSending && !_outgoing.empty())
+        _queue.push([this](bool& runAgain, std::uint32_t) { runAgain = sendSome(); });
 }
 
 void ChatLog::send(IpcMessage message) {
     _outgoing.push_back(std::move(message));
-    if (_outgoing.size() > 1) return;
-    _queue.push([this](bool& runAgain, std::uint32_t) { runAgain = sendSome(); });
+    if (_outgoing.size() == 1) sendSome();
 }
 
 bool ChatLog::sendSome() {

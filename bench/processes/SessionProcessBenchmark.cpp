@@ -1,0 +1,164 @@
+// The service's process with a session: how soon it has said hello, beside a small program that makes the
+// same request and opens the same WebSocket; and what it costs while nothing happens, beside an agent that
+// has a link and no session.
+
+#include <benchmark/benchmark.h>
+
+#include <csignal>
+#include <ctime>
+#include <fstream>
+#include <thread>
+
+#include "common/logging/Logger.h"
+#include "common/tasks/TaskSchedulerWin.h"
+#include "qt-platform/QtCorePlatform.h"
+#include "support/Installation.h"
+#include "support/MachineScreen.h"
+#include "support/StandIn.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto service = "VeyradeskService.exe";
+constexpr auto agent = "VeyradeskUnattended.exe";
+
+// Asks for the session of a PIN and opens its WebSocket, and nothing else.
+int sayHello(const std::string& website) {
+    const auto scheduler =
+        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 1ms);
+    QtCorePlatform platform(scheduler.get(), nullptr, "Benchmark");
+    const auto query = platform.createHttpQuery();
+    const auto socket = platform.createWebSocket();
+    bool isSaid = false;
+    socket->setConnectedHandler([&](const auto&, auto, const auto&, const auto&) {
+        // What the service takes for a hello without a session.
+        socket->sendBinaryMessage({12, 0, 0, 0, 8, 0, 12, 0, 11, 0, 4, 0, 8, 0, 0, 0,
+                                   12, 0, 0, 0, 0, 0, 0,  2, 4,  0, 4, 0, 4, 0, 0, 0});
+    });
+    socket->setBinaryMessageSentHandler([&](bool) { isSaid = true; });
+    query->setUrl(website + "/Applet/api/Sessions/v1/InitPrivateSession");
+    query->setOperation(IHttpQuery::Operation::Post);
+    query->setContentType("application/json");
+    query->setBody(R"({"PrivateCode":"123456","SessionType":"9","SupportedFeatures":[]})");
+    query->setFinishedHandler([&](bool) { socket->open("wss" + website.substr(5) + "/session"); });
+    query->execute();
+    scheduler->runWhile([&] { return !isSaid; });
+    return 0;
+}
+
+struct Customer {
+    Customer() {
+        trustAuthority();
+        backend.tell("open 123456");
+    }
+
+    std::size_t hellos() const {
+        std::size_t count = 0;
+        const auto output = backend.output();
+        for (auto at = output.find("ConnectToSession"); at != std::string::npos;
+             at = output.find("ConnectToSession", at + 1)) {
+            ++count;
+        }
+        return count;
+    }
+
+    const StandIn backend;
+    const Installation client;
+    const MachineScreen screen;
+};
+
+template <typename Start>
+void measureHello(benchmark::State& state, const Customer& customer, const Start& start) {
+    for (auto _ : state) {
+        const auto before = customer.hellos();
+        const auto begin = std::chrono::steady_clock::now();
+        const auto process = start();
+        while (customer.hellos() == before) std::this_thread::sleep_for(200us);
+        state.SetIterationTime(
+            std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
+        kill(static_cast<pid_t>(process), SIGKILL);
+        customer.client.waitForExit(process);
+    }
+}
+
+void hello(benchmark::State& state) {
+    const Customer customer;
+    measureHello(state, customer, [&] {
+        std::ofstream(customer.client.folder() / "params.json")
+            << R"({"PinCode":"123456","WebsiteUrl":")" << customer.backend.url() << R"("})";
+        return customer.client.start(service, {"-RegisteredProcess"});
+    });
+}
+BENCHMARK(hello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+void bareHello(benchmark::State& state) {
+    const Customer customer;
+    std::filesystem::copy_file("/proc/self/exe", customer.client.folder() / "Hello");
+    measureHello(state, customer, [&] {
+        return customer.client.start("Hello", {"hello", customer.backend.url()});
+    });
+}
+BENCHMARK(bareHello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+std::int64_t wakeUps(unsigned process) {
+    std::int64_t sum = 0;
+    for (const auto& thread :
+         std::filesystem::directory_iterator("/proc/" + std::to_string(process) + "/task")) {
+        std::ifstream status(thread.path() / "status");
+        for (std::string word; status >> word;) {
+            std::int64_t count = 0;
+            if (word == "voluntary_ctxt_switches:" && status >> count) sum += count;
+        }
+    }
+    return sum;
+}
+
+double processorTime(unsigned process) {
+    clockid_t clock{};
+    timespec time{};
+    clock_getcpuclockid(static_cast<pid_t>(process), &clock);
+    clock_gettime(clock, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+void rest(benchmark::State& state, unsigned process) {
+    constexpr int seconds = 30;
+    std::this_thread::sleep_for(5s);
+    for (auto _ : state) {
+        const auto before = wakeUps(process);
+        const auto used = processorTime(process);
+        std::this_thread::sleep_for(std::chrono::seconds(seconds));
+        state.counters["wake_ups_per_s"] = static_cast<double>(wakeUps(process) - before) / seconds;
+        state.counters["core_percent"] = 100 * (processorTime(process) - used) / seconds;
+    }
+}
+
+void pickedUpAtRest(benchmark::State& state) {
+    const Customer customer;
+    std::ofstream(customer.client.folder() / "params.json")
+        << R"({"PinCode":"123456","WebsiteUrl":")" << customer.backend.url() << R"("})";
+    const auto process = customer.client.start(service, {"-RegisteredProcess", "-Service"});
+    while (customer.hellos() == 0) std::this_thread::sleep_for(10ms);
+    customer.backend.tell("pick-up 1 Anna");
+    rest(state, process);
+}
+BENCHMARK(pickedUpAtRest)->Iterations(1)->Unit(benchmark::kSecond);
+
+void agentAtRest(benchmark::State& state) {
+    const Customer customer;
+    std::ofstream(customer.client.folder() / "unattended.json")
+        << R"({"CompanyId":"acme","BaseUrl":")" << customer.backend.url() << "\"}";
+    const auto process = customer.client.start(agent, {"-RegisteredProcess"});
+    while (customer.backend.links().empty()) std::this_thread::sleep_for(10ms);
+    rest(state, process);
+}
+BENCHMARK(agentAtRest)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
+
+int main(int argc, char** argv) {
+    if (argc == 3 && argv[1] == std::string("hello")) return sayHello(argv[2]);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -1,0 +1,387 @@
+// What a support session costs: a chat line from the service to the customer's user interface and an answer
+// back, beside a bare WebSocket and a bare pair of links between processes; a reconnect with a long history;
+// many reconnects.
+
+#include <unistd.h>
+
+#include <QEventLoop>
+#include <QWebSocket>
+#include <QWebSocketServer>
+#include <atomic>
+#include <chrono>
+#include <fstream>
+#include <future>
+#include <thread>
+
+#include <benchmark/benchmark.h>
+
+#include "application/Application.h"
+#include "common/params/ComputerParams.h"
+#include "common/tasks/TaskSchedulerWin.h"
+#include "interprocess/IpcLocalSocketController.h"
+#include "session/MessageComposer.h"
+#include "session/ServiceMessages.h"
+#include "session/SessionController.h"
+#include "support/TestMachine.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using namespace interprocess;
+using namespace servicemessages;
+using helper::ApplicationType;
+using Clock = std::chrono::steady_clock;
+using Milliseconds = std::chrono::duration<double, std::milli>;
+
+constexpr int lineCount = 2000;
+constexpr char question[] = "Are you there?";
+
+struct Process {
+    explicit Process(const char* name)
+        : controller(name, "bench", *scheduler, &qt, std::make_unique<common::Logger>("Controller")) {}
+
+    std::shared_ptr<common::TaskSchedulerWin> scheduler =
+        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 1ms);
+    QtCorePlatform qt{scheduler.get(), nullptr, "Benchmark"};
+    IpcLocalSocketController controller;
+};
+
+// The customer's user interface, in a process of its own: it answers the question, whoever brings it.
+class Customer final : public IIpcControllerClient {
+public:
+    explicit Customer(Process& process) : _process(process) {}
+
+    void onIpcClientDisconnected(const std::string&) override { _process.scheduler->stop(); }
+    void onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) override {
+        const auto message = persistence::json_deserialize(json);
+        const auto* const chat = std::get_if<ipcmessages::ChatMessage>(&*message);
+        if (!chat || chat->message.value != question) return;
+        _process.controller.send(
+            from, persistence::json_serialize(ipcmessages::ChatMessage{0, {}, {}, {"Yes."}, true, false}));
+    }
+
+private:
+    Process& _process;
+};
+
+int playCustomer() {
+    Process process("AttendedUi");
+    Customer customer(process);
+    process.controller.addObserver(&customer);
+    process.controller.start();
+    return process.scheduler->run({});
+}
+
+// The service's end of the link, on a thread of its own. It greets whoever comes with what it is told to.
+class Service {
+public:
+    Service() {
+        std::promise<void> listening;
+        _thread = std::thread([this, &listening] {
+            // Sockets need the thread's loop from the beginning.
+            QEventLoop loop;
+            _loop = &loop;
+            QWebSocketServer server("bench", QWebSocketServer::NonSecureMode);
+            server.listen(QHostAddress::LocalHost);
+            port = server.serverPort();
+            QObject::connect(&server, &QWebSocketServer::newConnection, [&] {
+                _socket = server.nextPendingConnection();
+                QObject::connect(_socket, &QWebSocket::binaryMessageReceived,
+                                 [this](const QByteArray& message) { onMessage(message); });
+            });
+            listening.set_value();
+            loop.exec();
+        });
+        listening.get_future().wait();
+    }
+    ~Service() {
+        QMetaObject::invokeMethod(_loop, &QEventLoop::quit, Qt::QueuedConnection);
+        _thread.join();
+    }
+
+    // Asks so many times, one after the other, and tells when the last answer has come.
+    void ask(int count) {
+        QMetaObject::invokeMethod(
+            _loop,
+            [this, count] {
+                _left = count;
+                askOnce();
+            },
+            Qt::QueuedConnection);
+    }
+
+    std::uint16_t port = 0;
+    std::atomic<bool> isGreeted = false;
+    std::atomic<bool> isAnswered = false;
+
+private:
+    void send(const Bytes& message) {
+        _socket->sendBinaryMessage(
+            {reinterpret_cast<const char*>(message.data()), static_cast<int>(message.size())});
+    }
+    void askOnce() {
+        ++_lastId;
+        send(chat(std::to_string(_lastId), _lastId, events::MessageSource::Technician, question).live());
+    }
+    void onMessage(const QByteArray& bytes) {
+        using namespace SolvaneProtocol;
+        const auto* const message = flatbuffers::GetRoot<ClientMessage>(bytes.data());
+        if (message->payload_as_ConnectToSession()) {
+            send(accepted({pickedUp("first", 0)}));
+            isGreeted = true;
+        }
+        const auto* const event = message->payload_as_CustomerSessionEventPayload();
+        if (!event || !event->event_as_ChatMessage()) return;
+        // As the service does with every line.
+        ++_lastId;
+        send(chat(std::to_string(_lastId), _lastId, events::MessageSource::Customer, "Yes.").live());
+        if (--_left > 0) return askOnce();
+        isAnswered = true;
+    }
+
+    std::thread _thread;
+    QEventLoop* _loop = nullptr;
+    QWebSocket* _socket = nullptr;
+    int _left = 0;
+    std::int64_t _lastId = 0;
+};
+
+// The client's process, linked with a customer's.
+struct Client : Process, IIpcControllerClient {
+    Client() : Process("Attended") {
+        controller.addObserver(this);
+        controller.start();
+        if (fork() == 0) execl("/proc/self/exe", "SessionBenchmark", "customer", nullptr);
+        runUntil([this] { return isLinked; });
+    }
+
+    template <typename Condition>
+    void runUntil(const Condition& condition) {
+        scheduler->runWhile([&] { return !condition(); });
+    }
+
+    void onIpcClientConnected(const std::string&) override { isLinked = true; }
+
+    bool isLinked = false;
+};
+
+Client& client() {
+    static Client client;
+    return client;
+}
+
+struct Session {
+    explicit Session(std::unique_ptr<common::IConnectionController> link, std::uint16_t port = 9)
+        : controller(*client().scheduler, std::move(link), params, *safeStore, client().controller) {
+        params.setSessionId("bench");
+        params.setWebsocketUrl("ws://127.0.0.1:" + std::to_string(port));
+        controller.startSession();
+    }
+
+    common::ComputerParams values;
+    solvane::service::SessionParams params{values};
+    std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
+    solvane::service::SessionController controller;
+};
+
+template <typename IsReady>
+void askAndWait(benchmark::State& state, Service& service, const IsReady& isReady) {
+    client().runUntil(isReady);
+    for (auto _ : state) {
+        const auto start = Clock::now();
+        service.isAnswered = false;
+        service.ask(lineCount);
+        client().runUntil([&] { return service.isAnswered.load(); });
+        state.counters["ms_each"] = Milliseconds(Clock::now() - start).count() / lineCount;
+    }
+}
+
+void chatLine(benchmark::State& state) {
+    Service service;
+    common::Logger logger("Benchmark");
+    const Session session(common::createConnectionController(logger, *client().scheduler, client().qt,
+                                                             ApplicationType::Attended),
+                          service.port);
+    askAndWait(state, service, [&] { return service.isGreeted.load(); });
+}
+BENCHMARK(chatLine)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The same way without a session: what comes from the one goes to the other.
+class Forwarder final : public IIpcControllerClient {
+public:
+    explicit Forwarder(std::uint16_t port) : _queue(client().scheduler->createTaskQueue("Forwarder")) {
+        client().controller.addObserver(this);
+        std::promise<void> running;
+        _thread = std::thread([this, port, &running] {
+            QEventLoop loop;
+            QWebSocket socket;
+            _socket = &socket;
+            _loop = &loop;
+            QObject::connect(&socket, &QWebSocket::connected, [this] { isConnected = true; });
+            QObject::connect(&socket, &QWebSocket::binaryMessageReceived, [this](const QByteArray& message) {
+                _queue->push([this, message](bool&, std::uint32_t) { toCustomer(message); });
+            });
+            socket.open(QUrl(QString("ws://127.0.0.1:%1").arg(port)));
+            running.set_value();
+            loop.exec();
+        });
+        running.get_future().wait();
+    }
+    ~Forwarder() override {
+        client().controller.removeObserver(this);
+        QMetaObject::invokeMethod(_loop, &QEventLoop::quit, Qt::QueuedConnection);
+        _thread.join();
+    }
+
+    std::atomic<bool> isConnected = false;
+
+private:
+    void toCustomer(const QByteArray& bytes) {
+        const auto* const event =
+            flatbuffers::GetRoot<SolvaneProtocol::Message>(bytes.data())
+                ->payload_as_SolvaneProtocol_Session_SessionEvents_SessionEventPayload();
+        const auto* const line = event ? event->event_as_ChatMessageReceived() : nullptr;
+        if (!line) return;
+        client().controller.send(ApplicationType::AttendedUi,
+                                 persistence::json_serialize(ipcmessages::ChatMessage{
+                                     0, event->id()->str(), {}, {line->text()->str()}, false, false}));
+    }
+    void onIpcClientMessageReceived(const ApplicationType&, const std::string& json) override {
+        const auto message = persistence::json_deserialize(json);
+        const auto bytes = solvane::service::messagecomposer::ComposeChatMessage(
+            "bench", std::get<ipcmessages::ChatMessage>(*message).message.value);
+        QMetaObject::invokeMethod(
+            _loop,
+            [this, data = QByteArray(reinterpret_cast<const char*>(bytes.data()),
+                                     static_cast<int>(bytes.size()))] { _socket->sendBinaryMessage(data); },
+            Qt::QueuedConnection);
+    }
+
+    const std::unique_ptr<common::ITaskQueue> _queue;
+    std::thread _thread;
+    QWebSocket* _socket = nullptr;
+    QEventLoop* _loop = nullptr;
+};
+
+void bareLine(benchmark::State& state) {
+    Service service;
+    Forwarder forwarder(service.port);
+    askAndWait(state, service, [&] { return forwarder.isConnected.load(); });
+}
+BENCHMARK(bareLine)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// A link that the benchmark loses and finds again.
+struct Link final : common::IConnectionController {
+    void start(const std::string&) override {}
+    void stop() override {}
+    void restart() override {}
+    void sendMessage(const common::Bytes& message, Completion completion) override {
+        const auto* const event = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(message.data())
+                                      ->payload_as_CustomerSessionEventPayload();
+        if (event && event->event_as_ChatMessage()) ++answers;
+        if (completion) completion(true);
+    }
+    void sendQuickViewUpdate(const common::Bytes&, const std::string&, Completion) override {}
+    void sendDeviceUpdate(const std::string&, Completion) override {}
+    void startReprovisioning() override {}
+    void setProxyCredentials(const std::wstring&, const std::wstring&) override {}
+    void setHeader(const std::string&, const std::string&) override {}
+    void clearHeaders() override {}
+    void resetBackoff() override {}
+    void setSecondaryAndFallbackUrls(const std::string&, const std::string&) override {}
+    void requestStart(std::int32_t) override {}
+
+    int answers = 0;
+};
+
+double threadTimeMs() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
+// Until the customer's user interface has all of it. Another task that is always due tells how much work
+// keeps the main thread from others at a time.
+void reconnect(benchmark::State& state) {
+    auto* const link = new Link;
+    const Session session{std::unique_ptr<common::IConnectionController>(link)};
+    double longest = 0;
+    double last = 0;
+    const auto queue = client().scheduler->createTaskQueue("Probe");
+    queue->push(
+        [&](bool& runAgain, std::uint32_t) {
+            const auto now = threadTimeMs();
+            longest = std::max(longest, now - last);
+            last = now;
+            runAgain = true;
+        },
+        1);
+    std::int64_t id = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::vector<Event> history{pickedUp("first", 0)};
+        for (int i = 1; i < state.range(0); ++i) {
+            const bool isLast = i + 1 == state.range(0);
+            ++id;
+            history.push_back(chat(std::to_string(id), id, events::MessageSource::Technician,
+                                   isLast ? question : "It will not take long."));
+        }
+        const auto message = accepted(history);
+        link->answers = 0;
+        link->delegate()->onConnected({}, 0, {}, {});
+        last = threadTimeMs();
+        state.ResumeTiming();
+        link->delegate()->onMessage(message);
+        client().runUntil([&] { return link->answers > 0; });
+        state.PauseTiming();
+        link->delegate()->onDisconnected(true, false);
+        state.ResumeTiming();
+    }
+    queue->finish([](bool&, std::uint32_t) {}, true);
+    state.counters["longest_hold_ms"] = longest;
+}
+BENCHMARK(reconnect)->Arg(1000)->Arg(10'000)->Iterations(5)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+std::size_t memoryInKilobytes() {
+    std::size_t total = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> total >> resident;
+    return resident * 4;
+}
+
+void thousandReconnects(benchmark::State& state) {
+    auto* const link = new Link;
+    const Session session{std::unique_ptr<common::IConnectionController>(link)};
+    const auto history =
+        accepted({pickedUp("1", 1), chat("2", 2, events::MessageSource::Technician, "Hello!")});
+    const auto queue = client().scheduler->createTaskQueue("Wait");
+    const auto comeBack = [&] {
+        link->delegate()->onConnected({}, 0, {}, {});
+        link->delegate()->onMessage(history);
+        link->delegate()->onDisconnected(true, false);
+        bool isDone = false;
+        queue->push([&](bool&, std::uint32_t) { isDone = true; }, 1);
+        client().runUntil([&] { return isDone; });
+    };
+    for (int i = 0; i < 1000; ++i) comeBack();
+    const auto before = memoryInKilobytes();
+    for (auto _ : state) {
+        for (int i = 0; i < 1000; ++i) comeBack();
+    }
+    // The checks of the lost links end at their next look.
+    const auto end = Clock::now() + 4s;
+    client().runUntil([&] { return Clock::now() > end; });
+    state.counters["more_KB"] = static_cast<double>(memoryInKilobytes()) - static_cast<double>(before);
+}
+BENCHMARK(thousandReconnects)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+} // namespace
+
+int main(int argc, char** argv) {
+    if (argc == 2 && argv[1] == std::string("customer")) return playCustomer();
+    // The first static object is the last to go.
+    static const TestMachine machine;
+    // Brings Qt, which the threads of the services need.
+    client();
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
