@@ -64,10 +64,13 @@ public:
         return found;
     }
 
+    // Everything that belongs to the client.
     bool hasEnded() const {
         return Installation::waitFor([&] {
-            return client.running(service).empty() && client.running(userInterface).empty() &&
-                   client.running(processChecker).empty();
+            const auto isRunning = [&](const char* program) { return !client.running(program).empty(); };
+            constexpr const char* programs[] = {service, userInterface, processChecker,
+                                                "VeyradeskLoggerProcess.exe", "VeyradeskCrashHandler.exe"};
+            return std::none_of(std::begin(programs), std::end(programs), isRunning);
         });
     }
     bool isRemoved() const {

@@ -1,0 +1,79 @@
+#include "session/Diagnostics.h"
+
+#include <catch2/catch.hpp>
+
+#include "session/TestSession.h"
+#include "support/LogCapture.h"
+
+using namespace servicemessages;
+using namespace testsession;
+using events::MessageSource;
+
+namespace {
+
+struct DiagnosedSession : TestSession {
+    DiagnosedSession() {
+        connect();
+        receive(accepted({pickedUp("1", 1)}));
+    }
+
+    // What the client answers in the chat.
+    std::vector<std::string> type(const std::string& line) {
+        link->sent.clear();
+        ++_id;
+        receive(chat(std::to_string(_id), _id, MessageSource::Technician, line).live());
+        return sentChat();
+    }
+
+    std::vector<IpcMessage> toRemoteControl;
+    Diagnostics diagnostics{session, values, links,
+                            [this](const IpcMessage& message) { toRemoteControl.push_back(message); }};
+
+private:
+    std::int64_t _id = 100;
+};
+
+} // namespace
+
+TEST_CASE("The technician's commands are answered in the chat") {
+    const LogCapture log;
+    DiagnosedSession test;
+    const std::pair<const char*, std::vector<std::string>> lines[] = {
+        {"/diag", {}},
+        {" /diag help", {}},
+        {"/diag nonsense", {}},
+        {"/diag   get_applet_version", {"applet_version == 5.11.0.2250"}},
+        {"/diag set_log_level", {"set_log_level, invalid arguments"}},
+        {"/diag set_log_level x", {"set_log_level, unable to parse"}},
+        {"/diag set_log_level 6", {"set_log_level, invalid value"}},
+        {"/diag set_log_level -1", {"set_log_level, invalid value"}},
+        {"/diag set_log_level 1", {"set_log_level == 1"}},
+        {"/diag get_log_level", {"get_log_level == 1"}},
+        {"/diag get_param Colour", {"get_param no value for key"}},
+        {"/diag set_param Colour", {"set_param invalid arguments"}},
+        {"/diag set_param Colour blue", {"set_param Colour == blue"}},
+        {"/diag set_param DeviceToken geheim", {"set_param DeviceToken == ***"}},
+        {"/diag get_param DeviceToken", {"get_param DeviceToken == ***"}},
+        {"/diag set_jingle_log_level 12", {"set_jingle_loglevel, unable to parse"}},
+        {"/diag set_jingle_log_level 4", {"set_jingle_log_level == 4"}},
+        {"/diag set_video_max_quantization 1x", {"set_video_max_quantization, unable to parse"}},
+    };
+    for (const auto& [line, answers] : lines) {
+        INFO(line);
+        CHECK(test.type(line) == answers);
+    }
+    CHECK(test.values.getValue("DeviceToken") == "geheim");
+    CHECK(test.type("/diag help").size() == 8);
+    // The log level, and then the media library's.
+    REQUIRE(test.toRemoteControl.size() == 2);
+    const auto& command = std::get<DiagCommand>(test.toRemoteControl.back()).command;
+    CHECK(std::get<SetJingleLogLevel>(command).level == 4);
+    CHECK(log.find("geheim").empty());
+
+    // What was typed before is history.
+    test.disconnect();
+    test.connect();
+    test.link->sent.clear();
+    test.receive(accepted({pickedUp("1", 1), chat("2", 2, MessageSource::Technician, "/diag help")}));
+    CHECK(test.sentChat().empty());
+}

@@ -1,0 +1,166 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "common/params/ComputerParams.h"
+#include "session/ServiceMessages.h"
+#include "session/SessionController.h"
+#include "support/ManualTaskQueue.h"
+#include "support/TestMachine.h"
+
+namespace testsession {
+
+using namespace solvane::service;
+using namespace interprocess::ipcmessages;
+using servicemessages::Bytes;
+using SolvaneProtocol::ClientPayload;
+using StopType = common::AttendedStopReasonType;
+
+// The link, with the test at its other end.
+struct FakeLink final : common::IConnectionController {
+    void start(const std::string& url) override { calls.push_back("start " + url); }
+    void stop() override { calls.push_back("stop"); }
+    void restart() override { calls.push_back("restart"); }
+    void sendMessage(const common::Bytes& message, Completion completion) override {
+        if (isOpen) sent.push_back(message);
+        if (completion) completion(isOpen);
+    }
+    void sendQuickViewUpdate(const common::Bytes&, const std::string&, Completion) override {}
+    void sendDeviceUpdate(const std::string&, Completion) override {}
+    void startReprovisioning() override {}
+    void setProxyCredentials(const std::wstring&, const std::wstring&) override {
+        calls.push_back("credentials");
+    }
+    void setHeader(const std::string&, const std::string&) override {}
+    void clearHeaders() override {}
+    void resetBackoff() override {}
+    void setSecondaryAndFallbackUrls(const std::string&, const std::string&) override {}
+    void requestStart(std::int32_t) override {}
+
+    bool isOpen = false;
+    std::vector<std::string> calls;
+    std::vector<common::Bytes> sent;
+};
+
+struct FakeLinks final : interprocess::IIpcController {
+    bool start() override { return true; }
+    bool send(const helper::ApplicationType& to, const std::string& json) override {
+        if (to == helper::ApplicationType::AttendedUi) toUi.push_back(*persistence::json_deserialize(json));
+        return true;
+    }
+    void connectToService(const std::string&, ConnectedCallback) override {}
+    void disconnectApplication(const helper::ApplicationType&, bool) override {}
+    bool sendSync(const helper::ApplicationType& to, const std::string& json) override {
+        return send(to, json);
+    }
+    void disable() override {}
+
+    std::vector<IpcMessage> toUi;
+};
+
+struct FakeScheduler final : common::ITaskScheduler {
+    std::unique_ptr<common::ITaskQueue> createTaskQueue(const std::string&) override {
+        auto created = std::make_unique<ManualTaskQueue>();
+        queue = created.get();
+        return created;
+    }
+    int run(const std::vector<std::string>&) override { return 0; }
+    void stop() override {}
+    void runWhile(const common::ITaskQueue::Condition& condition) override {
+        while (condition()) queue->settle();
+    }
+    void runTasks(const std::string&, bool) override {}
+    std::size_t taskCount() const override { return 0; }
+    common::IMainLoop& mainLoop() override { std::abort(); }
+
+    ManualTaskQueue* queue = nullptr;
+};
+
+// A session on a machine of its own, with the test as the service, as the customer's user interface, and as
+// the clock.
+class TestSession : private ISessionControllerClient {
+public:
+    TestSession() {
+        params.setSessionId("4711");
+        params.setWebsocketUrl("wss://127.0.0.1:9");
+        session.addObserver(this);
+        session.startSession();
+        settle();
+    }
+
+    void settle() { scheduler.queue->settle(); }
+    void advance(std::int64_t milliseconds) { scheduler.queue->advance(milliseconds); }
+
+    void connect() {
+        link->isOpen = true;
+        link->delegate()->onConnected({}, 0, {}, {});
+        settle();
+    }
+    void disconnect(bool willReconnect = true) {
+        link->isOpen = false;
+        link->delegate()->onDisconnected(willReconnect, false);
+        settle();
+    }
+    void receive(const Bytes& message) {
+        link->delegate()->onMessage(message);
+        settle();
+    }
+    void customerWrites(const std::string& text) {
+        links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                     helper::ApplicationType::AttendedUi,
+                     persistence::json_serialize(ChatMessage{0, {}, {}, {text}, true, false}));
+        settle();
+    }
+
+    // The texts of what the service has got of the customer's chat.
+    std::vector<std::string> sentChat() const {
+        std::vector<std::string> texts;
+        for (const auto& bytes : link->sent) {
+            const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(bytes.data());
+            const auto* event = message->payload_as_CustomerSessionEventPayload();
+            const auto* chat = event ? event->event_as_ChatMessage() : nullptr;
+            if (chat) texts.push_back(chat->text()->str());
+        }
+        return texts;
+    }
+    std::vector<std::string> shownChat() const {
+        std::vector<std::string> texts;
+        for (const auto& message : links.toUi) {
+            if (const auto* chat = std::get_if<ChatMessage>(&message)) texts.push_back(chat->message.value);
+        }
+        return texts;
+    }
+    template <typename Message>
+    std::size_t count() const {
+        return std::count_if(links.toUi.begin(), links.toUi.end(),
+                             [](const auto& message) { return std::holds_alternative<Message>(message); });
+    }
+    std::size_t countSent(ClientPayload type) const {
+        return std::count_if(link->sent.begin(), link->sent.end(), [type](const auto& bytes) {
+            return flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(bytes.data())->payload_type() == type;
+        });
+    }
+
+    const TestMachine machine;
+    common::ComputerParams values;
+    SessionParams params{values};
+    FakeScheduler scheduler;
+    FakeLinks links;
+    FakeLink* link = new FakeLink;
+    std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
+    SessionController session{scheduler, std::unique_ptr<common::IConnectionController>(link), params,
+                              *safeStore, links};
+    std::string course;
+    std::optional<StopType> end;
+
+private:
+    void onSessionControllerPickedUp() override { course += "picked up, "; }
+    void onSessionControllerHold() override { course += "on hold, "; }
+    void onSessionControllerDone(const common::AttendedStopReason& reason) override { end = reason.type; }
+};
+
+} // namespace testsession
