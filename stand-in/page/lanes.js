@@ -74,6 +74,7 @@ class Lane {
         for (const [key, bar] of this.bars) {
             if (keys.includes(key)) continue;
             this.close(bar, time);
+            bar.element.classList.add("ended");
             this.bars.delete(key);
             this.goneAt = time;
         }
@@ -93,7 +94,7 @@ class Lane {
         this.state.className = `age ${!bars.length ? "gone" : kind ? "odd" : isBack ? "back" : ""}`;
         this.state.textContent = !bars.length ? (this.goneAt ? `gone for ${duration(Date.now() - this.goneAt)}` : "")
             : kind ? kind
-            : isBack ? `back after ${duration(this.back.after)}`
+            : isBack ? (this.back.after < 300 ? "back at once" : `back after ${duration(this.back.after)}`)
             : this.calm ?? duration(Date.now() - Math.min(...bars.map(bar => bar.since)));
     }
 }

@@ -28,9 +28,9 @@ TEST_CASE("On the page one ends the client's main process, and sees it come back
     };
     waitFor("Link to the servers", " s");
     browser.click("[aria-label='Kill Service']");
-    waitFor("Service", "back after");
+    waitFor("Service", "back a");
     CHECK(client.waitForProcess(main, first) != first);
-    waitFor("Link to the servers", "back after");
+    waitFor("Link to the servers", "back a");
 
     browser.click("[aria-label='Freeze Ui']");
     waitFor("Ui", "frozen");
