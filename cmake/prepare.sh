@@ -13,7 +13,7 @@ time_left() {
     if [ $left -ge 90 ]; then
         echo ", about $(((left + 30) / 60)) minutes left"
     else
-        echo ", about $(((left + 9) / 10 * 10)) seconds left"
+        echo ", about $((left / 10 * 10 + 10)) seconds left"
     fi
 }
 
@@ -74,6 +74,11 @@ build() {
     local folder=$1 preset=$2 log=$1/build.log line begin=$SECONDS
     shift 2
     mkdir -p "$folder"
+    if [ ! -e "$folder/build.ninja" ]; then
+        local free
+        free=$(df -Pm "$folder" | awk 'NR == 2 {print $4}')
+        [ "$free" -ge 1200 ] || fail "The build takes up to 1.2 GB, and only $free MB are free here. Make room first."
+    fi
     if [ ! -e "$folder/build.ninja" ] || [ -n "${CI:-}" ]; then
         tell_progress "Looking at the system ..."
         if ! cmake --preset "$preset" >"$log" 2>&1; then

@@ -41,16 +41,15 @@ class Progress:
     def __init__(self, costs):
         self.costs = costs
         self.begin = self.told = time.monotonic()
-        self.done = 0.0
-        self.all = 0.0
+        self.done = 0
 
     def tell(self, name, number, count):
-        # By the time that each test took the last time, if that is known of them.
-        usual = sum(self.costs.values()) / len(self.costs) if self.costs else 1
-        self.done += self.costs.get(name, usual)
-        everything = max(self.all or usual * count, self.done)
+        self.done += self.costs.get(name, 0)
+        # By the time that each test took the last time, if that is known of them, otherwise by their number.
+        is_known = len(self.costs) > 0.9 * count and self.done > 0
+        share = min(self.done / sum(self.costs.values()), 1) if is_known else number / count
         now = time.monotonic()
-        left = (now - self.begin) * (everything / self.done - 1)
+        left = (now - self.begin) * (1 / share - 1)
         text = f"  Testing: {number} of {count}"
         if now - self.begin > 3:
             text += f", about {left / 60:.0f} minutes left" if left >= 90 else f", about {left // 10 * 10 + 10:.0f} seconds left"
@@ -84,13 +83,12 @@ def run(folder, wanted):
     # In CI a test of real processes may have to share the machine: there it fails when it fails twice.
     if os.environ.get("CI"):
         command += ["--repeat", "until-pass:2"]
-    progress = Progress(costs_of(folder))
+    costs = costs_of(folder)
     if wanted:
         names = find(wanted)
         command += ["-R", "^(" + "|".join(re.sub(r"([][.*+?|()^$\\])", r"\\\1", name) for name in names) + ")$"]
-        progress.all = sum(progress.costs.get(name, 1) for name in names)
-    else:
-        progress.all = sum(progress.costs.values())
+        costs = {name: costs[name] for name in names if name in costs}
+    progress = Progress(costs)
 
     log = folder / "test.log"
     passed, failed, current = set(), {}, None

@@ -1,24 +1,42 @@
 #include <catch2/catch.hpp>
+#include <chrono>
 #include <cstdlib>
+#include <thread>
 
 #include "support/Browser.h"
+#include "support/Customer.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
 
-TEST_CASE("On the page one ends the client's main process, and sees it come back") {
-    constexpr auto main = "VeyradeskService.exe";
+namespace {
+
+constexpr auto mainProcess = "VeyradeskService.exe";
+
+// A customer with a screen who waits for help.
+struct Scene {
+    Scene() {
+        trustAuthority();
+        service.tell("open 123456");
+        REQUIRE(std::system(("curl -sk '" + service.url() + "/downloadApplet?pin=123456' > '" +
+                             (client.folder() / "params.json").string() + "'")
+                                .c_str()) == 0);
+        REQUIRE(client.waitForExit(client.start(mainProcess, {"-regsvc"})) == 0u);
+        REQUIRE(customer::sees("connection there"));
+    }
+
     const Installation client;
     const MachineScreen screen;
-    trustAuthority();
     const StandIn service;
-    service.tell("open 123456");
-    REQUIRE(std::system(("curl -sk '" + service.url() + "/downloadApplet?pin=123456' > '" +
-                         (client.folder() / "params.json").string() + "'")
-                            .c_str()) == 0);
-    REQUIRE(client.waitForExit(client.start(main, {"-regsvc"})) == 0u);
-    const auto first = client.waitForProcess(main);
+};
+
+} // namespace
+
+TEST_CASE("On the page one ends the client's main process, and sees it come back") {
+    const Scene scene;
+    const auto& [client, screen, service] = scene;
+    const auto first = client.waitForProcess(mainProcess);
 
     const Browser browser;
     browser.open(service.pageUrl());
@@ -29,7 +47,7 @@ TEST_CASE("On the page one ends the client's main process, and sees it come back
     waitFor("Link to the servers", " s");
     browser.click("[aria-label='Kill Service']");
     waitFor("Service", "back a");
-    CHECK(client.waitForProcess(main, first) != first);
+    CHECK(client.waitForProcess(mainProcess, first) != first);
     waitFor("Link to the servers", "back a");
 
     browser.click("[aria-label='Freeze Ui']");
@@ -46,4 +64,26 @@ TEST_CASE("On the page one ends the client's main process, and sees it come back
     browser.type("body", "/");
     browser.type("#commands input", "answer 99\n");
     browser.waitFor("document.querySelector('#commands pre').innerText.includes('a number from 200 to 599')");
+}
+
+// The picture of the README: build/tests/PageTest "[.picture]"
+TEST_CASE("Takes a picture of a technician at work", "[.picture]") {
+    const Scene scene;
+    const Browser browser(1500, 1000);
+    browser.open(scene.service.pageUrl());
+    scene.service.tell("pick-up 1 Alex");
+    scene.service.tell("ask 1 Alex");
+    REQUIRE(customer::sees("question RemoteControl Alex"));
+    customer::play("allow");
+    scene.service.tell("chat 1 Hello! How can I help you?");
+    REQUIRE(customer::sees("How can I help you?"));
+    customer::play("say My printer is asleep.");
+    browser.waitFor(
+        "document.body.innerText.includes('asleep') && document.querySelector('video').videoWidth");
+    std::this_thread::sleep_for(std::chrono::seconds(20));
+    browser.click("[aria-label='Kill Service']");
+    browser.waitFor("document.querySelector('[aria-label=Service] .age').innerText.includes('back a')");
+    browser.waitFor("document.querySelector('video').videoWidth");
+    std::this_thread::sleep_for(std::chrono::seconds(6));
+    browser.takePicture("docs/technician.png");
 }

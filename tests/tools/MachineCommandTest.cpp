@@ -178,3 +178,26 @@ TEST_CASE("a person sees the machine and is told what can't be done") {
     CHECK(output.result == result);
     CHECK(output.text.find(text) != std::string::npos);
 }
+
+TEST_CASE("without a chosen machine it is that of the ./run which is at work in the same checkout") {
+    const TestMachine folder;
+    const auto build = folder.folder() / "build";
+    std::filesystem::create_directories(build / "tools");
+    std::filesystem::create_directories(build / "demo/machine");
+    std::filesystem::copy(machineCommand, build / "tools/machine");
+    const auto play = [&](const std::string& around) {
+        const auto command = "cd " + build.string() +
+                             " && env -u MACHINE_DIR HOME=" + folder.folder().string() + ' ' + around +
+                             " tools/machine get user 2>&1";
+        std::FILE* const pipe = popen(command.c_str(), "r");
+        REQUIRE(pipe);
+        std::string text;
+        for (int c; (c = std::fgetc(pipe)) != EOF;) text += static_cast<char>(c);
+        pclose(pipe);
+        return text;
+    };
+    CHECK_THAT(play("flock demo.lock"), !Catch::Contains("No ./run"));
+    CHECK(std::filesystem::exists(build / "demo/machine/machine.db"));
+    CHECK_THAT(play(""), Catch::StartsWith("No ./run is at work here; this is the machine in " +
+                                           (folder.folder() / ".local").string()));
+}

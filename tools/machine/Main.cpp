@@ -1,5 +1,9 @@
 // The `machine` command: looks at a simulated machine, and plays its user and its administrator.
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <clocale>
 #include <cstdio>
@@ -8,6 +12,7 @@
 
 #include "Command.h"
 #include "platform/state/MachineFolder.h"
+#include "platform/system/ProcessTable.h"
 
 namespace {
 
@@ -30,6 +35,22 @@ void printHelp(std::FILE* out) {
     std::fputs("\nMACHINE_DIR names another machine.\n", out);
 }
 
+// Without a MACHINE_DIR it is the machine of the ./run that is at work in this checkout: that holds a lock
+// beside its folder. Says so when it is another one.
+void chooseMachine(bool isCommand) {
+    if (const char* chosen = std::getenv("MACHINE_DIR"); chosen && *chosen) return;
+    const auto build = platform::ownExecutable().parent_path().parent_path();
+    const int lock = open((build / "demo.lock").c_str(), O_RDONLY | O_CLOEXEC);
+    const bool isAtWork = lock >= 0 && flock(lock, LOCK_SH | LOCK_NB) != 0;
+    if (lock >= 0) close(lock);
+    if (isAtWork) {
+        setenv("MACHINE_DIR", (build / "demo/machine").c_str(), 1);
+    } else if (isCommand) {
+        std::fprintf(stderr, "No ./run is at work here; this is the machine in %s.\n",
+                     platform::machineFolderOf(std::getenv).c_str());
+    }
+}
+
 // "NAME [VALUE]" takes one or two.
 bool takes(const Command& command, std::size_t count) {
     const std::string form = command.arguments;
@@ -45,7 +66,9 @@ int main(int count, char** values) {
     std::setlocale(LC_ALL, "");
     const Arguments arguments(values + std::min(count, 2), values + count);
     const std::string name = count > 1 ? values[1] : "help";
-    if (name == "help" || name == "--help" || name == "-h") {
+    const bool isHelp = name == "help" || name == "--help" || name == "-h";
+    chooseMachine(!isHelp);
+    if (isHelp) {
         printHelp(stdout);
         return 0;
     }
