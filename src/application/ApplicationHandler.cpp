@@ -138,12 +138,16 @@ void ApplicationHandler::startLoggerProcess(QtCorePlatform& platform) {
     constexpr auto type = helper::ApplicationType::LoggerProcess;
     const auto path = text::toWide(helper::getApplicationPath(type).string());
     _loggerProcess = platform.createProcess(IProcess::ProcessType::Attached, path, {}, arguments);
-    if (helper::verifyApplicationCert(type)) _loggerProcess->startProcess(true);
+    // Two programs are read whole for that.
+    _loggerProcessStart = std::async(std::launch::async, [process = _loggerProcess.get()] {
+        if (helper::verifyApplicationCert(type)) process->startProcess(true);
+    });
 }
 
 // Keep-alive goes first, or the process would come back; Qt has to run until it has ended.
 void ApplicationHandler::stopLoggerProcess() {
     if (!_loggerProcess) return;
+    _loggerProcessStart.wait();
     _loggerProcess->setKeepAlive(false);
     _loggerProcess->terminateProcess();
     if (!_loggerProcess->waitForFinished(loggerProcessEndMs)) _loggerProcess->killProcess();
@@ -153,6 +157,7 @@ void ApplicationHandler::stopLoggerProcess() {
 void ApplicationHandler::handleSessionChangeEvent(SessionChangeEvent change) {
     _logger.info("handleSessionChangeEvent: %s", toString(change));
     if (!_loggerProcess) return;
+    _loggerProcessStart.wait();
     switch (change) {
         case SessionChangeEvent::SignedOut:
         case SessionChangeEvent::ChangeSession:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <future>
 #include <memory>
 #include <string>
 #include <vector>
@@ -53,6 +54,7 @@ private:
     const std::shared_ptr<extension::EventLoopEnvironment> _environment;
     std::unique_ptr<ITaskQueue> _taskQueue;
     QtOwned<IProcess> _loggerProcess;
+    std::future<void> _loggerProcessStart;
     std::vector<events::IEventBus::Connection> _connections;
 };
 

@@ -138,10 +138,11 @@ ServerProcess startNginx(const std::string& server) {
 }
 
 ServerProcess startTlsServer(const std::string& certificate) {
+    // An absolute path stands for itself.
+    const auto files = (fs::path(built("authority")) / certificate).string();
     return ServerProcess(
-        "sh -c 'cd FOLDER && exec openssl s_server -quiet -HTTP -accept 127.0.0.1:PORT -cert " +
-            built("authority/" + certificate + ".crt") + " -key " +
-            built("authority/" + certificate + ".key") + "'",
+        "sh -c 'cd FOLDER && exec openssl s_server -quiet -HTTP -accept 127.0.0.1:PORT -cert " + files +
+            ".crt -key " + files + ".key'",
         "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
 }
 

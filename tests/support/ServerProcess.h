@@ -39,8 +39,8 @@ void trustAuthority();
 
 // nginx with the service's certificate; the text says what it does, as inside of a server block.
 ServerProcess startNginx(const std::string& server);
-// `openssl s_server` with a certificate of the build's authority. It says "hello" to who asks for
-// "/configuration".
+// `openssl s_server` with a certificate of the build's authority, or one at another place: the path without
+// its ending. It says "hello" to who asks for "/configuration".
 ServerProcess startTlsServer(const std::string& certificate);
 
 // Proxies that let nobody through but "anna" with the password "geheim". They know 127.0.0.1 as service.test:

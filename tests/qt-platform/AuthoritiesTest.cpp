@@ -1,0 +1,101 @@
+#include <sched.h>
+#include <sys/mount.h>
+
+#include <catch2/catch.hpp>
+#include <cstdlib>
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "support/Built.h"
+#include "support/ServerProcess.h"
+#include "support/TestPlatform.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+bool run(const std::string& command) {
+    return std::system(("(" + command + ") > /dev/null 2>&1").c_str()) == 0;
+}
+
+// An authority that the build knows nothing of, with a certificate for a server of this computer.
+class OtherAuthority {
+public:
+    OtherAuthority() {
+        const auto issued = run("cd " + _folder.string() +
+                                " && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -noenc"
+                                " -subj '/CN=Another authority' -keyout ca.key -out ca.crt"
+                                " && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -noenc"
+                                " -subj /CN=localhost -addext subjectAltName=DNS:localhost"
+                                " -addext basicConstraints=critical,CA:false -CA ca.crt -CAkey ca.key"
+                                " -keyout service.key -out service.crt");
+        REQUIRE(issued);
+    }
+    ~OtherAuthority() { fs::remove_all(_folder); }
+    OtherAuthority(const OtherAuthority&) = delete;
+    OtherAuthority& operator=(const OtherAuthority&) = delete;
+
+    // Makes it the one that this computer comes with, for this process and what it starts. False when the
+    // test may not do that.
+    bool becomeSystems() const {
+        const auto certificates = _folder / "certificates";
+        fs::create_directory(certificates);
+        fs::copy_file(_folder / "ca.crt", certificates / "ca.pem");
+        REQUIRE(run("openssl rehash " + certificates.string()));
+        return unshare(CLONE_NEWNS) == 0 && mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+               mount(certificates.c_str(), "/etc/ssl/certs", nullptr, MS_BIND, nullptr) == 0;
+    }
+    std::string certificate() const { return _folder / "service"; }
+
+private:
+    static fs::path makeFolder() {
+        auto pattern = (fs::temp_directory_path() / "authority-XXXXXX").string();
+        REQUIRE(mkdtemp(pattern.data()));
+        return pattern;
+    }
+
+    const fs::path _folder = makeFolder();
+};
+
+// Whether a query and a WebSocket take a server with this certificate for what it says it is. Each has one of
+// its own, since it serves one connection at a time.
+std::pair<bool, bool> areSatisfied(TestPlatform& platform, const std::string& certificate) {
+    const auto queried = startTlsServer(certificate), linked = startTlsServer(certificate);
+    const auto address = [](const ServerProcess& server) {
+        return "https://localhost:" + std::to_string(server.port());
+    };
+    const auto query = platform->createHttpQuery();
+    std::optional<bool> result;
+    query->setUrl(address(queried) + "/configuration");
+    query->setFinishedHandler([&](bool success) { result = success; });
+    query->execute();
+    REQUIRE(platform.runUntil([&] { return result.has_value(); }));
+
+    // It is no WebSocket server, but that shows later.
+    const auto socket = platform->createWebSocket();
+    bool isTrusted = true, isOver = false;
+    socket->setSslErrorsHandler([&](const auto&) { isTrusted = false; });
+    socket->setDisconnectedHandler([&] { isOver = true; });
+    socket->open(address(linked) + "/missing");
+    REQUIRE(platform.runUntil([&] { return isOver; }));
+    return {*result, isTrusted};
+}
+
+constexpr std::pair trusted{true, true}, refused{false, false};
+
+} // namespace
+
+TEST_CASE("The computer's authorities and the machine's are trusted, and no others") {
+    const OtherAuthority systems, strangers;
+    const bool knowsSystems = systems.becomeSystems();
+    TestPlatform platform;
+    trustAuthority();
+    CHECK(areSatisfied(platform, "service") == trusted);
+    if (knowsSystems) {
+        CHECK(areSatisfied(platform, systems.certificate()) == trusted);
+    } else {
+        WARN("the computer's authorities can't be played here");
+    }
+    CHECK(areSatisfied(platform, strangers.certificate()) == refused);
+}
