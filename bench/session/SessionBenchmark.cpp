@@ -380,6 +380,8 @@ int main(int argc, char** argv) {
     if (argc == 2 && argv[1] == std::string("customer")) return playCustomer();
     // The first static object is the last to go.
     static const TestMachine machine;
+    // Somebody takes the log's lines, as in every process.
+    common::Logger::init("Benchmark", common::ILogger::Level::Info);
     // Brings Qt, which the threads of the services need.
     client();
     benchmark::Initialize(&argc, argv);
