@@ -106,8 +106,10 @@ bool ApplicationBundle::launch(ComponentInfo& component, DWORD sessionId,
                                const std::vector<std::wstring>& arguments) {
     const auto inSession = &component == &_main ? LaunchMode::SessionSystem : LaunchMode::SessionUser;
     common::wts::StartedProcess started;
+    SetLastError(ERROR_SUCCESS);
     if (!sendRequestLaunchApplication(sessionId, component.type, arguments,
                                       _params.isService() ? inSession : LaunchMode::Child, started)) {
+        _launchError = GetLastError();
         return false;
     }
     component.processId = started.processId;
@@ -125,6 +127,17 @@ void ApplicationBundle::rewardLater(ComponentInfo& component) {
         inMilliseconds(component.probation()));
 }
 
+// A session that ends, or has nobody in it, says nothing about the component.
+void ApplicationBundle::onLaunchFailed(ComponentInfo& component) {
+    if (_launchError == ERROR_SHUTDOWN_IN_PROGRESS || _launchError == ERROR_NO_SUCH_LOGON_SESSION)
+        component.takeBackStart();
+}
+
+void ApplicationBundle::forgetStarts() {
+    _main.forgetStarts();
+    _ui.forgetStarts();
+}
+
 void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& arguments) {
     // At the first start too: it removes strays.
     if (!endedNormally(_main)) killMainComponent();
@@ -139,6 +152,7 @@ void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& argu
         _logger.info("Started main component on starting sessionId");
     } else {
         _logger.error("Could not start main component on starting sessionId either.");
+        onLaunchFailed(_main);
     }
 }
 
@@ -157,6 +171,7 @@ bool ApplicationBundle::startUiComponent() {
         return true;
     }
     _logger.error("Could not start UI component on starting sessionId either.");
+    onLaunchFailed(_ui);
     return false;
 }
 

@@ -25,6 +25,8 @@ public:
     // runs of it is ended first.
     void startMainComponent(const std::vector<std::wstring>& arguments);
     bool startUiComponent();
+    // After a sign-in nothing is held back: what came down with the last session has not crashed.
+    void forgetStarts();
     void killMainComponent();
     void killUiComponent();
 
@@ -43,6 +45,7 @@ private:
     bool mustWait(ComponentInfo& component);
     bool launch(ComponentInfo& component, DWORD sessionId, const std::vector<std::wstring>& arguments);
     void rewardLater(ComponentInfo& component);
+    void onLaunchFailed(ComponentInfo& component);
 
     ComponentInfo _main;
     ComponentInfo _ui;
@@ -50,6 +53,7 @@ private:
     DWORD _activeSessionId = common::wts::noSession;
     std::wstring _startingUser;
     DWORD _startingSessionId;
+    DWORD _launchError = ERROR_SUCCESS;
     const std::string _companyId;
     common::Logger _logger;
     common::ITaskQueue& _queue;

@@ -12,6 +12,16 @@ void ComponentInfo::delayNextStart() {
     isKnownToWait = false;
 }
 
+void ComponentInfo::forgetStarts() {
+    _attempts = 1;
+    _nextStart = longAgo;
+}
+
+void ComponentInfo::takeBackStart() {
+    --_attempts;
+    _nextStart = longAgo;
+}
+
 // The Fibonacci number of the attempt.
 std::chrono::seconds ComponentInfo::delay() const {
     const double goldenRatio = (1 + std::sqrt(5.0)) / 2;

@@ -20,7 +20,9 @@ public:
     Clock::time_point nextStart() const { return _nextStart; }
     // A start has gone well when its process still runs after this time.
     std::chrono::seconds probation() const;
-    void forgetStarts() { _attempts = 1; }
+    void forgetStarts();
+    // The one that has just been counted never came about.
+    void takeBackStart();
 
     const ApplicationType type;
     // Whether it is linked to us.
@@ -32,8 +34,9 @@ public:
 private:
     std::chrono::seconds delay() const;
 
-    // Some time ago: at first a start is always due.
-    Clock::time_point _nextStart = Clock::time_point::min();
+    static constexpr auto longAgo = Clock::time_point::min();
+
+    Clock::time_point _nextStart = longAgo;
     int _attempts = 1;
 };
 

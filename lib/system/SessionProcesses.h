@@ -31,7 +31,8 @@ bool MatchProcess(DWORD requestedSessionId, const WTS_PROCESS_INFOW& entry);
 // closes both handles.
 bool CreateProcessInSession(DWORD sessionId, const std::wstring& commandLine,
                             PROCESS_INFORMATION& information);
-// Starts a program as the user who runs another one in that session.
+// Starts a program as the user who runs another one in that session. When it fails, the last error tells
+// whether nobody is there: ERROR_NO_SUCH_LOGON_SESSION.
 bool RunProcessWithSimilarUser(DWORD sessionId, const std::wstring& processName,
                                const std::filesystem::path& application, const std::wstring& commandLine,
                                StartedProcess& started);

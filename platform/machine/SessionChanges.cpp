@@ -1,6 +1,7 @@
 #include "platform/machine/SessionChanges.h"
 
 #include <chrono>
+#include <set>
 #include <thread>
 
 #include "platform/desktop/MachineMessages.h"
@@ -8,6 +9,7 @@
 #include "platform/machine/ServiceControl.h"
 #include "platform/state/Database.h"
 #include "platform/system/ProcessTable.h"
+#include "platform/system/Shutdown.h"
 #include "processthreadsapi.h"
 #include "winbase.h"
 #include "winuser.h"
@@ -71,16 +73,22 @@ void announceEnd(DWORD session, DWORD reason) {
 }
 
 void endPrograms(DWORD session, DWORD reason) {
+    closeSession(session);
+    auto programs = programsOf(session);
     // Who has no window can't be told, and need not be waited for.
-    for (const auto id : programsOf(session)) {
+    for (const auto id : programs) {
         if (!postToProcess(id, WM_NULL, 0, 0)) end(id);
     }
     announceEnd(session, reason);
+    std::set<DWORD> told(programs.begin(), programs.end());
     const auto deadline = std::chrono::steady_clock::now() + patience;
-    auto programs = programsOf(session);
     while (!programs.empty() && std::chrono::steady_clock::now() < deadline) {
         std::this_thread::sleep_for(20ms);
         programs = programsOf(session);
+        // Some were still on their way in.
+        for (const auto id : programs) {
+            if (!told.count(id) && postToProcess(id, WM_ENDSESSION, TRUE, reason)) told.insert(id);
+        }
     }
     for (const auto id : programs) end(id);
 }

@@ -101,6 +101,8 @@ constexpr const char* steps[] = {
         supervisor INTEGER
     );
     )",
+    // The process that ends the session.
+    "ALTER TABLE session ADD COLUMN closer INTEGER;",
 };
 
 } // namespace

@@ -32,4 +32,13 @@ bool Shutdown::isUnderWay() {
     return rows.next() && isRunning(ProcessKey::fromNumber(rows.get<std::int64_t>(0)));
 }
 
+void closeSession(DWORD id) {
+    database::run("UPDATE session SET closer = ? WHERE id = ?", currentProcess().number(), id);
+}
+
+bool isClosing(DWORD session) {
+    auto rows = database::query("SELECT closer FROM session WHERE id = ? AND closer IS NOT NULL", session);
+    return rows.next() && isRunning(ProcessKey::fromNumber(rows.get<std::int64_t>(0)));
+}
+
 } // namespace platform

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "windef.h"
+
 namespace platform {
 
 // While this exists, the machine goes down: no service starts, and none comes back. It ends with its process.
@@ -18,5 +20,10 @@ public:
 private:
     const bool _isOurs;
 };
+
+// From now on no program starts in the session. It is this process that ends it; should that fail, the
+// session is open again.
+void closeSession(DWORD id);
+bool isClosing(DWORD session);
 
 } // namespace platform

@@ -173,6 +173,7 @@ void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent chan
     _lastSessionChange = change;
     _uiKeepAlive = change == SessionChangeEvent::SignedIn || change == SessionChangeEvent::Unlocked;
     _logger.trace("handleSessionChangeEvent _uiKeepAlive:%d", _uiKeepAlive);
+    if (change == SessionChangeEvent::SignedIn) _bundle.forgetStarts();
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::Unlocked:

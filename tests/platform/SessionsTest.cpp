@@ -5,6 +5,8 @@
 
 #include "platform/machine/SessionChanges.h"
 #include "platform/state/Settings.h"
+#include "platform/system/Identity.h"
+#include "platform/system/Shutdown.h"
 #include "support/TestMachine.h"
 #include "windows.h"
 #include "wtsapi32.h"
@@ -100,6 +102,24 @@ TEST_CASE("the shell follows what the user does") {
     CHECK(WTSGetActiveConsoleSessionId() == console);
     CHECK(signOut(*remote));
     CHECK(sessions().size() == 2);
+}
+
+TEST_CASE("no program starts in a session that is ending") {
+    const TestMachine machine;
+    const auto start = [] {
+        STARTUPINFOW startup{};
+        PROCESS_INFORMATION process{};
+        wchar_t command[] = L"/bin/true";
+        if (!CreateProcessW(nullptr, command, nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,
+                            &process))
+            return GetLastError();
+        CloseHandle(process.hProcess);
+        CloseHandle(process.hThread);
+        return ERROR_SUCCESS;
+    };
+    CHECK(start() == ERROR_SUCCESS);
+    closeSession(processIdentity().session);
+    CHECK(start() == ERROR_SHUTDOWN_IN_PROGRESS);
 }
 
 TEST_CASE("a password is checked and an account found by either name") {

@@ -1,5 +1,7 @@
+#include <chrono>
 #include <csignal>
 #include <fstream>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
@@ -8,6 +10,7 @@
 #include "system/Services.h"
 
 using common::serviceutils::CustomControl;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -106,6 +109,22 @@ TEST_CASE("After a restart of the machine everything comes back by itself") {
     client.play("restart");
     client.waitForProcess(processChecker, checker);
     client.waitForFamily();
+}
+
+TEST_CASE("However often the user signs out and in, the programs end in order and come back") {
+    const Customer client;
+    REQUIRE(client.launch({"-regsvc"}) == 0);
+    client.waitForFamily();
+    // The process checker looks once a second, and has just done so.
+    for (const auto age : {0ms, 700ms, 775ms, 850ms, 925ms}) {
+        std::this_thread::sleep_for(age);
+        const auto start = std::chrono::steady_clock::now();
+        client.play("sign-out");
+        // After 5 s, who is left is ended by force.
+        CHECK(std::chrono::steady_clock::now() - start < 5s);
+        client.play("sign-in");
+        client.waitForFamily();
+    }
 }
 
 TEST_CASE("An agent's service bears the name of its company, and goes with the agent") {
