@@ -5,6 +5,7 @@
 
 #include "application/IApplication.h"
 #include "common/logging/FileSink.h"
+#include "common/params/CommandLineParams.h"
 #include "common/tasks/AsioMainLoop.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "connection/IConnectionController.h"
@@ -60,8 +61,9 @@ int ApplicationHandler::run() {
     logging.addLoggerProcessSink(platform);
     _logger.info("application installation id: '%s'", _params.getValue("InstallationId").c_str());
 
-    return _params.getBool("RegisteredProcess", false) ? runRegistered(*scheduler, platform, logging, logFile)
-                                                       : runLauncher();
+    // This says how one process was started, so no file has a say in it.
+    const bool isRegistered = CommandLineParams(_arguments).getBool("RegisteredProcess", false);
+    return isRegistered ? runRegistered(*scheduler, platform, logging, logFile) : runLauncher();
 }
 
 int ApplicationHandler::runLauncher() {
@@ -99,7 +101,6 @@ int ApplicationHandler::runApplication(ITaskScheduler& scheduler, QtCorePlatform
                                        LoggingSetup& logging) {
     const auto safeStore = createSafeStore(_params);
     auto connectionController = createConnectionController(_logger, scheduler, platform, _startup.type);
-    _params.setBool("RegisteredProcess", true);
 
     const auto application = IApplication::create(_arguments, scheduler, _params, platform, _environment,
                                                   *safeStore, std::move(connectionController));

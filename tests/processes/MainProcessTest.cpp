@@ -128,9 +128,7 @@ TEST_CASE("an offline agent is the customer's own application") {
 TEST_CASE("a launcher says how the registration went") {
     constexpr unsigned success = 0, consentDeclined = 1, unknownError = 6;
     const Installation client;
-    const auto launch = [&](Installation::Arguments arguments) {
-        // The main process that a launcher brings leaves this set.
-        arguments.insert(arguments.end(), {"-RegisteredProcess", "0"});
+    const auto launch = [&](const Installation::Arguments& arguments) {
         return client.waitForExit(client.start(service, arguments)).value_or(-1);
     };
     CHECK(launch({"-delsvc"}) == success);
