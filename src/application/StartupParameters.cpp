@@ -10,6 +10,7 @@
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/MandatoryParams.h"
 #include "common/params/RegistryParams.h"
 #include "deployment/Settings.h"
 #include "system/Services.h"
@@ -43,12 +44,16 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     enterWorkFolder();
     nameProcess();
     params->addLayer(std::make_unique<JsonFileParams>(fileName, IParams::AccessLevel::ReadWrite), File);
+    auto mandatory = std::make_unique<MandatoryParams>();
+    const bool isFirstStart = mandatory->keys().empty();
+    if (!isFirstStart) params->addLayer(std::move(mandatory), Mandatory);
     if (isAgent(type)) params->setValue("SessionType", "Unattended");
     chooseLanguage();
     chooseMonitoring();
     params->persistKeys({"Encrypted", "InstallationId", "LogLevel", "NoDel", "Offline", "Salt", "ServiceName",
                          "WtsStartingSessionId", "WtsStartingUsername"});
-    addMandatoryLayer();
+    turnIntoCustomerApplication();
+    if (isFirstStart) addMandatoryLayer();
     nameHost();
     addRegistryLayer();
 }
@@ -98,20 +103,13 @@ void StartupParameters::chooseMonitoring() {
     params->setValue("MonitoringApiKey", deployment::monitoringApiKey);
 }
 
-void StartupParameters::addMandatoryLayer() {
-    auto mandatory = createMandatoryJson(IParams::AccessLevel::ReadOnly);
-    if (type == helper::ApplicationType::Unattended && params->getBool("Offline", false)) {
-        type = helper::ApplicationType::CustomerAttendedApp;
-        processName = "CustomerAttendedApp";
-    }
-    if (mandatory->keys().empty()) {
-        fillFirstRun();
-        mandatory = createMandatoryJson(IParams::AccessLevel::ReadOnly);
-    }
-    params->addLayer(std::move(mandatory), Mandatory);
+void StartupParameters::turnIntoCustomerApplication() {
+    if (type != helper::ApplicationType::Unattended || !params->getBool("Offline", false)) return;
+    type = helper::ApplicationType::CustomerAttendedApp;
+    processName = "CustomerAttendedApp";
 }
 
-void StartupParameters::fillFirstRun() {
+void StartupParameters::addMandatoryLayer() {
     params->setValue("WorkFolder", workFolder.string());
     params->setValue("ApplicationType", std::to_string(static_cast<int>(type)));
     if (!params->hasValue("InstallationId"))
@@ -122,9 +120,8 @@ void StartupParameters::fillFirstRun() {
         params->setValue("ServiceName",
                          text::toUtf8(serviceutils::getServiceName(type, params.get(), false)));
     }
-    // The switches that make this one start register or unregister the client would otherwise rule every
-    // later one.
-    params->exportToJsonFile(L"mandatory.json", {"regsvc", "delsvc", "starterpid"});
+    MandatoryParams::write(*params);
+    params->addLayer(std::make_unique<MandatoryParams>(), Mandatory);
 }
 
 void StartupParameters::nameHost() {

@@ -31,8 +31,8 @@ private:
     void nameProcess();
     void chooseLanguage();
     void chooseMonitoring();
+    void turnIntoCustomerApplication();
     void addMandatoryLayer();
-    void fillFirstRun();
     void nameHost();
     void addRegistryLayer();
 

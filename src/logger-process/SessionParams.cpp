@@ -4,6 +4,7 @@
 
 #include "common/Folders.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/MandatoryParams.h"
 #include "system/ApplicationType.h"
 #include "text/Text.h"
 
@@ -12,14 +13,13 @@ namespace {
 
 namespace fs = std::filesystem;
 
-fs::path addFile(common::Params& params, const char* name, ParamsPriority priority) {
+template <typename Layer, typename... Arguments>
+fs::path addFile(common::Params& params, const char* name, ParamsPriority priority, Arguments... arguments) {
     const fs::path workFolder = params.getValue("WorkFolder");
     const auto path = (workFolder.empty() ? common::util::getModuleDirectory() : workFolder) / name;
     std::error_code ignored;
     if (!fs::exists(path, ignored)) qInfo("cant find: %s", path.c_str());
-    params.addLayer(std::make_unique<common::JsonFileParams>(text::toWide(path.string()),
-                                                             common::IParams::AccessLevel::ReadOnly),
-                    priority, true);
+    params.addLayer(std::make_unique<Layer>(text::toWide(path.string()), arguments...), priority, true);
     return path;
 }
 
@@ -28,11 +28,12 @@ fs::path addFile(common::Params& params, const char* name, ParamsPriority priori
 fs::path addSessionParams(common::Params& params) {
     const bool isAttended =
         params.getValue("SessionType") == helper::toString(helper::ApplicationType::Attended);
-    return addFile(params, isAttended ? "params.json" : "unattended.json", Session);
+    return addFile<common::JsonFileParams>(params, isAttended ? "params.json" : "unattended.json", Session,
+                                           common::IParams::AccessLevel::ReadOnly);
 }
 
 void addMandatoryParams(common::Params& params) {
-    addFile(params, "mandatory.json", Mandatory);
+    addFile<common::MandatoryParams>(params, "mandatory.json", Mandatory);
 }
 
 } // namespace loggerprocess

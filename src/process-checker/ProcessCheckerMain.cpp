@@ -11,6 +11,7 @@
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/MandatoryParams.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "objbase.h"
@@ -120,6 +121,7 @@ int run(const std::vector<std::string>& arguments) {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     enterWorkFolder(params);
+    params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
     auto type = static_cast<ApplicationType>(params.getInt("ApplicationType", 0));
     common::ProcessMutex mutex(addApplicationFile(params, type), params.getBool("Service", false));
     if (!params.getBool("regsvc", false) &&
@@ -131,7 +133,6 @@ int run(const std::vector<std::string>& arguments) {
     }
     params.addLayer(std::make_unique<common::JsonFileParams>(L"pc.json", IParams::AccessLevel::ReadWrite),
                     OwnFile);
-    params.addLayer(common::createMandatoryJson(IParams::AccessLevel::ReadOnly), Mandatory);
 
     const std::shared_ptr<common::ITaskScheduler> scheduler =
         common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod);

@@ -13,6 +13,7 @@
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/MandatoryParams.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "interprocess/IpcMessage.h"
@@ -106,7 +107,7 @@ int placeholderUiMain() {
                         ? common::createParamsJson(IParams::AccessLevel::ReadOnly)
                         : common::createUnattendedJson(IParams::AccessLevel::ReadOnly),
                     1);
-    params.addLayer(common::createMandatoryJson(IParams::AccessLevel::ReadOnly), 0);
+    params.addLayer(std::make_unique<common::MandatoryParams>(), 0);
 
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), std::chrono::milliseconds(1));

@@ -1,11 +1,13 @@
 #include "common/params/Params.h"
 
 #include <catch2/catch.hpp>
+#include <fstream>
 
 #include "common/logging/ILoggerSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/MandatoryParams.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 
@@ -127,6 +129,18 @@ TEST_CASE("What was given once is there at the next start") {
     CHECK(mandatory->keys() ==
           std::set<std::string>{"HostId", "InstallationId", "Salt", "installationid", "salt"});
     CHECK(mandatory->getValue("InstallationId") == "0123");
+}
+
+TEST_CASE("What is mandatory is found in any letter case, but not how a single process was started") {
+    const ServiceParams service({"client"});
+    std::ofstream(service.machine.folder() / "mandatory.json")
+        << R"({"sessionid":"7","Salt":"exact","salt":"other","registeredprocess":1,"regsvc":1,"ParentProcessId":5})";
+    const common::MandatoryParams mandatory(service.path("mandatory.json"));
+    CHECK(mandatory.getValue("SessionId") == "7");
+    CHECK(mandatory.getValue("Salt") == "exact");
+    CHECK(mandatory.getValue("salt") == "other");
+    CHECK(mandatory.keys() == std::set<std::string>{"Salt", "salt", "sessionid"});
+    CHECK_FALSE(mandatory.hasValue("RegisteredProcess"));
 }
 
 TEST_CASE("A dump names the layers from the top, and a log sees no value") {

@@ -59,13 +59,18 @@ bool contains(const std::string& text, const std::string& part) {
 
 TEST_CASE("One start registers the client, and its service brings and ends the rest") {
     const Customer client;
-    REQUIRE(client.launch({"-regsvc"}) == 0);
+    // All that is known of the session comes with the command line.
+    std::filesystem::remove(client.folder() / "params.json");
+    constexpr auto nobody = "https://127.0.0.1:9";
+    REQUIRE(client.launch({"-regsvc", "-BaseUrl", nobody, "-SessionId", "4711", "-WebsocketUrl", nobody,
+                           "-MonitoringToken", "token"}) == 0);
     client.waitForFamily();
     const auto main = client.waitForProcess(mainProcess);
+    CHECK(client.waitForLog(mainProcess, "Crash Handler started successfully!", "srv"));
 
     // A second start finds it running and changes nothing.
     constexpr unsigned processIsAlreadyRunning = 4;
-    CHECK(client.launch({"-regsvc", "-RegisteredProcess", "0"}) == processIsAlreadyRunning);
+    CHECK(client.launch() == processIsAlreadyRunning);
     CHECK(client.running(mainProcess) == std::vector{main});
 
     kill(static_cast<pid_t>(main), SIGKILL);

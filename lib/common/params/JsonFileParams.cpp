@@ -203,8 +203,4 @@ std::unique_ptr<JsonFileParams> createUnattendedJson(IParams::AccessLevel access
     return std::make_unique<JsonFileParams>(L"unattended.json", accessLevel);
 }
 
-std::unique_ptr<JsonFileParams> createMandatoryJson(IParams::AccessLevel accessLevel) {
-    return std::make_unique<JsonFileParams>(L"mandatory.json", accessLevel);
-}
-
 } // namespace common

@@ -48,10 +48,8 @@ private:
     bool _isSaved = true;
 };
 
-// "params.json" belongs to the attended processes, "unattended.json" to the agent's, "mandatory.json" to all:
-// it keeps what was known at the first start.
+// "params.json" belongs to the attended processes, "unattended.json" to the agent's.
 std::unique_ptr<JsonFileParams> createParamsJson(IParams::AccessLevel accessLevel);
 std::unique_ptr<JsonFileParams> createUnattendedJson(IParams::AccessLevel accessLevel);
-std::unique_ptr<JsonFileParams> createMandatoryJson(IParams::AccessLevel accessLevel);
 
 } // namespace common
