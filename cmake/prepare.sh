@@ -3,6 +3,9 @@
 say() { printf '%s\n' "$@"; }
 fail() { printf '\n%s\n' "$*" >&2; exit 1; }
 
+# Whoever interrupts a build knows why it ends.
+trap 'end_progress; exit 130' INT
+
 # Prints the comment that a script begins with.
 show_help() { sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; }
 

@@ -281,3 +281,12 @@ TEST_CASE("The service takes commands from its input, and ends with it") {
     CHECK(output.find("\nanswers after 5 ms\nanswers after 5 ms\nlinks: 0\n") != std::string::npos);
     CHECK(output.find("\nended with 0\n") != std::string::npos);
 }
+
+TEST_CASE("Two services on one computer take a port each") {
+    const auto output =
+        run("for i in 1 2; do sleep 1 | " + built("tools/service") + " --end-with-input & done; wait");
+    const std::string address = "https://127.0.0.1:";
+    const auto first = output.find(address), second = output.rfind(address);
+    REQUIRE(first != second);
+    CHECK(output.substr(first, address.size() + 5) != output.substr(second, address.size() + 5));
+}
