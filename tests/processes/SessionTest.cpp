@@ -26,16 +26,21 @@ constexpr auto processChecker = "VeyradeskProcessChecker.exe";
 
 class SupportSession {
 public:
+    // How a customer gets the client.
+    enum class Way { Pin, Link };
+
     explicit SupportSession(const Installation::Arguments& arguments = {},
-                            const ServerProcess* proxy = nullptr) {
+                            const ServerProcess* proxy = nullptr, Way way = Way::Pin) {
         trustAuthority();
         // A name that only the proxy knows.
         const std::string host = proxy ? "service.test" : "127.0.0.1";
         if (proxy) setUserProxy("127.0.0.1:" + std::to_string(proxy->port()));
-        backend.tell("open 123456");
+        const auto opened = backend.tell("open 123456");
+        const auto session = opened.substr(opened.find("ID ") + 3, 32);
         const auto address = backend.url();
         const auto download = "curl -skH 'Host: " + host + address.substr(address.rfind(':')) + "' '" +
-                              address + "/downloadApplet?pin=123456' > '" +
+                              address + "/downloadApplet?" +
+                              (way == Way::Pin ? "pin=123456" : "session=" + session) + "' > '" +
                               (client.folder() / "params.json").string() + "'";
         REQUIRE(std::system(download.c_str()) == 0);
         REQUIRE(client.waitForExit(client.start(service, arguments)) == 0u);
@@ -262,11 +267,13 @@ TEST_CASE("A proxy's password is asked for once, and opens the way to the PIN an
     CHECK_FALSE(contains(session.client.log(service), "geheim"));
 }
 
-TEST_CASE("A crash that the technician asks for leaves a report, and the session comes back") {
-    const SupportSession session;
+TEST_CASE("Who has followed a link is in the session at once, and comes back to it after a crash") {
+    const SupportSession session({}, nullptr, SupportSession::Way::Link);
     REQUIRE(session.isListedAs("arrived"));
+    CHECK_FALSE(contains(session.backend.output(), "InitPrivateSession"));
     session.technician("pick-up 1 Anna");
     const auto main = session.client.waitForProcess(service);
+    // It leaves a report.
     session.technician("chat 1 /diag sim_crash_service");
     session.client.waitForProcess(service, main);
     CHECK(Installation::waitFor([&] { return session.backend.crashReports().size() == 1; }));
