@@ -20,7 +20,7 @@ let session;
 let state = "";
 let isSeen = false;
 
-const media = new MediaConnection(video, text => act("say", "MediaMessage", JSON.stringify({message: text})), {
+export const media = new MediaConnection(video, text => act("say", "MediaMessage", JSON.stringify({message: text})), {
     state(now) {
         state = now;
         if (now !== "connected") isSeen = false;

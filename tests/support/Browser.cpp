@@ -138,7 +138,8 @@ std::string Browser::text(const std::string& selector) const {
 
 std::string Browser::log() const {
     std::string text;
-    for (const auto& entry : call(_session + "/se/log", R"({"type": "browser"})").GetArray()) {
+    const auto entries = call(_session + "/se/log", R"({"type": "browser"})");
+    for (const auto& entry : entries.GetArray()) {
         text += entry["message"].GetString() + std::string("\n");
     }
     return text;

@@ -1,0 +1,170 @@
+// What the customer's picture costs, with real processes, a screen of 1920 x 1080 and a real browser. Other
+// load on the computer makes all of it slower, so compare within one run.
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+#include <vector>
+
+#include "support/Activity.h"
+#include "support/Built.h"
+#include "support/ScreenSession.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto screenSize = "1920x1080";
+
+// Text that scrolls over the whole screen for as long as this lives.
+class ScrollingText {
+public:
+    ScrollingText()
+        : _program(popen("exec setpriv --pdeathsig TERM xterm -geometry 318x83+0+0 -e "
+                         "'while :; do while read -r line; do echo \"$line $line $line\"; sleep 0.03; done "
+                         "< /usr/share/common-licenses/GPL-3; done' 2> /dev/null",
+                         "w")) {}
+    ~ScrollingText() {
+        // It does not end by itself, and pclose would wait for that.
+        std::system("xdotool search --class xterm windowkill > /dev/null");
+        pclose(_program);
+    }
+
+private:
+    std::FILE* const _program;
+};
+
+double evaluate(const ScreenPage& page, const std::string& expression) {
+    return std::stod(page.browser().waitFor(expression));
+}
+
+// That have reached the browser.
+double framesSoFar(const ScreenPage& page) {
+    page.browser().waitFor(R"((window.received = 0, import('/page/screen.js').then(async ({media}) => {
+        for (const part of (await media.connection.getStats()).values()) {
+            if (part.type === 'inbound-rtp') window.received = part.framesReceived;
+        }
+    }), true))");
+    return evaluate(page, "window.received");
+}
+
+void waitForPicture(const ScreenPage& page) {
+    page.browser().waitFor("document.querySelector('#screen video').videoWidth === 1920");
+}
+
+double bareMillisecondsPerFrame() {
+    double result = 0;
+    std::FILE* const output = popen((built("bench/BareEncoder") + " 5").c_str(), "r");
+    if (std::fscanf(output, "%lf", &result) != 1) result = 0;
+    pclose(output);
+    return result;
+}
+
+// CPU of all the client's processes for a frame, beside a bare loop that grabs and encodes.
+void scrollingText(benchmark::State& state) {
+    const ScreenSession session(screenSize);
+    const ScreenPage page(session.backend);
+    waitForPicture(page);
+    const ScrollingText text;
+    std::this_thread::sleep_for(3s);
+    for (auto _ : state) {
+        const double before = framesSoFar(page);
+        const auto activity = watchActivity(10s);
+        const double shown = framesSoFar(page) - before;
+        const double whole = activity.corePercent * 10 * 10 / shown, bare = bareMillisecondsPerFrame();
+        state.counters["frames/s"] = shown / 10;
+        state.counters["ms/frame"] = whole;
+        state.counters["bare ms/frame"] = bare;
+        state.counters["times bare"] = whole / bare;
+    }
+}
+BENCHMARK(scrollingText)->Iterations(1)->Unit(benchmark::kSecond);
+
+// From a change on the screen to its sight in the browser, as the page measures it.
+void delay(benchmark::State& state) {
+    const ScreenSession session(screenSize);
+    const ScreenPage page(session.backend);
+    waitForPicture(page);
+    std::this_thread::sleep_for(5s);
+    for (auto _ : state) {
+        std::vector<double> times;
+        for (int i = 0; i < 30; ++i) {
+            constexpr auto button = "[...document.querySelectorAll('#screen button')][0]";
+            page.browser().waitFor(std::string("(") + button + ".innerText = '', " + button +
+                                   ".click(), true)");
+            times.push_back(evaluate(page, std::string("parseInt(") + button + ".innerText)"));
+            std::this_thread::sleep_for(100ms + i * 7ms);
+        }
+        std::sort(times.begin(), times.end());
+        state.counters["median ms"] = times[times.size() / 2];
+        state.counters["90% ms"] = times[times.size() * 9 / 10];
+    }
+}
+BENCHMARK(delay)->Iterations(1)->Unit(benchmark::kSecond);
+
+// Wake-ups a second while nothing moves, of the processes without the media program, whose library has
+// timers.
+void stillScreen(benchmark::State& state) {
+    const ScreenSession session(screenSize);
+    const auto wakeUps = [] {
+        double sum = 0;
+        for (const auto& [thread, count] : watchActivity(15s).wakeUps) {
+            if (thread.rfind("VeyradeskService", 0) == 0) sum += count;
+        }
+        return sum;
+    };
+    const ScreenPage page(session.backend);
+    for (auto _ : state) {
+        waitForPicture(page);
+        std::this_thread::sleep_for(10s);
+        state.counters["watched"] = wakeUps();
+        page.browser().open("about:blank");
+        std::this_thread::sleep_for(5s);
+        state.counters["not watched"] = wakeUps();
+    }
+}
+BENCHMARK(stillScreen)->Iterations(1)->Unit(benchmark::kSecond);
+
+// What 200 reloads of the page leave behind, beside the first ten.
+void reloads(benchmark::State& state) {
+    const ScreenSession session("800x600");
+    const ScreenPage page(session.backend);
+    const auto usage = [&](const char* program) {
+        const auto process =
+            std::filesystem::path("/proc") / std::to_string(session.client.waitForProcess(program));
+        std::ifstream status(process / "status");
+        double kilobytes = 0, threads = 0;
+        for (std::string name; status >> name;) {
+            if (name == "VmRSS:") status >> kilobytes;
+            if (name == "Threads:") status >> threads;
+        }
+        const auto files = std::distance(std::filesystem::directory_iterator(process / "fd"), {});
+        return std::vector{kilobytes / 1000, threads, static_cast<double>(files)};
+    };
+    const auto load = [&](int times) {
+        for (int i = 0; i < times; ++i) {
+            page.reload();
+            page.browser().waitFor("document.querySelector('#screen video').videoWidth");
+        }
+    };
+    for (auto _ : state) {
+        load(10);
+        const auto before = std::vector{usage("VeyradeskService.exe"), usage("ZizovIzovevIdi.exe")};
+        load(200);
+        const auto after = std::vector{usage("VeyradeskService.exe"), usage("ZizovIzovevIdi.exe")};
+        for (const std::size_t program : {0, 1}) {
+            const std::string name = program == 0 ? "main " : "media ";
+            state.counters[name + "MB more"] = after[program][0] - before[program][0];
+            state.counters[name + "threads more"] = after[program][1] - before[program][1];
+            state.counters[name + "files more"] = after[program][2] - before[program][2];
+        }
+    }
+}
+BENCHMARK(reloads)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
