@@ -76,7 +76,8 @@ void scrollingText(benchmark::State& state) {
         const double before = framesSoFar(page);
         const auto activity = watchActivity(10s);
         const double shown = framesSoFar(page) - before;
-        const double whole = activity.corePercent * 10 * 10 / shown, bare = bareMillisecondsPerFrame();
+        const double whole = activity.total().corePercent * 10 * 10 / shown,
+                     bare = bareMillisecondsPerFrame();
         state.counters["frames/s"] = shown / 10;
         state.counters["ms/frame"] = whole;
         state.counters["bare ms/frame"] = bare;
@@ -113,8 +114,8 @@ void stillScreen(benchmark::State& state) {
     const ScreenSession session(screenSize);
     const auto wakeUps = [] {
         double sum = 0;
-        for (const auto& [thread, count] : watchActivity(15s).wakeUps) {
-            if (thread.rfind("VeyradeskService", 0) == 0) sum += count;
+        for (const auto& [thread, share] : watchActivity(15s).threads) {
+            if (thread.rfind("VeyradeskService", 0) == 0) sum += share.wakeUps;
         }
         return sum;
     };
@@ -146,16 +147,22 @@ void reloads(benchmark::State& state) {
         const auto files = std::distance(std::filesystem::directory_iterator(process / "fd"), {});
         return std::vector{kilobytes / 1000, threads, static_cast<double>(files)};
     };
-    const auto load = [&](int times) {
+    // To the client a reload is a new offer.
+    const auto reload = [&](int times) {
         for (int i = 0; i < times; ++i) {
-            page.reload();
-            page.browser().waitFor("document.querySelector('#screen video').videoWidth");
+            page.browser().waitFor(
+                R"((window.isConnected = false, import('/page/screen.js').then(async ({media}) => {
+                await media.offer();
+                while (media.connection.connectionState !== 'connected') await new Promise(requestAnimationFrame);
+                window.isConnected = true;
+            }), true))");
+            page.browser().waitFor("window.isConnected");
         }
     };
     for (auto _ : state) {
-        load(10);
+        reload(10);
         const auto before = std::vector{usage("VeyradeskService.exe"), usage("ZizovIzovevIdi.exe")};
-        load(200);
+        reload(200);
         const auto after = std::vector{usage("VeyradeskService.exe"), usage("ZizovIzovevIdi.exe")};
         for (const std::size_t program : {0, 1}) {
             const std::string name = program == 0 ? "main " : "media ";
