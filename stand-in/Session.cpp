@@ -121,21 +121,20 @@ Json Session::whole() const {
 }
 
 // -- What the technician does
-// -------------------------------------------------------------------------------------
 
 void Session::happen(std::string_view type, const Json& event) {
     if (hasEnded()) throw Refused("the session has ended");
-    const Json happened{
+    const Json happening{
         {"id", std::to_string(_facts.number) + '-' + std::to_string(_events.size() + 1)},
         {"time", secondsNow()},
         {"session_id", _facts.id},
         {"event_type", fullName(protocol::Session::SessionEvents::EnumNamesSessionEvent(), type)},
         {"event", event}};
-    auto added = _messages.writeEvent(happened.text());
-    _journal.add(happened.text());
-    learn(std::move(added));
-    if (_client) _client->sendMessage(_messages.happened(_events.back()));
-    _tellPage({{"event", "happened"}, {"session", _facts.number}, {"it", happened}});
+    const auto happened = _messages.writeEvent(happening.text());
+    _journal.add(happened.json);
+    learn(happened);
+    if (_client) _client->sendMessage(_messages.happened(happened));
+    _tellPage({{"event", "happened"}, {"session", _facts.number}, {"it", Json::written(happened.json)}});
     tellState();
 }
 
@@ -208,7 +207,6 @@ void Session::continueHelp() {
 }
 
 // -- What the client does
-// -----------------------------------------------------------------------------------------
 
 void Session::join(Client& client, const protocol::ClientMessage& hello) {
     if (_client && _client != &client) _client->dismiss();
@@ -217,14 +215,20 @@ void Session::join(Client& client, const protocol::ClientMessage& hello) {
     _client = &client;
     _client->sendMessage(_messages.accepted(_events));
 
-    _statuses = {{"ConnectToSession", _messages.toJson(hello)}};
-    tellPage(_statuses.begin()->second);
+    tellPage(hello);
     _computer = toText(hello.payload_as_ConnectToSession()->host_name());
     tellState();
 }
 
-void Session::tellPage(const std::string& message) const {
-    _tellPage({{"event", "customer"}, {"session", _facts.number}, {"message", Json::written(message)}});
+void Session::tellPage(const protocol::ClientMessage& message) {
+    const auto json = _messages.toJson(message);
+    if (json.empty()) return;
+    // What it said before it came back holds no longer.
+    if (message.payload_type() == protocol::ClientPayload::ConnectToSession)
+        _statuses = {{"ConnectToSession", json}};
+    if (const auto* const status = message.payload_as_CustomerStatusPayload())
+        _statuses[protocol::EnumNameCustomerStatus(status->status_type())] = json;
+    _tellPage({{"event", "customer"}, {"session", _facts.number}, {"message", Json::written(json)}});
 }
 
 void Session::leave() {
@@ -233,10 +237,8 @@ void Session::leave() {
 }
 
 void Session::take(const protocol::ClientMessage& message) {
-    const auto json = _messages.toJson(message);
-    tellPage(json);
+    tellPage(message);
     if (const auto* const status = message.payload_as_CustomerStatusPayload()) {
-        _statuses[protocol::EnumNameCustomerStatus(status->status_type())] = json;
         if (const auto* const answer = status->status_as_RemoteControlPermissionResponse())
             takeAnswer(answer->response());
     } else if (const auto* const event = message.payload_as_CustomerSessionEventPayload()) {

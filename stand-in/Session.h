@@ -71,7 +71,7 @@ private:
     void takeAnswer(SolvaneProtocol::PermissionResponse response);
     void continueHelp();
     void tellState() const { _tellPage(state()); }
-    void tellPage(const std::string& message) const;
+    void tellPage(const SolvaneProtocol::ClientMessage& message);
 
     const Facts _facts;
     SessionMessages& _messages;

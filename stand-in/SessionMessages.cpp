@@ -65,7 +65,12 @@ std::string SessionMessages::write(const std::string& json) {
 }
 
 SessionEvent SessionMessages::writeEvent(const std::string& json) {
-    return {json, parse("SolvaneProtocol.Session.SessionEvents.SessionEventPayload", json)};
+    constexpr auto type = "SolvaneProtocol.Session.SessionEvents.SessionEventPayload";
+    SessionEvent event{{}, parse(type, json)};
+    // The parser takes much that others don't, such as names without quotation marks.
+    if (!GenerateTextFromTable(_parser, &event.get(), type, &event.json))
+        throw std::runtime_error("this can't be said in JSON");
+    return event;
 }
 
 std::string SessionMessages::happened(const SessionEvent& event) const {

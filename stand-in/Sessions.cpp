@@ -39,7 +39,7 @@ std::string sessionAddress(const Request& request) {
     return address(request, "ws") + std::string(sessionPath);
 }
 
-const char* nameOf(const protocol::ClientMessage& message) {
+std::string nameOf(const protocol::ClientMessage& message) {
     if (const auto* const event = message.payload_as_CustomerSessionEventPayload())
         return protocol::EnumNameCustomerSessionEvent(event->event_type());
     if (const auto* const status = message.payload_as_CustomerStatusPayload())
@@ -101,7 +101,6 @@ Session* Sessions::findOpen(Fits fits) const {
 }
 
 // -- Over HTTP
-// ----------------------------------------------------------------------------------------------------
 
 Response Sessions::admit(Request& request) const {
     const auto body = request.receiveText();
@@ -139,7 +138,6 @@ Response Sessions::parameters(Request& request) const {
 }
 
 // -- On links
-// -----------------------------------------------------------------------------------------------------
 
 std::string Sessions::take(Session::Client& client, const std::string& bytes) {
     const auto* const message = _messages.read(bytes);
@@ -162,7 +160,8 @@ std::string Sessions::take(Session::Client& client, const std::string& bytes) {
     for (const auto& session : _all) {
         if (session->isWith(client)) session->take(*message);
     }
-    return nameOf(*message);
+    const auto name = nameOf(*message);
+    return name.empty() ? "unknown message" : name;
 }
 
 void Sessions::leave(const Session::Client& client) {

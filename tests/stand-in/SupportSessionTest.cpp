@@ -143,8 +143,18 @@ payload, media = client.receive()
 print(payload, media.text(2))
 
 print([service.tell(command) for command in ("say 1 Nonsense {}", "happen 1 PickedUp {\"x\": 1}", "pick-up 1", "chat 2 x")])
-for junk in b"", b"\0" * 4, os.urandom(100), message({0: byte(200), 1: {}}), message({0: byte(3)}), message({0: byte(4), 1: {0: byte(99)}}):
+for junk in b"", b"\0" * 4, os.urandom(100), message({0: byte(200), 1: {}}), message({0: byte(3)}), message({0: byte(4), 1: {0: byte(99), 1: {0: "x"}}}):
     client.send_bytes(junk)
+service.tell('happen 1 ClipboardSyncToggled {"enabled": 0x1}')
+client.send(1, {})
+while client.receive()[0] != 1: pass
+
+# The page has to read all of it, also what only the schema's own parser takes.
+page = WebSocket(service, "/page/events")
+while (event := json.loads(page.receive_bytes()))["event"] != "sessions": pass
+session = event["all"][0]
+print(session["events"][-1]["event"], *session["statuses"])
+
 client.event(4, {})
 while "ended" not in service.tell("customers"): pass
 print(service.tell("chat 1 too late"))
@@ -164,6 +174,7 @@ hand-over 1 Sam 16 Sam
 8 https://example.org/?a=b c
 5 {"type": "offer"}
 [400, 400, 400, 400]
+{'enabled': True} ConnectToSession RemoteControlPermissionResponse
 400
 )");
 }

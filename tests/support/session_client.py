@@ -38,22 +38,17 @@ class Service:
         return answer if isinstance(answer, int) else json.loads(answer)
 
 
-class Client:
-    """The customer's computer in a session."""
-
-    def __init__(self, service, session, computer="ANNAS-PC"):
-        self.session = session
+class WebSocket:
+    def __init__(self, service, path):
         self._socket = socket.create_connection(("127.0.0.1", service.port), 60)
         key = base64.b64encode(os.urandom(16)).decode()
-        self._socket.sendall((f"GET /session HTTP/1.1\r\nHost: 127.0.0.1:{service.port}\r\nUpgrade: websocket\r\n"
+        self._socket.sendall((f"GET {path} HTTP/1.1\r\nHost: 127.0.0.1:{service.port}\r\nUpgrade: websocket\r\n"
                               f"Connection: Upgrade\r\nSec-WebSocket-Version: 13\r\nSec-WebSocket-Key: {key}\r\n\r\n"
                               ).encode())
         answer = b""
         while not answer.endswith(b"\r\n\r\n"):
             answer += self._read(1)
         assert b" 101 " in answer, answer
-        self.send(2, {0: session, 1: "", 2: Number("i", 2), 6: computer, 7: "10.0.0.7", 8: "0a1b2c3d4e5f", 9: [],
-                      11: byte(1)})
 
     def _read(self, size):
         data = b""
@@ -64,9 +59,6 @@ class Client:
             data += piece
         return data
 
-    def send(self, payload, fields):
-        self.send_bytes(message({0: byte(payload), 1: fields}))
-
     def send_bytes(self, data):
         mask = os.urandom(4)
         size = len(data)
@@ -74,6 +66,32 @@ class Client:
             b"\xfe" + struct.pack(">H", size) if size < 65536 else b"\xff" + struct.pack(">Q", size))
         masked = bytes(each ^ mask[i % 4] for i, each in enumerate(data))
         self._socket.sendall(b"\x82" + length + mask + masked)
+
+    def receive_bytes(self):
+        opcode, size = self._read(2)
+        if size == 126:
+            size = struct.unpack(">H", self._read(2))[0]
+        elif size == 127:
+            size = struct.unpack(">Q", self._read(8))[0]
+        if opcode == 0x88:
+            raise EOFError
+        return self._read(size)
+
+    def close(self):
+        self._socket.close()
+
+
+class Client(WebSocket):
+    """The customer's computer in a session."""
+
+    def __init__(self, service, session, computer="ANNAS-PC"):
+        super().__init__(service, "/session")
+        self.session = session
+        self.send(2, {0: session, 1: "", 2: Number("i", 2), 6: computer, 7: "10.0.0.7", 8: "0a1b2c3d4e5f", 9: [],
+                      11: byte(1)})
+
+    def send(self, payload, fields):
+        self.send_bytes(message({0: byte(payload), 1: fields}))
 
     def event(self, kind, fields):
         self.send(3, {0: self.session, 1: byte(kind), 2: fields})
@@ -83,16 +101,7 @@ class Client:
 
     def receive(self):
         """The next message: the number of its payload, and the payload."""
-        opcode, size = self._read(2)
-        if size == 126:
-            size = struct.unpack(">H", self._read(2))[0]
-        elif size == 127:
-            size = struct.unpack(">Q", self._read(8))[0]
-        data = self._read(size)
-        if opcode == 0x88:
-            raise EOFError
-        assert opcode == 0x82, opcode
-        received = Fields(data)
+        received = Fields(self.receive_bytes())
         return received.number(0, "B"), received.table(1)
 
     def next_event(self):
@@ -100,6 +109,3 @@ class Client:
         payload, event = self.receive()
         assert payload == 4, payload
         return event.number(3, "B"), event.table(4)
-
-    def close(self):
-        self._socket.close()
