@@ -30,9 +30,7 @@ void family(benchmark::State& state) {
     const Installation client;
     trustAuthority();
     backend.tell("open 123456");
-    const auto download = "curl -sk '" + backend.url() + "/downloadApplet?pin=123456' > '" +
-                          (client.folder() / "params.json").string() + "'";
-    if (std::system(download.c_str()) != 0) return state.SkipWithError("no session");
+    backend.download("/downloadApplet?pin=123456", client.folder() / "params.json");
     client.start("VeyradeskService.exe");
     client.waitForProcess("VeyradeskUi.exe");
     std::this_thread::sleep_for(5s);

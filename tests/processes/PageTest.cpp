@@ -19,9 +19,7 @@ struct Scene {
     Scene() {
         trustAuthority();
         service.tell("open 123456");
-        REQUIRE(std::system(("curl -sk '" + service.url() + "/downloadApplet?pin=123456' > '" +
-                             (client.folder() / "params.json").string() + "'")
-                                .c_str()) == 0);
+        service.download("/downloadApplet?pin=123456", client.folder() / "params.json");
         REQUIRE(client.waitForExit(client.start(mainProcess, {"-regsvc"})) == 0u);
         REQUIRE(customer::sees("connection there"));
     }

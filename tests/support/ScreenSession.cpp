@@ -14,9 +14,9 @@ ScreenSession::ScreenSession(const std::string& screenSize, const std::string& s
     : _screen(screenSize) {
     trustAuthority();
     backend.tell("open 123456");
-    const auto parameters = "'" + (client.folder() / "params.json").string() + "'";
-    runOnHost("curl -sk '" + backend.url() + "/downloadApplet?pin=123456' -o " + parameters);
-    if (!settings.empty()) runOnHost("sed -i 's/^{/{" + settings + ",/' " + parameters);
+    const auto parameters = client.folder() / "params.json";
+    backend.download("/downloadApplet?pin=123456", parameters);
+    if (!settings.empty()) runOnHost("sed -i 's/^{/{" + settings + ",/' '" + parameters.string() + "'");
     if (client.waitForExit(client.start("VeyradeskService.exe")) != 0u || !Installation::waitFor([&] {
             return backend.tell("customers").find("arrived") != std::string::npos;
         })) {
