@@ -13,8 +13,8 @@
 
 namespace solvane::service {
 
-// Runs the technician's commands: lines of the chat that begin with "/diag ". The answers are lines of the customer's;
-// of both, he sees only those that don't begin so.
+// Runs the technician's commands: lines of the chat that begin with "/diag ". The answers are lines of the
+// customer's; of both, he sees only those that don't begin so.
 class Diagnostics final : private ISessionControllerClient {
 public:
     using RemoteControlRouter = std::function<void(const interprocess::ipcmessages::IpcMessage&)>;
