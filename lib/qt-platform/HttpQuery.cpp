@@ -60,6 +60,22 @@ IHttpQuery::Error toError(QNetworkReply::NetworkError error) {
     return static_cast<Error>(firstRenumbered + std::distance(std::begin(renumberedErrors), found));
 }
 
+// Nobody was there, or could be reached. Qt has no name of its own for a network that can't be.
+bool isOfTheWay(IHttpQuery::Error error) {
+    using Error = IHttpQuery::Error;
+    constexpr Error errors[] = {Error::ConnectionRefusedError,
+                                Error::HostNotFoundError,
+                                Error::TimeoutError,
+                                Error::ProxyConnectionRefusedError,
+                                Error::ProxyConnectionClosedError,
+                                Error::ProxyNotFoundError,
+                                Error::ProxyTimeoutError,
+                                Error::TemporaryNetworkFailureError,
+                                Error::NetworkSessionFailedError,
+                                Error::UnknownNetworkError};
+    return std::find(std::begin(errors), std::end(errors), error) != std::end(errors);
+}
+
 // The name as the server is told of it: without what would end the header that it stands in.
 QString headerFileName(const QString& path) {
     auto name = QFileInfo(path).fileName();
@@ -286,6 +302,7 @@ bool HttpQuery::prepare() {
     _responseBody.clear();
     _responseHeaders.clear();
     _wasStopped = false;
+    _proxyAuthenticator->chooseWay();
 
     // Qt would also read the computer's own files.
     const auto scheme = _request.url().scheme();
@@ -337,9 +354,14 @@ void HttpQuery::onReplyFinished() {
     if (error == Error::OperationCanceledError && !_wasStopped) error = Error::TimeoutError;
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
-        if (error == Error::UnknownNetworkError) _proxyAuthenticator->credentialsRefused();
-        if (error == Error::UnknownNetworkError || error == Error::ProxyAuthenticationRequiredError)
-            forgetCredentials(_network.manager());
+        if (isOfTheWay(error)) _proxyAuthenticator->wayFailed();
+        if (error == Error::ProxyAuthenticationRequiredError) forgetCredentials(_network.manager());
+        if (error == Error::UnknownNetworkError) {
+            return _proxyAuthenticator->examineRefusal(reply->url(), *this, [this, error](bool areRefused) {
+                if (areRefused) forgetCredentials(_network.manager());
+                finish(error);
+            });
+        }
     } else if (_download && !_download->commit()) {
         qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
         error = Error::OperationCanceledError;

@@ -4,6 +4,7 @@
 #include <QLoggingCategory>
 #include <QNetworkProxy>
 
+#include "qt-platform/ProxyProbe.h"
 #include "system/ICredentialStorage.h"
 
 namespace {
@@ -42,11 +43,11 @@ bool ProxyAuthenticator::answerProxy(const QNetworkProxy& proxy, QAuthenticator&
     qCInfo(category).noquote().nospace()
         << " proxy authentication required for " << proxy.hostName() << ":" << proxy.port();
     const std::lock_guard lock(_mutex);
-    if (_state == State::CredentialsRequested) {
+    _proxy = {proxy.hostName(), proxy.port()};
+    if (_state == State::CredentialsRequested && _asking == _proxy) {
         qCInfo(category, "proxy credentials already requested");
         return false;
     }
-    _proxy = {proxy.hostName(), proxy.port()};
 
     // Several connections may be answered before the first of them gets through. Only one that is asked a
     // second time has learned that the credentials are wrong.
@@ -58,18 +59,46 @@ bool ProxyAuthenticator::answerProxy(const QNetworkProxy& proxy, QAuthenticator&
         credentialsTried();
         return false;
     }
-    if (canAsk) requestingCredentials();
+    if (canAsk) {
+        requestingCredentials();
+        _asking = _proxy;
+    }
     return canAsk;
 }
 
-void ProxyAuthenticator::credentialsRefused() {
-    const std::lock_guard lock(_mutex);
-    _areRefused = _state == State::CredentialsTried;
+void ProxyAuthenticator::examineRefusal(const QUrl& target, QObject& asker,
+                                        std::function<void(bool areRefused)> done) {
+    std::unique_lock lock(_mutex);
+    if (_state != State::CredentialsTried || !_proxy) {
+        lock.unlock();
+        return done(false);
+    }
+    new ProxyProbe(
+        _proxy, target, QString::fromStdWString(_user), QString::fromStdWString(_password),
+        [this, done = std::move(done), version = _version](bool areRefused) {
+            {
+                const std::lock_guard guard(_mutex);
+                areRefused = areRefused && version == _version;
+                if (areRefused) _areRefused = true;
+            }
+            done(areRefused);
+        },
+        &asker);
 }
 
-bool ProxyAuthenticator::searchAgain() {
+void ProxyAuthenticator::wayFailed() {
+    const std::lock_guard lock(_mutex);
+    _hasWayFailed = true;
+}
+
+void ProxyAuthenticator::chooseWay() {
+    {
+        const std::lock_guard lock(_mutex);
+        if (!std::exchange(_hasWayFailed, false)) return;
+    }
     forgetProxy();
-    return updateHostInformation();
+    qCDebug(category, "%s",
+            updateHostInformation() ? "Proxy host information is reconfigured." : "Proxy is disabled.");
 }
 
 ProxyAuthenticator::State ProxyAuthenticator::state() const {

@@ -10,6 +10,8 @@
 
 class QAuthenticator;
 class QNetworkProxy;
+class QObject;
+class QUrl;
 
 namespace common::credentialstorage {
 class ICredentialStorage;
@@ -43,10 +45,14 @@ public:
     // Answers a proxy with the credentials that there are. True when the owner is to be asked for other ones,
     // which happens once until they come; without anybody to ask, the proxy gets no answer.
     bool answerProxy(const QNetworkProxy& proxy, QAuthenticator& answer, Given& given, bool canAsk);
-    // Some proxies don't ask a second time when the credentials are wrong, and only refuse the connection.
-    void credentialsRefused();
-    // For a proxy that can't be found any more.
-    bool searchAgain();
+    // Some proxies don't ask a second time when the credentials are wrong, and only refuse the connection, as
+    // they do in any other trouble. Finds out which it was, and calls back unless the asker goes before. To
+    // be called on the Qt thread.
+    void examineRefusal(const QUrl& target, QObject& asker, std::function<void(bool areRefused)> done);
+    // After a connection that failed on its way, the computer may be in another network. The next one calls
+    // the other, on the Qt thread too, and so takes the way that is set then.
+    void wayFailed();
+    void chooseWay();
     State state() const;
 
     // IProxyAuthenticator
@@ -80,6 +86,9 @@ private:
     // Grows with every new pair.
     Given _version = 0;
     bool _areRefused = false;
+    bool _hasWayFailed = false;
+    // Whose question the owner has been asked.
+    ProxyHost _asking;
     State _state = State::NoCredentials;
     AcceptedHandler _acceptedHandler;
 };

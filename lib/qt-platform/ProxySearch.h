@@ -10,6 +10,7 @@ struct ProxyHost {
     std::uint16_t port = 0;
 
     explicit operator bool() const { return !name.isEmpty() && port != 0; }
+    bool operator==(const ProxyHost& other) const { return name == other.name && port == other.port; }
 };
 
 // Looks for the proxy where the process, the computer and its user may have set one, and has Qt use it for

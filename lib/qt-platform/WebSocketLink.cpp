@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <iterator>
 #include <sstream>
 #include <utility>
 
@@ -28,6 +29,16 @@ IWebSocket::Error toError(QAbstractSocket::SocketError error) {
     const bool isKnown =
         error >= QAbstractSocket::ConnectionRefusedError && error <= QAbstractSocket::TemporaryError;
     return isKnown ? static_cast<IWebSocket::Error>(error) : IWebSocket::Error::UnknownSocketError;
+}
+
+// Nobody was there, or could be reached.
+bool isOfTheWay(QAbstractSocket::SocketError error) {
+    constexpr QAbstractSocket::SocketError errors[] = {
+        QAbstractSocket::ConnectionRefusedError,      QAbstractSocket::HostNotFoundError,
+        QAbstractSocket::SocketTimeoutError,          QAbstractSocket::NetworkError,
+        QAbstractSocket::ProxyConnectionRefusedError, QAbstractSocket::ProxyConnectionClosedError,
+        QAbstractSocket::ProxyConnectionTimeoutError, QAbstractSocket::ProxyNotFoundError};
+    return std::find(std::begin(errors), std::end(errors), error) != std::end(errors);
 }
 
 } // namespace
@@ -118,6 +129,7 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     auto webUrl = url;
     webUrl.setScheme(url.scheme() == "wss" ? "https" : "http");
     makeSocket();
+    _proxyAuthenticator->chooseWay();
     _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(webUrl)).value(0));
     _limit.start(OpeningLimitMs);
     _socket->open(request);
@@ -177,6 +189,12 @@ void WebSocketLink::end() {
         // After a refused upgrade, Qt would wait for ever.
         if (_socket->state() != QAbstractSocket::UnconnectedState) _socket->abort();
     }
+    if (!_wasConnected && _error && isOfTheWay(*_error)) _proxyAuthenticator->wayFailed();
+    if (_error != QAbstractSocket::ProxyProtocolError || _givenCredentials == 0) return tellEnd();
+    _proxyAuthenticator->examineRefusal(_socket->requestUrl(), *this, [this](bool) { tellEnd(); });
+}
+
+void WebSocketLink::tellEnd() {
     if (_error) handleError(*_error);
     if (_wasConnected || !_wasClosed) {
         const auto error = toError(_error.value_or(QAbstractSocket::UnknownSocketError));
@@ -192,14 +210,6 @@ void WebSocketLink::handleError(QAbstractSocket::SocketError error) {
         error == QAbstractSocket::ProxyAuthenticationRequiredError) {
         return;
     }
-    if (error == QAbstractSocket::ProxyNotFoundError) {
-        qCDebug(category, "ProxyNotFoundError");
-        qCDebug(category, "%s",
-                _proxyAuthenticator->searchAgain() ? "Proxy host information is reconfigured."
-                                                   : "Proxy is disabled.");
-    }
-    if (error == QAbstractSocket::ProxyProtocolError && _givenCredentials != 0)
-        _proxyAuthenticator->credentialsRefused();
     qCCritical(category) << "socket error:" << error;
     _calls.push([this, error] { _owner.onError(toError(error)); });
 }

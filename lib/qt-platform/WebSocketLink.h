@@ -64,6 +64,7 @@ private:
     // Once Qt has said all that it has to say.
     void endSoon();
     void end();
+    void tellEnd();
     void handleError(QAbstractSocket::SocketError error);
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values);
     bool isConnected() const;

@@ -44,8 +44,9 @@ std::string nameOf(const ServerProcess& proxy, const std::string& separator = ":
 }
 
 struct Request {
-    explicit Request(Client& client) : query(client->createHttpQuery()) {
-        query->setUrl(client.address("/hello"));
+    explicit Request(Client& client, const std::string& host = "service.test")
+        : query(client->createHttpQuery()) {
+        query->setUrl(client.TestService::address("/hello", host));
         query->setErrorHandler([this](auto error) { result = toString(error); });
         query->setFinishedHandler([this](bool success) {
             if (success) result = query->responseText();
@@ -55,6 +56,19 @@ struct Request {
     std::string result;
     QtOwned<IHttpQuery> query;
 };
+
+// "well", or the error.
+std::string attemptOfSocket(Client& client, const std::string& host) {
+    NotingSocket socket(client);
+    socket->open(client.TestService::address("/", host));
+    const auto event = socket.next().front();
+    return event.rfind("connected", 0) == 0 ? "well" : event;
+}
+std::string attemptOfQuery(Client& client, const std::string& host) {
+    const Request request(client, host);
+    client.runUntil([&] { return !request.result.empty(); });
+    return request.result == "hello" ? "well" : request.result;
+}
 
 } // namespace
 
@@ -169,19 +183,58 @@ TEST_CASE("A proxy that asks only once does not keep the customer from another t
     }
 }
 
-TEST_CASE("A computer that has moved to another network finds its new proxy") {
+TEST_CASE("A proxy's other troubles are no word about the password") {
     const Machine machine;
-    const auto proxy = startSquid("basic");
-    setUserProxy("nowhere.invalid:8080");
+    const auto next = startSquid("basic");
+    const auto proxy = startTinyproxy(next.port());
+    setUserProxy(nameOf(proxy));
+    Client client(nullptr);
+    client->getProxyAuthenticator()->setCredentials(L"anna", L"geheim");
+    const auto [attempt, error] = GENERATE(table<decltype(&attemptOfSocket), std::string>(
+        {{attemptOfSocket, "ProxyProtocolError"}, {attemptOfQuery, "UnknownNetworkError"}}));
+    for (int i = 0; i < 3; ++i) CHECK(attempt(client, "away.test") == error);
+    CHECK(attempt(client, "service.test") == "well");
+}
+
+TEST_CASE("A client follows its user's settings from network to network") {
+    const Machine machine;
+    Client client(nullptr);
+    client->getProxyAuthenticator()->setCredentials(L"anna", L"geheim");
+    const auto attempt = GENERATE(attemptOfSocket, attemptOfQuery);
+    const auto service = "service.test";
+    CHECK(attempt(client, service) == "HostNotFoundError");
+    {
+        const auto proxy = startSquid("basic");
+        setUserProxy(nameOf(proxy));
+        CHECK(attempt(client, service) == "well");
+    }
+    CHECK(attempt(client, service) != "well");
+    {
+        const auto proxy = startSquid("basic");
+        setUserProxy(nameOf(proxy));
+        CHECK(attempt(client, service) == "well");
+    }
+    setUserProxy("", 0);
+    CHECK(attempt(client, service) != "well");
+    CHECK(attempt(client, service) == "HostNotFoundError");
+}
+
+TEST_CASE("Another proxy is another question, also while the first one's is open") {
+    const Machine machine;
+    std::unique_ptr<ServerProcess> proxy(new ServerProcess(startTinyproxy(1)));
+    setUserProxy(nameOf(*proxy));
     Client client(nullptr);
     NotingSocket socket(client);
-    client->getProxyAuthenticator()->setCredentials(L"anna", L"geheim");
+    socket->open(client.address());
+    CHECK(socket.next(2) == Events{"proxy " + nameOf(*proxy) + " asks", "disconnected"});
 
-    setUserProxy(nameOf(proxy));
+    proxy.reset();
     socket->open(client.address());
-    CHECK(socket.next(2) == Events{"ProxyNotFoundError", "disconnected"});
+    CHECK(socket.next(2) == Events{"ProxyConnectionRefusedError", "disconnected"});
+    const auto other = startTinyproxy(1);
+    setUserProxy(nameOf(other));
     socket->open(client.address());
-    CHECK(socket.next() == Events{"connected through " + nameOf(proxy)});
+    CHECK(socket.next(2) == Events{"proxy " + nameOf(other) + " asks", "disconnected"});
 }
 
 TEST_CASE("The proxy is found where it was set") {

@@ -181,5 +181,5 @@ ServerProcess startTinyproxy(std::uint16_t nextProxy) {
     return ServerProcess(
         "tinyproxy -d -c FOLDER/configuration",
         "Port PORT\nListen 127.0.0.1\nBasicAuth anna geheim\nUpstream http anna:geheim@127.0.0.1:" +
-            std::to_string(nextProxy) + "\n");
+            std::to_string(nextProxy) + "\nUpstream none \"away.test\"\n");
 }

@@ -46,5 +46,5 @@ ServerProcess startTlsServer(const std::string& certificate);
 // Proxies that let nobody through but "anna" with the password "geheim". They know 127.0.0.1 as service.test:
 // Qt asks no proxy for what is on the same computer.
 ServerProcess startSquid(const std::string& scheme);
-// This one hands everything to another proxy.
+// This one hands everything to another proxy but what is for away.test, which it can't find.
 ServerProcess startTinyproxy(std::uint16_t nextProxy);
