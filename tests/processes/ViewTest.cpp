@@ -2,9 +2,14 @@
 
 #include <catch2/catch.hpp>
 #include <csignal>
+#include <cstdio>
 #include <deque>
+#include <fstream>
+#include <memory>
+#include <thread>
 
 #include "remote-control/Whiteboard.h"
+#include "support/Built.h"
 #include "support/Customer.h"
 #include "support/ScreenSession.h"
 
@@ -82,6 +87,29 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     CHECK(browser.log() == "");
 }
 
+TEST_CASE("Small text is sharp two seconds after it has appeared") {
+    const ScreenSession session("1024x768");
+    const ScreenPage page(session.backend);
+    page.browser().waitFor("document.querySelector('#screen video').videoWidth");
+    const std::unique_ptr<std::FILE, decltype(&pclose)> text(
+        popen("exec setpriv --pdeathsig TERM timeout 30 xterm -geometry 160x55+0+0 -e "
+              "'tail -n 50 /usr/share/common-licenses/GPL-3; sleep 30' 2> /dev/null",
+              "w"),
+        &pclose);
+    std::this_thread::sleep_for(std::chrono::seconds(3));
+    const auto folder = session.client.machine().folder().string();
+    page.savePicture(folder + "/seen.png");
+    runOnHost(built("tools/machine") + " picture " + folder + "/shown.png");
+    runOnHost("(convert " + folder + "/shown.png " + folder +
+              "/seen.png -metric PSNR -compare -format "
+              "'%[distortion]' info: > " +
+              folder + "/distortion)");
+    double decibels = 0;
+    std::ifstream(folder + "/distortion") >> decibels;
+    CHECK(decibels >= 30);
+    runOnHost("xdotool search --class xterm windowkill");
+}
+
 TEST_CASE("The picture comes back, whatever has taken it away") {
     const ScreenSession session("800x600");
     Patches patches;
@@ -139,6 +167,12 @@ TEST_CASE("Diagnostics do what they say, and neither they nor garbage end the se
     page.sees("800x600", 416, 316, 0, 90);
     runOnHost("xdotool mousemove_relative 100 100");
     isSeen();
+
+    // No Base64, no message, one without its table, and one that is far too long.
+    page.browser().waitFor(R"((import('/page/screen.js').then(({media}) => {
+        for (const text of ['§', '', 'AAAA', btoa('cut off'), 'DAAAAAgACAAAAAcACAAAAAAAAAY=', 'A'.repeat(200000)])
+            media.channel.send(text);
+    }), true))");
 
     const auto diagnose = [&](const std::string& command) { backend.tell("chat 1 /diag " + command); };
     diagnose("set_log_level 0");

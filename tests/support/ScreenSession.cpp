@@ -1,6 +1,8 @@
 #include "support/ScreenSession.h"
 
+#include <cstdio>
 #include <cstdlib>
+#include <memory>
 #include <stdexcept>
 
 #include "support/ServerProcess.h"
@@ -63,4 +65,18 @@ void ScreenPage::choose(const std::string& monitor) const {
         list.onchange();
         return true;
     })())");
+}
+
+void ScreenPage::savePicture(const std::string& file) const {
+    const auto address = _browser.waitFor(R"((() => {
+        const video = document.querySelector('#screen video'), canvas = document.createElement('canvas');
+        Object.assign(canvas, {width: video.videoWidth, height: video.videoHeight});
+        canvas.getContext('2d').drawImage(video, 0, 0);
+        return canvas.toDataURL();
+    })())");
+    // "data:image/png;base64,..." in quotes.
+    const auto start = address.find(',') + 1;
+    const std::unique_ptr<std::FILE, decltype(&pclose)> decoder(popen(("base64 -d > " + file).c_str(), "w"),
+                                                                &pclose);
+    std::fwrite(address.data() + start, 1, address.size() - start - 1, decoder.get());
 }

@@ -34,6 +34,8 @@ public:
     // By the beginning of its name.
     void choose(const std::string& monitor) const;
     void reload() const;
+    // What the page has of the customer's screen, pixel by pixel, as a PNG file.
+    void savePicture(const std::string& file) const;
 
     const Browser& browser() const { return _browser; }
 
