@@ -7,6 +7,7 @@ import difflib
 import os
 import pathlib
 import re
+import shlex
 import subprocess
 import sys
 import time
@@ -117,7 +118,7 @@ def run(folder, wanted):
 
     for name, output in failed.items():
         print(f"\n{name}: {''.join(output).strip()}\n\n    ./test{' --sanitize' if folder.name != 'build' else ''} "
-              f"'{name}'")
+              f"{shlex.quote(name)}")
     if failed or not passed:
         if not failed:
             print(log.read_text()[-2000:])
