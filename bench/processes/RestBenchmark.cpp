@@ -10,6 +10,7 @@
 #include "BareProgram.h"
 #include "support/Activity.h"
 #include "support/Installation.h"
+#include "support/MachineScreen.h"
 #include "support/StandIn.h"
 
 using namespace std::chrono_literals;
@@ -28,12 +29,14 @@ void report(benchmark::State& state) {
 void family(benchmark::State& state) {
     const StandIn backend;
     const Installation client;
+    const MachineScreen screen;
     trustAuthority();
     backend.tell("open 123456");
     backend.download("/downloadApplet?pin=123456", client.folder() / "params.json");
     client.start("VeyradeskService.exe");
     client.waitForProcess("VeyradeskUi.exe");
-    std::this_thread::sleep_for(5s);
+    // By then what belongs to the start is over, and what repeats has found its common time.
+    std::this_thread::sleep_for(30s);
     report(state);
 }
 BENCHMARK(family)->Iterations(1)->Unit(benchmark::kSecond);

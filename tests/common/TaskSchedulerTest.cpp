@@ -85,6 +85,24 @@ TEST_CASE_METHOD(Fixture, "a delayed task waits, and waits again each time that 
     for (std::size_t i = 1; i < times.size(); ++i) CHECK(times[i] - times[i - 1] >= 49ms);
 }
 
+TEST_CASE_METHOD(Fixture, "what repeats in whole seconds draws near to the clock's") {
+    std::vector<Clock::time_point> times;
+    queue->push(
+        [&](bool& runAgain, std::uint32_t) {
+            times.push_back(Clock::now());
+            runAgain = times.size() < 2;
+        },
+        1000);
+    scheduler->runWhile([&] { return queue->hasTasks(); });
+
+    const auto pastSecond = [](Clock::time_point time) { return time.time_since_epoch() % 1s; };
+    CHECK(times[1] - times[0] >= 899ms);
+    // It may be late, like everything on a busy machine, but not by this plan.
+    const auto planned = times[0] + 1s - std::min<Clock::duration>(pastSecond(times[0]), 100ms);
+    CHECK(times[1] - planned > -2ms);
+    CHECK(times[1] - planned < 90ms);
+}
+
 TEST_CASE_METHOD(Fixture, "an urgent task that always runs again leaves room for the others") {
     queue->push(
         [&](bool& runAgain, std::uint32_t) {

@@ -17,7 +17,8 @@ public:
     // 0 is ordinary; a larger value is more urgent.
     enum class TaskPriority : int { Normal, High, Highest };
 
-    // A task that sets `runAgain` runs again after its delay. Tasks must not throw.
+    // A task that sets `runAgain` runs again after its delay, or up to a tenth sooner where that saves a
+    // wake-up. Tasks must not throw.
     using Task = std::function<void(bool& runAgain, std::uint32_t id)>;
     using Condition = std::function<bool()>;
 

@@ -10,6 +10,18 @@ using Clock = std::chrono::steady_clock;
 
 namespace common {
 
+namespace {
+
+// What repeats in whole seconds moves towards the clock's full ones, by a tenth of its delay each time. So
+// all such tasks, of all processes, soon wake the processor together.
+Clock::time_point nextTurn(Clock::time_point now, std::chrono::milliseconds delay) {
+    const auto due = now + delay;
+    if (delay < 1s || delay % 1s != 0ms) return due;
+    return due - std::min<Clock::duration>(due.time_since_epoch() % 1s, delay / 10);
+}
+
+} // namespace
+
 struct TaskScheduler::Task {
     ITaskQueue::Task run;
     Clock::time_point due;
@@ -74,7 +86,7 @@ void TaskScheduler::runAgain(Tasks running) {
         _logger->warning("Task won't be re-scheduled, target queue not found: '%s'", task.queueName.c_str());
     } else {
         const auto now = Clock::now();
-        task.due = now + task.delay;
+        task.due = nextTurn(now, task.delay);
         task.restsUntil = now + _period;
         // Behind the first less urgent task, which an urgent one that always runs again would otherwise keep
         // out.
