@@ -191,9 +191,10 @@ void RCApplication::onConsoleState(ConsoleStateChangedRequest::State state) {
     const bool isPickedUp = state == State::PickedUp;
     _permission.setPickedUp(isPickedUp);
     applyPermission();
-    if (_isConnected)
-        reportDisplay(isPickedUp ? ScreenShareState::CustomerStarted : ScreenShareState::CustomerEnded,
+    if (_isConnected) {
+        reportDisplay(_isStreaming ? ScreenShareState::CustomerStarted : ScreenShareState::CustomerEnded,
                       _isStreaming);
+    }
     isPickedUp ? _watch.start() : _watch.stop();
 }
 

@@ -45,7 +45,13 @@ async function end() {
     if (await confirm("End this session?", "The customer's client closes and removes itself.", "End")) act("end");
 }
 
-onCustomer("ComponentFailure", (session, {message}) => complain(new Error(`${nameOf(session)}: ${message}`)));
+// A failure that lasts is told again each second, as while the computer is locked.
+const failures = new Map();
+onCustomer("ComponentFailure", (session, {message}) => {
+    const text = `${nameOf(session)}: ${message}`, now = Date.now();
+    if (now - (failures.get(text) ?? 0) > 10000) complain(new Error(text));
+    failures.set(text, now);
+});
 
 // Things that the technician should know at the moment.
 function noticesOf({stage, isHere, answer, isPaused, statuses}) {
