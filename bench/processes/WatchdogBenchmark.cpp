@@ -1,12 +1,10 @@
-// The process checker as the client's service: how soon a main process that has died has a successor, and
-// what the watch costs while nothing happens. An installation of its own is started and removed again.
+// The process checker as the client's service: how soon a main process that has died has a successor. An
+// installation of its own is started and removed again.
 
 #include <benchmark/benchmark.h>
 
 #include <chrono>
 #include <csignal>
-#include <ctime>
-#include <fstream>
 #include <thread>
 
 #include "LogTime.h"
@@ -20,14 +18,13 @@ constexpr auto mainProcess = "VeyradeskService.exe";
 
 struct Family : Installation {
     Family() {
-        std::ofstream(folder() / "params.json") << R"({"BaseUrl":"https://127.0.0.1:9"})";
         start(mainProcess, {"-regsvc"});
         waitForProcess("VeyradeskUi.exe");
     }
 };
 
-// From the death of the main process to the first log line of the next. The process checker looks once a
-// second, so this may take 1000 ms and what the start itself needs, which is the counter "start".
+// From the death of the main process to the first log line of the next. The counters tell the longest, and
+// the longest of what the start itself took.
 void successor(benchmark::State& state) {
     const Family client;
     double longestStart = 0, longest = 0;
@@ -52,24 +49,5 @@ void successor(benchmark::State& state) {
     state.counters["longest_start_ms"] = longestStart;
 }
 BENCHMARK(successor)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
-
-// The share of one core that the process checker takes.
-void idle(benchmark::State& state) {
-    const Family client;
-    std::this_thread::sleep_for(3s);
-    clockid_t clock{};
-    clock_getcpuclockid(static_cast<pid_t>(client.waitForProcess(processChecker)), &clock);
-    const auto used = [&] {
-        timespec time{};
-        clock_gettime(clock, &time);
-        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-    };
-    for (auto _ : state) {
-        const double before = used();
-        std::this_thread::sleep_for(10s);
-        state.counters["core_percent"] = 10 * (used() - before);
-    }
-}
-BENCHMARK(idle)->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace
