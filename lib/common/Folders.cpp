@@ -38,14 +38,21 @@ fs::path getSystemDirectory() {
 
 bool createAndSetFullAccessRightsToDirectory(const fs::path& path) {
     std::error_code error;
-    if (fs::exists(path, error)) return true;
+    // Nobody but its owner removes or renames what lies there.
+    constexpr auto shared = fs::perms::all | fs::perms::sticky_bit;
+    const auto status = fs::status(path, error);
+    if (fs::exists(status)) {
+        const bool isOpen = (status.permissions() & fs::perms::others_write) != fs::perms::none;
+        if (isOpen) fs::permissions(path, fs::perms::sticky_bit, fs::perm_options::add, error);
+        return true;
+    }
     fs::create_directories(path, error);
     if (error) {
         Logger("createAndSetFullAccessRightsToDirectory")
             .error("cannot create directory %s, error code: %s", path.c_str(), error.message().c_str());
         return false;
     }
-    fs::permissions(path, fs::perms::all, error);
+    fs::permissions(path, shared, error);
     return true;
 }
 

@@ -16,7 +16,7 @@ std::filesystem::path getCurrentDirectory();
 std::filesystem::path getSystemDirectory();
 
 // Makes the folder, open to every signed-in user, so that a user's processes can write where the service has
-// made it. A folder that exists stays as it is.
+// made it; what is written there goes through SharedFile.h. A folder that exists stays open or closed.
 bool createAndSetFullAccessRightsToDirectory(const std::filesystem::path& path);
 
 } // namespace common::util

@@ -1,3 +1,6 @@
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <fstream>
 
 #include "crashpad.h"
@@ -7,12 +10,24 @@ namespace crashpad {
 
 namespace fs = std::filesystem;
 
+namespace {
+
+// Not a link, and nobody else's, who could put links into it.
+bool isOurs(const fs::path& folder) {
+    struct stat status {};
+    return lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid();
+}
+
+} // namespace
+
 std::unique_ptr<CrashReportDatabase> CrashReportDatabase::Initialize(const fs::path& folder) {
     const platform::ReportFolders folders(folder);
     std::error_code error;
+    // It may lie where everybody can write. Whoever may remove what is not ours does so.
+    if (fs::exists(fs::symlink_status(folder, error)) && !isOurs(folder)) fs::remove_all(folder, error);
     fs::create_directories(folders.reports, error);
     if (!error) fs::create_directories(folders.uploads, error);
-    if (error) return nullptr;
+    if (error || !isOurs(folder) || !isOurs(folders.reports) || !isOurs(folders.uploads)) return nullptr;
     return std::unique_ptr<CrashReportDatabase>(new CrashReportDatabase(folder));
 }
 

@@ -5,6 +5,7 @@
 #include <QLoggingCategory>
 #include <algorithm>
 
+#include "common/SharedFile.h"
 #include "logger-process/JsonDataTypes.h"
 
 namespace loggerprocess {
@@ -18,7 +19,8 @@ constexpr auto openEventsFile = "appdata/CachedEvents.log";
 constexpr auto timeFormat = "yyyyMMdd__hh_mm_ss_zzz";
 
 QStringList listCacheFiles() {
-    return QDir(folder).entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files, QDir::Name);
+    return QDir(folder).entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files | QDir::NoSymLinks,
+                                  QDir::Name);
 }
 
 // Length and text: the form that QDataStream gives a QByteArray.
@@ -50,7 +52,9 @@ LogCache::LogCache() : _openEvents(openEventsFile) {
     QDir().mkpath(folder);
     for (const auto& unfinished : QDir(folder).entryList({QString("%1*.new").arg(batchFiles)}))
         QFile::remove(QDir(folder).filePath(unfinished));
-    if (!_openEvents.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
+    const int file = common::openSharedFile(openEventsFile);
+    if (file < 0 ||
+        !_openEvents.open(file, QIODevice::ReadWrite | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
         qCWarning(category) << "Couldn't open file with name:" << _openEvents.fileName();
 }
 
@@ -81,8 +85,8 @@ LogCache::Batch LogCache::writeCachedLogs(std::string records) {
     // Under another name until it is whole.
     QFile file(name + ".new");
     const auto record = toRecord(records);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || file.write(record) != record.size() ||
-        !file.rename(name)) {
+    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered) ||
+        file.write(record) != record.size() || !file.rename(name)) {
         qCWarning(category) << "Couldn't open file with name:" << batchFiles << file.errorString();
         file.remove();
         return {std::move(records), {}};

@@ -10,6 +10,7 @@
 #include <mutex>
 
 #include "common/Folders.h"
+#include "common/SharedFile.h"
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/LogRecord.h"
 #include "common/logging/Logger.h"
@@ -40,7 +41,8 @@ OwnLog& ownLog() {
 }
 
 QFileInfoList listFiles(QDir::SortFlags order) {
-    return ownLog().folder.entryInfoList({QString("*%1*").arg(processName)}, QDir::Files, order);
+    return ownLog().folder.entryInfoList({QString("*%1*").arg(processName)}, QDir::Files | QDir::NoSymLinks,
+                                         order);
 }
 
 void removeOldOwnLogFiles() {
@@ -72,8 +74,7 @@ void ownLogMessageHandler(QtMsgType type, const QMessageLogContext& context, con
         removeOldOwnLogFiles();
         ownLog().path = createOwnLogFile();
     }
-    QFile file(ownLog().path);
-    if (file.open(QIODevice::Append)) file.write((line + message + "\r\n").toUtf8());
+    common::appendToSharedFile(ownLog().path.toStdString(), (line + message + "\r\n").toStdString());
 }
 
 // The libraries' troubles, such as a crash handler that can't be started.

@@ -99,11 +99,16 @@ TEST_CASE("a process knows its folders and its arguments") {
     CHECK(fs::path(getCommandLineArguments().at(0)).filename() == "UtilitiesTest");
 }
 
-TEST_CASE("a new shared folder is open to all, and an existing one stays as it is") {
+TEST_CASE("a new shared folder is open to all, and an existing one is not opened") {
     const TestMachine machine;
     const auto folder = machine.folder() / "a" / "b";
     REQUIRE(createAndSetFullAccessRightsToDirectory(folder));
-    CHECK(fs::status(folder).permissions() == fs::perms::all);
+    const auto shared = fs::perms::all | fs::perms::sticky_bit;
+    CHECK(fs::status(folder).permissions() == shared);
+    // As earlier versions have left it.
+    fs::permissions(folder, fs::perms::all);
+    CHECK(createAndSetFullAccessRightsToDirectory(folder));
+    CHECK(fs::status(folder).permissions() == shared);
     fs::permissions(folder, fs::perms::owner_all);
     CHECK(createAndSetFullAccessRightsToDirectory(folder));
     CHECK(fs::status(folder).permissions() == fs::perms::owner_all);

@@ -2,9 +2,9 @@
 
 #include <array>
 #include <cstdio>
-#include <fstream>
 
 #include "common/Folders.h"
+#include "common/SharedFile.h"
 #include "common/logging/Logger.h"
 #include "text/Text.h"
 
@@ -59,8 +59,7 @@ void FileSink::append(std::string_view text) {
 void FileSink::flush() {
     if (_pending.empty()) return;
     // When the file can't be opened, these lines are lost.
-    std::ofstream(_path, std::ios::app | std::ios::binary)
-        .write(_pending.data(), static_cast<std::streamsize>(_pending.size()));
+    appendToSharedFile(_path, _pending);
     _pending.clear();
 }
 
