@@ -128,6 +128,12 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     session.client.play("unlock");
     isSeen();
 
+    runOnHost("xrandr --newmode small 25 640 656 752 800 480 490 492 525; xrandr --addmode screen small");
+    runOnHost("xrandr --output screen --mode small");
+    page.sees("640x480", 10, 10, blue);
+    runOnHost("xrandr --output screen --mode 800x600");
+    isSeen();
+
     killAndWait(session.client, mediaProgram);
     isSeen();
     killAndWait(session.client, service);
