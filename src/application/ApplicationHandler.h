@@ -52,6 +52,7 @@ private:
     StartupParameters _startup;
     Params& _params;
     const std::shared_ptr<extension::EventLoopEnvironment> _environment;
+    // The loop ends with the last queue. This one keeps it going until the application stops it.
     std::unique_ptr<ITaskQueue> _taskQueue;
     QtOwned<IProcess> _loggerProcess;
     std::future<void> _loggerProcessStart;
