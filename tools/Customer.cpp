@@ -1,9 +1,9 @@
 // Plays the customer of a session, in front of the user interface that runs on the machine of MACHINE_DIR:
 //
-//     customer look                 what there is to see so far, a line each
-//     customer wait TEXT [SECONDS]  until a line with the text is there; fails after 30 seconds, or as many
-//     as given customer follow               everything, as it comes customer say Hello!           or another
-//     command: see src/ui/PlaceholderCustomer.h
+//     customer look                   what there is to see so far, a line each
+//     customer wait TEXT [SECONDS]    until a line has the text; fails after 30 seconds, or as given
+//     customer follow                 everything, as it comes
+//     customer say Hello!             or another command: see src/ui/PlaceholderCustomer.h
 
 #include <chrono>
 #include <condition_variable>
@@ -13,7 +13,6 @@
 #include <mutex>
 #include <optional>
 #include <string>
-#include <thread>
 #include <utility>
 
 #include "common/logging/Logger.h"
@@ -83,11 +82,6 @@ int waitFor(UserInterface& ui, const std::string& wanted, std::chrono::seconds l
 }
 
 int follow(UserInterface& ui) {
-    std::thread([] {
-        while (std::getchar() != EOF) {
-        }
-        std::_Exit(0);
-    }).detach();
     print(ui.look(Clock::time_point::max()).value_or(""));
     // Whoever is asked for a sign of life and gives none has gone, and so has this one's place on the
     // machine, if it has restarted.
