@@ -20,7 +20,9 @@ let session;
 let state = "";
 let isSeen = false;
 
-export const media = new MediaConnection(video, text => act("say", "MediaMessage", JSON.stringify({message: text})), {
+// A computer that is away asks for a new offer when it comes back.
+const signal = text => session?.isHere && act("say", "MediaMessage", JSON.stringify({message: text}));
+export const media = new MediaConnection(video, signal, {
     state(now) {
         state = now;
         if (now !== "connected") isSeen = false;
