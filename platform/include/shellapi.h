@@ -1,7 +1,8 @@
 #pragma once
 
 // Command lines, and starting a file the way a person does.
-// Real for programs; the consent prompt of "runas" is answered by a setting of the simulated machine.
+// Real for programs; a web address becomes a line in the machine's journal; the consent prompt of "runas" is
+// answered by a setting of the simulated machine.
 
 #include "windef.h"
 

@@ -17,6 +17,7 @@ using DWORD64 = std::uint64_t;
 using LONG_PTR = std::intptr_t;
 using ULONG_PTR = std::uintptr_t;
 using UINT_PTR = std::uintptr_t;
+using SIZE_T = std::uintptr_t;
 
 using WPARAM = UINT_PTR;
 using LPARAM = LONG_PTR;

@@ -69,6 +69,8 @@ constexpr DWORD ERROR_INVALID_INDEX = 1413;
 constexpr DWORD ERROR_INVALID_THREAD_ID = 1444;
 constexpr DWORD ERROR_RESOURCE_NAME_NOT_FOUND = 1814;
 
+constexpr DWORD ERROR_CLIPBOARD_NOT_OPEN = 1418;
+
 // Results of COM and of the shell: negative ones are failures.
 using HRESULT = LONG;
 constexpr HRESULT S_OK = 0;

@@ -109,3 +109,29 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove)
 BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
 BOOL TranslateMessage(const MSG* message);
 LRESULT DispatchMessageW(const MSG* message);
+
+// Real, on X11: tells when other windows have changed places, which is the only event there is. The procedure
+// runs on the thread that set the hook, while that pumps its messages; only the event is told.
+using HWINEVENTHOOK = struct WinEventHook*;
+using WINEVENTPROC = void (*)(HWINEVENTHOOK hook, DWORD event, HWND window, LONG object, LONG child,
+                              DWORD thread, DWORD time);
+constexpr DWORD EVENT_OBJECT_REORDER = 0x8004;
+constexpr DWORD WINEVENT_OUTOFCONTEXT = 0x0000;
+constexpr DWORD WINEVENT_SKIPOWNPROCESS = 0x0002;
+HWINEVENTHOOK SetWinEventHook(DWORD first, DWORD last, HANDLE module, WINEVENTPROC procedure, DWORD process,
+                              DWORD thread, DWORD flags);
+BOOL UnhookWinEvent(HWINEVENTHOOK hook);
+
+// The clipboard's text. Real, on X11: the programs on the screen share it. Nothing here waits for the program
+// that owns it: a text counts, with a new sequence number, once it has arrived whole.
+constexpr UINT CF_UNICODETEXT = 13;
+DWORD GetClipboardSequenceNumber();
+// Fails while another thread has it open, and without a screen.
+BOOL OpenClipboard(HWND owner);
+BOOL CloseClipboard();
+BOOL EmptyClipboard();
+BOOL IsClipboardFormatAvailable(UINT format);
+// Movable memory with UTF-16 text up to a zero. It stays the clipboard's, and valid until that is closed.
+HANDLE GetClipboardData(UINT format);
+// Takes the memory over.
+HANDLE SetClipboardData(UINT format, HANDLE memory);

@@ -149,3 +149,15 @@ void* LocalFree(void* memory) {
 void* GlobalFree(void* memory) {
     return LocalFree(memory);
 }
+
+HANDLE GlobalAlloc(UINT, SIZE_T size) {
+    return std::malloc(size);
+}
+
+void* GlobalLock(HANDLE memory) {
+    return memory;
+}
+
+BOOL GlobalUnlock(HANDLE) {
+    return FALSE;
+}

@@ -7,6 +7,7 @@
 #include "platform/state/Settings.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Journal.h"
 #include "platform/system/Launch.h"
 #include "platform/system/SystemPrograms.h"
 #include "shellapi.h"
@@ -42,7 +43,10 @@ DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& proce
         what.program = systemPrograms() / "cmd.exe";
         what.arguments.insert(what.arguments.begin(), {L"cmd.exe", L"/c"});
     } else if (path.extension() != ".exe") {
-        return ERROR_NO_ASSOCIATION;
+        // The developer's own browser is not the customer's.
+        if (file.rfind(L"http://", 0) != 0 && file.rfind(L"https://", 0) != 0) return ERROR_NO_ASSOCIATION;
+        journal("Opened in the browser: " + text::toUtf8(file));
+        return ERROR_SUCCESS;
     }
 
     if (info.lpVerb && std::wcscmp(info.lpVerb, L"runas") == 0) {

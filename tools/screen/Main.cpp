@@ -11,6 +11,7 @@
 
 #include "Desktop.h"
 #include "DisplayServer.h"
+#include "platform/desktop/Screen.h"
 #include "platform/state/MachineFolder.h"
 #include "platform/state/Settings.h"
 
@@ -66,6 +67,18 @@ void enter(const DisplayServer& screen) {
     ::setenv("XDG_RUNTIME_DIR", platform::machineFolder().c_str(), 0);
 }
 
+// Without it, programs take the scale from what the server says of its size in millimetres. That is a little
+// off, and every line of theirs is blurred.
+void setResolution() {
+    constexpr char resources[] = "Xft.dpi:\t96\n";
+    const platform::Screen screen;
+    const auto change = xcb_change_property_checked(screen.connection(), XCB_PROP_MODE_REPLACE, screen.root(),
+                                                    XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, 8,
+                                                    sizeof(resources) - 1, resources);
+    // What has not arrived when the connection goes is lost.
+    std::free(xcb_request_check(screen.connection(), change));
+}
+
 int takePicture(int count, char** values, const std::string& file) {
     const DisplayServer screen{platform::setting("display"), platform::setting("display-authority")};
     if (screen.display.empty()) throw std::runtime_error("the machine has no screen");
@@ -81,6 +94,7 @@ int show(int count, char** values, const Options& options) {
     const auto screen = startDisplayServer(options.size, options.title, platform::machineFolder());
     if (screen.display.empty()) throw std::runtime_error("neither Xephyr nor Xvfb starts");
     enter(screen);
+    setResolution();
     const QApplication application(count, values);
     startCompanion({"openbox", "--sm-disable", "--config-file", "/etc/xdg/openbox/rc.xml"});
     Desktop desktop(QString::fromStdString(options.note));

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "platform/desktop/ScreenEvents.h"
+
+namespace platform {
+
+// The text that all programs on the screen share. A thread follows the clipboard's owners and fetches each
+// new text ahead of time, so that nobody who reads it waits for a program that hangs.
+class SharedClipboard {
+public:
+    struct Content {
+        // Grows with each change that has arrived.
+        std::uint32_t sequenceNumber = 1;
+        // UTF-8. None while the clipboard holds something else, a picture for example.
+        std::optional<std::string> text;
+    };
+
+    // Throws std::runtime_error when there is no screen.
+    SharedClipboard();
+
+    Content content() const;
+    std::uint32_t sequenceNumber() const;
+    // Other programs get it from this one, until another takes over.
+    void setText(std::string text);
+
+private:
+    // All on the thread of the events.
+    void onEvent(const xcb_generic_event_t& event);
+    void fetch(xcb_timestamp_t time);
+    void onAnswer(const xcb_selection_notify_event_t& answer);
+    void onProperty(const xcb_property_notify_event_t& change);
+    void onRequest(const xcb_selection_request_event_t& request) const;
+    // Reads the answer and takes it away, which asks for the next piece of a long one.
+    std::string takeAnswer(xcb_atom_t& type) const;
+    void store(std::optional<std::string> text);
+
+    xcb_atom_t atom(const char* name) const;
+    xcb_window_t createWindow() const;
+
+    mutable std::mutex _mutex;
+    Content _content;
+
+    ScreenEvents _events;
+    const xcb_atom_t _clipboard = atom("CLIPBOARD");
+    const xcb_atom_t _utf8 = atom("UTF8_STRING");
+    const xcb_atom_t _targets = atom("TARGETS");
+    const xcb_atom_t _incremental = atom("INCR");
+    // Stands for this process as an owner.
+    const xcb_window_t _window = createWindow();
+    // Receives one text. A program that is late with an older one finds its window gone.
+    xcb_window_t _receiver = XCB_NONE;
+    std::optional<std::string> _pieces;
+    // What was there before this process is no change.
+    bool _isFirst = true;
+    std::uint8_t _ownerChanged = 0;
+};
+
+} // namespace platform

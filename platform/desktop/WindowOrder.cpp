@@ -1,0 +1,85 @@
+#include <map>
+#include <memory>
+#include <mutex>
+#include <stdexcept>
+
+#include "platform/desktop/ScreenEvents.h"
+#include "platform/system/Errors.h"
+#include "winerror.h"
+#include "winuser.h"
+
+namespace {
+
+constexpr char windowClass[] = "WinEventHook";
+constexpr char stackingList[] = "_NET_CLIENT_LIST_STACKING";
+
+// The window manager keeps the order of all windows in a property of the root window.
+class OrderHook {
+public:
+    explicit OrderHook(WINEVENTPROC procedure) : _procedure(procedure) {
+        WNDCLASSA type{};
+        type.lpfnWndProc = windowProc;
+        type.lpszClassName = windowClass;
+        RegisterClassA(&type);
+        _window =
+            CreateWindowExA(0, windowClass, windowClass, 0, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
+        SetWindowLongPtrW(_window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
+
+        auto* const connection = _events.screen().connection();
+        const platform::XcbReply<xcb_intern_atom_reply_t> atom(xcb_intern_atom_reply(
+            connection, xcb_intern_atom(connection, 0, sizeof(stackingList) - 1, stackingList), nullptr));
+        if (atom) _property = atom->atom;
+        const std::uint32_t wanted = XCB_EVENT_MASK_PROPERTY_CHANGE;
+        xcb_change_window_attributes(connection, _events.screen().root(), XCB_CW_EVENT_MASK, &wanted);
+        _events.start([this](const auto& event) { onEvent(event); });
+    }
+
+    ~OrderHook() {
+        SetWindowLongPtrW(_window, GWLP_USERDATA, 0);
+        DestroyWindow(_window);
+    }
+
+private:
+    // On the thread of the events; the hook's own thread pumps the message.
+    void onEvent(const xcb_generic_event_t& event) const {
+        if ((event.response_type & 0x7f) != XCB_PROPERTY_NOTIFY) return;
+        const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+        if (change.atom == _property) PostMessageW(_window, WM_USER, 0, 0);
+    }
+
+    static LRESULT windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        const auto* const hook = reinterpret_cast<const OrderHook*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+        if (message != WM_USER || !hook) return DefWindowProcW(window, message, wParam, lParam);
+        hook->_procedure(nullptr, EVENT_OBJECT_REORDER, nullptr, 0, 0, 0, 0);
+        return 0;
+    }
+
+    const WINEVENTPROC _procedure;
+    HWND _window = nullptr;
+    xcb_atom_t _property = XCB_ATOM_NONE;
+    // Ends first: its thread uses the others.
+    platform::ScreenEvents _events;
+};
+
+std::mutex mutex;
+std::map<HWINEVENTHOOK, std::unique_ptr<OrderHook>> hooks;
+
+} // namespace
+
+HWINEVENTHOOK SetWinEventHook(DWORD first, DWORD last, HANDLE, WINEVENTPROC procedure, DWORD, DWORD, DWORD) {
+    if (first > EVENT_OBJECT_REORDER || last < EVENT_OBJECT_REORDER) return nullptr;
+    try {
+        auto hook = std::make_unique<OrderHook>(procedure);
+        const auto handle = reinterpret_cast<HWINEVENTHOOK>(hook.get());
+        const std::lock_guard lock(mutex);
+        hooks.emplace(handle, std::move(hook));
+        return handle;
+    } catch (const std::runtime_error&) {
+        return nullptr;
+    }
+}
+
+BOOL UnhookWinEvent(HWINEVENTHOOK handle) {
+    const std::lock_guard lock(mutex);
+    return hooks.erase(handle) > 0 || platform::succeeded(ERROR_INVALID_HANDLE);
+}
