@@ -124,7 +124,8 @@ Response Sessions::parameters(Request& request) const {
     Json parameters{{"BaseUrl", service},
                     {"WebsiteUrl", service},
                     {"MonitoringToken", deployment::monitoringToken},
-                    {"SessionType", "Attended"}};
+                    {"SessionType", "Attended"},
+                    {"ChatEnabled", "1"}};
     if (pin) {
         parameters.add({"PinCode", *pin});
     } else {

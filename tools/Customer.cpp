@@ -3,7 +3,7 @@
 //     customer look                   what there is to see so far, a line each
 //     customer wait TEXT [SECONDS]    until a line has the text; fails after 30 seconds, or as given
 //     customer follow                 everything, as it comes
-//     customer say Hello!             or another command: see src/ui/PlaceholderCustomer.h
+//     customer say Hello!             or another command: see tests/processes/PlaceholderCustomer.h
 
 #include <chrono>
 #include <condition_variable>

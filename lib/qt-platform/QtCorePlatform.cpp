@@ -4,8 +4,7 @@
 #include <QTimeZone>
 
 #include "qt-platform/CoreApplication.h"
-#include "qt-platform/LocalSocket.h"
-#include "qt-platform/LocalSocketServer.h"
+#include "qt-platform/LocalSocketFactory.h"
 #include "qt-platform/MainThread.h"
 #include "qt-platform/Process.h"
 #include "qt-platform/QtNetwork.h"
@@ -27,18 +26,6 @@ struct QtCorePlatform::Private {
     std::unique_ptr<QCoreApplication> application = createCoreApplication(argumentCount, argumentValues);
     QtNetwork network;
 };
-
-namespace {
-
-template <typename Interface, typename Object>
-QtOwned<Interface> ownWithHandler(Object* object) {
-    return {object, [object](Interface*) {
-                object->clearMessageHandler();
-                object->deleteLater();
-            }};
-}
-
-} // namespace
 
 QtCorePlatform::QtCorePlatform(common::ITaskScheduler* scheduler,
                                common::credentialstorage::ICredentialStorage* credentialStorage,
@@ -83,11 +70,11 @@ void QtCorePlatform::shutdown() {
 }
 
 QtOwned<ILocalSocket> QtCorePlatform::createLocalSocket() {
-    return ownWithHandler<ILocalSocket>(new LocalSocket(_p->thread.get()));
+    return createLocalSocketOn(_p->thread.get());
 }
 
 QtOwned<ILocalSocketServer> QtCorePlatform::createLocalSocketServer(const std::string& name) {
-    return ownWithHandler<ILocalSocketServer>(new LocalSocketServer(_p->thread.get(), name));
+    return createLocalSocketServerOn(_p->thread.get(), name);
 }
 
 QtOwned<IHttpQuery> QtCorePlatform::createHttpQuery() {

@@ -12,6 +12,7 @@
 #include "process-checker/ProcessCheckerMain.h"
 #include "session/ServiceApplication.h"
 #include "ui/PlaceholderUi.h"
+#include "ui/UiMain.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
                           });
 }
 int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return solvane::ui::placeholderUiMain();
+    return solvane::ui::uiMain();
 }
 int SV_UnattendedUiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return solvane::ui::placeholderUiMain();

@@ -68,10 +68,7 @@ void ServiceApplication::onDisplayChanged(const DisplayChanged& change) {
         _params.setValue("SelectedMonitorId",
                          std::to_string(monitors.size() == 1 ? monitors.front().id : change.allMonitorId));
     }
-    if (change.state != ScreenShareState::CustomerPaused &&
-        change.state != ScreenShareState::CustomerResumed) {
-        _ipcController->send(ApplicationType::AttendedUi, persistence::json_serialize(change));
-    }
+    _ipcController->send(ApplicationType::AttendedUi, persistence::json_serialize(change));
 }
 
 void ServiceApplication::onIpcClientConnected(const std::string& name) {

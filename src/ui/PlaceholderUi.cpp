@@ -3,7 +3,6 @@
 #include <chrono>
 #include <csignal>
 #include <memory>
-#include <optional>
 
 #include "application/Application.h"
 #include "common/CommandLine.h"
@@ -19,7 +18,6 @@
 #include "interprocess/IpcMessage.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
-#include "ui/PlaceholderCustomer.h"
 
 using common::IParams;
 using common::SessionChangeEvent;
@@ -31,12 +29,12 @@ namespace {
 class PlaceholderUi final : public common::Application, private interprocess::IIpcControllerClient {
 public:
     PlaceholderUi(Arguments arguments, common::ITaskScheduler& scheduler, IParams& params,
-                  QtCorePlatform& platform, ApplicationType type)
+                  QtCorePlatform& platform, ApplicationType type, const MakeCustomer& makeCustomer)
         : Application(std::move(arguments), params),
           _scheduler(scheduler),
           _taskQueue(scheduler.createTaskQueue("PlaceholderUi")),
           _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {
-        if (type == ApplicationType::AttendedUi) _customer.emplace(*_ipcController, platform, *_taskQueue);
+        if (makeCustomer) _customer = makeCustomer(*_ipcController, platform, *_taskQueue);
     }
 
     ~PlaceholderUi() override {
@@ -81,7 +79,7 @@ private:
     common::ITaskScheduler& _scheduler;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
-    std::optional<PlaceholderCustomer> _customer;
+    std::shared_ptr<void> _customer;
     common::events::IEventBus::Connection _endOfSession;
 };
 
@@ -96,7 +94,7 @@ ApplicationType ownType() {
 
 } // namespace
 
-int placeholderUiMain() {
+int placeholderUiMain(const MakeCustomer& makeCustomer) {
     const auto arguments = common::util::getCommandLineArguments();
     const auto type = ownType();
     std::error_code ignored;
@@ -115,7 +113,7 @@ int placeholderUiMain() {
     common::LoggingSetup logging(helper::toString(type), params);
     common::addFileSink(arguments.front(), {});
 
-    PlaceholderUi application(arguments, *scheduler, params, platform, type);
+    PlaceholderUi application(arguments, *scheduler, params, platform, type, makeCustomer);
     const int result = application.start() ? scheduler->run(arguments) : 1;
     common::Logger::shutdown();
     return result;

@@ -48,10 +48,10 @@ TEST_CASE("secrets are found in JSON that travels inside JSON") {
         CAPTURE(depth, secret);
         CHECK(masked("got " + object + " here") == "got " + shown + " here");
         CHECK(common::maskJson(named) == hidden);
-        object = R"({"text":)" + quoted(object) + "}";
-        shown = R"({"text":")" + shown + R"("})";
-        named = R"({"text":)" + quoted(named) + "}";
-        hidden = R"({"text":)" + quoted(hidden) + "}";
+        object = R"({"inner":)" + quoted(object) + "}";
+        shown = R"({"inner":")" + shown + R"("})";
+        named = R"({"inner":)" + quoted(named) + "}";
+        hidden = R"({"inner":)" + quoted(hidden) + "}";
     }
 }
 

@@ -46,7 +46,13 @@ Installation::Installation(const std::string& name) : _folder(_machine.folder() 
     for (const auto& file : fs::directory_iterator(built("bin"))) {
         if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
     }
+    install(built("tests/PlaceholderWindows"), "VeyradeskUi.exe");
     std::ofstream(_folder / "params.json") << "{" << session << "}";
+}
+
+void Installation::install(const fs::path& program, const std::string& name) const {
+    fs::remove(_folder / name);
+    fs::copy_file(program, _folder / name);
 }
 
 Installation::~Installation() {

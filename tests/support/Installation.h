@@ -20,12 +20,16 @@ public:
         R"("SessionId":"4711","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9")";
 
     // The folder's name may hold what a customer's may. There is a session, whose servers nobody answers for:
-    // a main process lives with it.
+    // a main process lives with it. The customer's windows, which would need a screen, are played by a
+    // program without any.
     explicit Installation(const std::string& name = "client");
     ~Installation();
 
     const TestMachine& machine() const { return _machine; }
     const std::filesystem::path& folder() const { return _folder; }
+
+    // Puts a program in the place of one of the installation's.
+    void install(const std::filesystem::path& program, const std::string& name) const;
 
     // Starts a program of the installation, as the signed-in user would; its process id.
     unsigned start(const std::string& program, const Arguments& arguments = {}) const;

@@ -109,7 +109,9 @@ void maskMessage(std::string& message) {
 }
 
 std::string maskJson(std::string_view json) {
-    static constexpr std::array<std::string_view, 3> secretMembers{"password", "pinCode", "sensitive"};
+    // What people copy is often a password: "text" is the clipboard's.
+    static constexpr std::array<std::string_view, 4> secretMembers{"password", "pinCode", "sensitive",
+                                                                   "text"};
 
     std::string out;
     out.reserve(json.size());

@@ -26,6 +26,9 @@ public:
     bool removeValue(const std::string& key) override;
     std::set<std::string> keys() const override;
 
+    // The value as it stands in the file, quotes and all, for what is more than text. Empty without such a
+    // key.
+    std::string getJson(const std::string& key) const;
     // Sets all of them and writes the file once.
     bool setValues(const std::map<std::string, std::string>& values);
 

@@ -22,6 +22,7 @@ ChatColumn::ChatColumn(const QMargins& margins, int spacing, QWidget* parent)
 
 void ChatColumn::append(QWidget* item) {
     _items.push_back(item);
+    _measuredWidth = -1;
     if (isVisible()) item->show();
     updateGeometry();
     // Its own size counts as well as its parent's.
@@ -29,16 +30,20 @@ void ChatColumn::append(QWidget* item) {
 }
 
 int ChatColumn::heightForWidth(int width) const {
+    if (width == _measuredWidth) return _measuredHeight;
     const int itemWidth = width - _margins.left() - _margins.right();
     int height = 0;
     for (const auto* const item : _items) {
         if (!item->isHidden()) height += heightOf(*item, itemWidth) + _spacing;
     }
-    return std::max(0, height - _spacing) + _margins.top() + _margins.bottom();
+    _measuredWidth = width;
+    _measuredHeight = std::max(0, height - _spacing) + _margins.top() + _margins.bottom();
+    return _measuredHeight;
 }
 
 bool ChatColumn::event(QEvent* event) {
     if (event->type() == QEvent::LayoutRequest) {
+        _measuredWidth = -1;
         arrange();
         updateGeometry();
     }

@@ -29,4 +29,7 @@ private:
     const QMargins _margins;
     const int _spacing;
     std::vector<QWidget*> _items;
+    // Of all items in this width, until one of them changes.
+    mutable int _measuredWidth = -1;
+    mutable int _measuredHeight = 0;
 };

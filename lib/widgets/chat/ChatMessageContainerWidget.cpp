@@ -72,8 +72,8 @@ void ChatMessageContainerWidget::addMessageNow(const QString& sender, const QStr
         _lastGroup = new ChatMessageGroupWidget(name, isOwn, _theme, this);
         append(_lastGroup);
     }
-    if (!isOwn && !isHistory) notify(fill(tr("QMSG_MESSAGEBYAGENT"), {name}), message);
-    _lastGroup->addMessage(message, time);
+    const auto text = _lastGroup->addMessage(message, time);
+    if (!isOwn && !isHistory) notify(fill(tr("QMSG_MESSAGEBYAGENT"), {name}), text);
     finishAdding(ChatItemType::Message);
 }
 
@@ -92,7 +92,7 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
 
 SystemMessageItem* ChatMessageContainerWidget::createSystemMessageItem(qint64 time) {
     auto* const item = new SystemMessageItem(_theme, this);
-    item->setTime(time);
+    item->setTime(time, _theme.color("Chat.MessageBoxForeground"));
     append(item);
     return item;
 }

@@ -30,12 +30,16 @@ ChatMessageGroupWidget::ChatMessageGroupWidget(const QString& sender, bool isOwn
       _isOwn(isOwn),
       _background(theme.color(isOwn ? "Chat.CustomerMessageBackground" : "Chat.AgentMessageBackground")),
       _foreground(theme.color(isOwn ? "Chat.CustomerMessageForeground" : "Chat.AgentMessageForeground")),
+      _timeColor(theme.color("Chat.MessageBoxForeground")),
       _avatar(renderSvgPicture(theme.asset(isOwn ? "Chat.CustomerAvatar" : "Chat.AgentAvatar"), avatar)) {
     append(new SenderName(sender, theme.color("Chat.MessageBoxForeground"), this));
 }
 
-void ChatMessageGroupWidget::addMessage(const QString& text, qint64 time) {
-    append(new ChatMessageItemWidget(text, time, _background, _foreground, this));
+QString ChatMessageGroupWidget::addMessage(const QString& text, qint64 time) {
+    auto* const bubble = new ChatMessageItemWidget(text, _background, _foreground, this);
+    bubble->setTime(time, _timeColor);
+    append(bubble);
+    return bubble->text();
 }
 
 void ChatMessageGroupWidget::paintEvent(QPaintEvent*) {

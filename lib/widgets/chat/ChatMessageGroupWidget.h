@@ -12,7 +12,8 @@ class ChatMessageGroupWidget final : public ChatColumn {
 public:
     ChatMessageGroupWidget(const QString& sender, bool isOwn, const ThemeController& theme, QWidget* parent);
 
-    void addMessage(const QString& text, qint64 time);
+    // Returns what can be read of it, without markup.
+    QString addMessage(const QString& text, qint64 time);
 
     bool continues(const QString& sender, bool isOwn) const { return sender == _sender && isOwn == _isOwn; }
 
@@ -24,5 +25,6 @@ private:
     const bool _isOwn;
     const QColor _background;
     const QColor _foreground;
+    const QColor _timeColor;
     const QPicture _avatar;
 };

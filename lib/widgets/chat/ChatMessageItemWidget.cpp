@@ -10,13 +10,12 @@ constexpr int radius = 5;
 
 } // namespace
 
-ChatMessageItemWidget::ChatMessageItemWidget(const QString& text, qint64 time, const QColor& background,
+ChatMessageItemWidget::ChatMessageItemWidget(const QString& text, const QColor& background,
                                              const QColor& foreground, QWidget* parent)
     : ChatText(parent), _background(background) {
     setTextMargins(bubble + QMargins(0, 0, timeWidth, 0));
     setColor(foreground);
     setText(text.trimmed(), true);
-    setTime(time);
 }
 
 void ChatMessageItemWidget::paintEvent(QPaintEvent* event) {

@@ -7,8 +7,8 @@ class ChatMessageItemWidget final : public ChatText {
     Q_OBJECT
 
 public:
-    ChatMessageItemWidget(const QString& text, qint64 time, const QColor& background,
-                          const QColor& foreground, QWidget* parent);
+    ChatMessageItemWidget(const QString& text, const QColor& background, const QColor& foreground,
+                          QWidget* parent);
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -16,7 +16,6 @@
 #include <QPainter>
 #include <QTextBlock>
 #include <QTextCursor>
-#include <QTextDocumentFragment>
 
 namespace {
 
@@ -25,7 +24,7 @@ constexpr int timeFontSize = 6;
 constexpr double disabledOpacity = 0.45;
 // Counted in characters, with some for each layout itself.
 constexpr int charactersInUse = 4'000'000;
-constexpr int layoutCost = 1'000;
+constexpr int layoutCost = 40'000;
 // Markup longer than this is shown as it stands: reading it could take longer than anybody waits.
 constexpr int longestMarkup = 20'000;
 
@@ -64,9 +63,28 @@ void insertFormatted(const QString& markup, QTextDocument& target) {
     }
 }
 
+// Qt's time for a word grows with the square of its length, so a very long one is laid out in pieces. Nobody
+// else sees this line break.
+constexpr QChar hiddenBreak(QChar::LineSeparator);
+constexpr int longestWord = 2'000;
+
+QString withBrokenWords(const QString& text) {
+    QString result;
+    int wordStart = 0;
+    int copied = 0;
+    for (int i = 0; i < text.size(); ++i) {
+        if (text[i].isSpace()) wordStart = i + 1;
+        if (i - wordStart < longestWord || text[i].isLowSurrogate()) continue;
+        result += text.midRef(copied, i - copied) + hiddenBreak;
+        copied = wordStart = i;
+    }
+    return result + text.midRef(copied);
+}
+
 // Line breaks and tabs stay.
 QString withoutControls(QString text) {
     text.replace("\r\n", "\n");
+    text.replace(hiddenBreak, '\n');
     const auto end = std::remove_if(text.begin(), text.end(), [](QChar character) {
         return character.category() == QChar::Other_Control && character != '\n' && character != '\t';
     });
@@ -125,7 +143,8 @@ void ChatText::setColor(const QColor& color) {
     update();
 }
 
-void ChatText::setTime(qint64 time) {
+void ChatText::setTime(qint64 time, const QColor& color) {
+    _timeColor = color;
     _time = QLocale().toString(QDateTime::fromMSecsSinceEpoch(time), "hh:mm");
 }
 
@@ -159,7 +178,7 @@ std::unique_ptr<QTextDocument> ChatText::createLayout() const {
     if (_mayBeFormatted) {
         insertFormatted(_text, *document);
     } else {
-        document->setPlainText(_text);
+        document->setPlainText(withBrokenWords(_text));
     }
     return document;
 }
@@ -171,16 +190,18 @@ QTextDocument& ChatText::layout() const {
     auto* const document = createLayout().release();
     // One that is larger than all of the room would be deleted at once.
     layouts.insert(this, document, std::min(_text.size() + layoutCost, charactersInUse));
-    if (_measuredWidth >= 0) document->setTextWidth(_textSize.width());
+    if (_measuredWidth >= 0) document->setTextWidth(_layoutWidth);
     return *document;
 }
 
 void ChatText::measure(int width) const {
     if (width == _measuredWidth) return;
     auto& document = layout();
-    document.setTextWidth(std::max(1, width - _margins.left() - _margins.right()));
+    _layoutWidth = std::max(1, width - _margins.left() - _margins.right());
+    document.setTextWidth(_layoutWidth);
     const int idealWidth = static_cast<int>(std::ceil(document.idealWidth()));
-    document.setTextWidth(idealWidth);
+    // So that text which begins at the right does it at the right of its bubble. A long one fills it anyway.
+    if (_text.size() < longestWord) document.setTextWidth(_layoutWidth = idealWidth);
     _textSize = {idealWidth, static_cast<int>(std::ceil(document.size().height()))};
     _measuredWidth = width;
 }
@@ -212,7 +233,7 @@ void ChatText::paintEvent(QPaintEvent* event) {
 void ChatText::paintTime(QPainter& painter) const {
     if (!underMouse() || _time.isEmpty()) return;
     painter.setFont(fontOfSize(timeFontSize));
-    painter.setPen(palette().color(QPalette::WindowText));
+    painter.setPen(_timeColor);
     painter.drawText(rect().adjusted(0, _margins.top(), -2, 0), Qt::AlignTop | Qt::AlignRight, _time);
 }
 
@@ -292,7 +313,9 @@ void ChatText::copy() const {
     QTextCursor cursor(&layout());
     cursor.setPosition(_selection.anchor);
     cursor.setPosition(_selection.position, QTextCursor::KeepAnchor);
-    if (cursor.hasSelection()) QGuiApplication::clipboard()->setText(cursor.selection().toPlainText());
+    if (!cursor.hasSelection()) return;
+    auto text = cursor.selectedText().remove(hiddenBreak);
+    QGuiApplication::clipboard()->setText(text.replace(QChar::ParagraphSeparator, '\n'));
 }
 
 // Like the menu of any other text, in Qt's words.

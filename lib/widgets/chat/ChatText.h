@@ -25,7 +25,7 @@ public:
     QString text() const;
     void setColor(const QColor& color);
     // In milliseconds since 1970. The time of day shows at the right while the mouse is here.
-    void setTime(qint64 time);
+    void setTime(qint64 time, const QColor& color);
     QString time() const { return _time; }
 
     int heightForWidth(int width) const override;
@@ -68,9 +68,11 @@ private:
     bool _mayBeFormatted = false;
     QColor _color;
     QString _time;
+    QColor _timeColor;
     QMargins _margins;
     Selection _selection;
     // The text's size in a widget of this width.
     mutable int _measuredWidth = -1;
+    mutable int _layoutWidth = 0;
     mutable QSize _textSize;
 };

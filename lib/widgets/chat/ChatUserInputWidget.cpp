@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <QDir>
 #include <QFileDialog>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -120,6 +121,7 @@ void ChatUserInputWidget::sendFile() {
     auto* const dialog = new QFileDialog(this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFile);
+    dialog->setDirectory(QDir::home());
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (sendFileHandler) sendFileHandler(path.toStdString());
     });

@@ -142,7 +142,7 @@ void FileTransferItemWidget::chooseTarget() {
     auto* const dialog = new QFileDialog(this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->setDirectory(downloads);
+    dialog->setDirectory(downloads.exists() ? downloads : QDir::home());
     dialog->selectFile(fileNameOf(_info.path));
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (_state == State::Waiting) _onDownload(_info.guid.toStdString(), path.toStdString());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QHBoxLayout>
@@ -39,6 +40,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
       _pauseIcon(renderSvgIcon(theme.asset("Chat.Pause"), devicePixelRatioF(), iconSize)),
       _resumeIcon(renderSvgIcon(theme.asset("Chat.Resume"), devicePixelRatioF(), iconSize)),
       _pauseButton(createButton("pauseSession", tr("QMSG_PAUSE_BUTTON"), _pauseIcon)),
+      _endButton(createButton("endSession", tr("QMSG_ENDSESSIONBUTTON"),
+                              renderSvgIcon(theme.asset("Chat.EndSession"), devicePixelRatioF(), iconSize))),
       _scrollArea(new QScrollArea(this)),
       _messages(new ChatMessageContainerWidget(options, theme, _scrollArea)),
       _input(new ChatUserInputWidget(theme, this)) {
@@ -52,10 +55,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, &MainWindow::togglePause);
-    auto* const endButton =
-        createButton("endSession", tr("QMSG_ENDSESSIONBUTTON"),
-                     renderSvgIcon(theme.asset("Chat.EndSession"), devicePixelRatioF(), iconSize));
-    connect(endButton, &QToolButton::clicked, this, &MainWindow::endSession);
+    connect(_endButton, &QToolButton::clicked, this, &MainWindow::endSession);
     // The pause button's two texts must not make the other one jump.
     const auto width = [&](const QString& text) {
         return _pauseButton->fontMetrics().horizontalAdvance(text);
@@ -64,15 +64,20 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _pauseButton->setMinimumWidth(widest + 16);
 
     _scrollArea->setObjectName("messageScrollArea");
-    _scrollArea->setFrameShape(QFrame::NoFrame);
+    // Seen only while the keyboard scrolls.
+    _scrollArea->setFrameStyle(QFrame::Box | QFrame::Plain);
+    _scrollArea->setLineWidth(2);
+    _scrollArea->setFocusPolicy(Qt::TabFocus);
+    _scrollArea->installEventFilter(this);
     _scrollArea->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     _scrollArea->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     _scrollArea->setWidgetResizable(true);
     _scrollArea->setAccessibleName(windowTitle());
     auto palette = _scrollArea->palette();
     palette.setColor(QPalette::Window, theme.color("Chat.MessageBoxBackground"));
-    palette.setColor(QPalette::WindowText, theme.color("Chat.MessageBoxForeground"));
+    palette.setColor(QPalette::WindowText, theme.color("Chat.MessageBoxBackground"));
     _scrollArea->setPalette(palette);
+    _scrollArea->setAutoFillBackground(true);
     _scrollArea->setWidget(_messages);
     _messages->itemAddedHandler = [this](auto type) { onItemAdded(type); };
     _scrollTimer.setSingleShot(true);
@@ -91,7 +96,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     top->addWidget(createLogo());
     top->addStretch();
     top->addWidget(_pauseButton);
-    top->addWidget(endButton);
+    top->addWidget(_endButton);
     auto* const bottom = new QHBoxLayout;
     bottom->setContentsMargins(10, 12, 10, 12);
     bottom->addWidget(_input);
@@ -188,16 +193,21 @@ void MainWindow::connected() {
 }
 
 void MainWindow::setConnected(bool isConnected) {
+    // Qt would hand the focus to the next button, and the customer, still typing, would press it.
+    if (!isConnected && _input->isAncestorOf(focusWidget())) setFocus(Qt::OtherFocusReason);
     _scrollArea->setEnabled(isConnected);
     _input->setEnabled(isConnected && !_options.chatMessageSendingDisabled);
     _input->showReconnecting(!isConnected);
+    if (isConnected && focusWidget() == this) _input->takeFocus();
 }
 
 // Shows what is new, and the window with it when somebody has written or sent something.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     if (!_scrollTimer.isActive()) _scrollTimer.start();
     if (hasFocus() || type == ChatMessageContainerWidget::ChatItemType::System) return;
-    showNow();
+    // A question stays in front until it is answered.
+    if (QApplication::activeModalWidget()) return;
+    if (!isVisible() || !isActiveWindow()) showNow();
     _input->takeFocus();
 }
 
@@ -228,12 +238,12 @@ void MainWindow::showEvent(QShowEvent* event) {
         hide();
         return;
     }
-    if (!_hasBeenShown) {
-        _hasBeenShown = true;
-        const auto available = screen()->availableGeometry();
-        move(x(), available.bottom() - distanceFromBottom - frameGeometry().height());
-    }
+    // In the middle at first.
     QDialog::showEvent(event);
+    if (_hasBeenShown) return;
+    _hasBeenShown = true;
+    const auto available = screen()->availableGeometry();
+    move(x(), available.bottom() - distanceFromBottom - frameGeometry().height());
 }
 
 void MainWindow::changeEvent(QEvent* event) {
@@ -242,6 +252,17 @@ void MainWindow::changeEvent(QEvent* event) {
         if (_onActivated) _onActivated();
     }
     QDialog::changeEvent(event);
+}
+
+bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
+        auto palette = _scrollArea->palette();
+        palette.setColor(QPalette::WindowText,
+                         _theme.color(event->type() == QEvent::FocusIn ? "Chat.MessageBoxForeground"
+                                                                       : "Chat.MessageBoxBackground"));
+        _scrollArea->setPalette(palette);
+    }
+    return QDialog::eventFilter(watched, event);
 }
 
 // Escape closes other dialogs, and this one asks whether the session is to end.

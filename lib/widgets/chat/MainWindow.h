@@ -48,6 +48,7 @@ protected:
     void showEvent(QShowEvent* event) override;
     void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     QLabel* createLogo();
@@ -62,7 +63,9 @@ private:
     const AppletUiOptions _options;
     const QIcon _pauseIcon;
     const QIcon _resumeIcon;
+    // In the order in which the keyboard reaches them.
     QToolButton* _pauseButton;
+    QToolButton* _endButton;
     QScrollArea* _scrollArea;
     ChatMessageContainerWidget* _messages;
     ChatUserInputWidget* _input;

@@ -28,7 +28,7 @@ private:
 
     QDialogButtonBox* _buttonBox = nullptr;
     int _secondsLeft;
-    QTimer _timer;
+    QTimer _timer{this};
     QPushButton* _countingButton = nullptr;
     QString _text;
     DialogCode _answer = Rejected;

@@ -1,4 +1,4 @@
-#include "ui/PlaceholderCustomer.h"
+#include "processes/PlaceholderCustomer.h"
 
 #include <algorithm>
 #include <utility>

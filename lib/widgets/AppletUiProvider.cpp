@@ -1,0 +1,201 @@
+#include "widgets/AppletUiProvider.h"
+
+#include <QApplication>
+#include <QLoggingCategory>
+#include <QScreen>
+#include <QUrl>
+
+#include "qt-platform/Posting.h"
+#include "shellapi.h"
+#include "text/Text.h"
+#include "widgets/dialogs/EndSessionConfirmationDialog.h"
+#include "widgets/dialogs/PermissionDialogs.h"
+
+using interprocess::ipcmessages::DisplayChanged;
+using interprocess::ipcmessages::ScreenShareState;
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "AppletUiProvider")
+
+// Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
+std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
+    std::map<std::uint32_t, QRect> places;
+    for (const auto& monitor : monitors) {
+        const QRect pixels(monitor.left, monitor.top, monitor.right - monitor.left,
+                           monitor.bottom - monitor.top);
+        const QScreen* found = nullptr;
+        for (const auto* const screen : QGuiApplication::screens()) {
+            const QRect all(screen->geometry().topLeft(), screen->size() * screen->devicePixelRatio());
+            if (all.contains(pixels.center())) found = screen;
+        }
+        if (!found || pixels.isEmpty()) {
+            qCDebug(category) << "Cannot find QScreen to id:" << monitor.id << "in"
+                              << QGuiApplication::screens();
+            continue;
+        }
+        const auto origin = found->geometry().topLeft();
+        const auto scale = found->devicePixelRatio();
+        places[monitor.id] = QRect(origin + (pixels.topLeft() - origin) / scale, pixels.size() / scale);
+        qCDebug(category) << "Mapping monitorId" << monitor.id << "to" << places[monitor.id];
+    }
+    return places;
+}
+
+} // namespace
+
+AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
+    : _options(options), _theme(UiTheme::loaded(), UiTheme::defaults()) {
+    QApplication::setPalette(_theme.palette());
+    later("createWindows", [this] { createWindows(); });
+}
+
+AppletUiProvider::~AppletUiProvider() = default;
+
+void AppletUiProvider::later(const char* name, std::function<void()> work) {
+    post(&_context, category(), name, std::move(work));
+}
+
+void AppletUiProvider::createWindows() {
+    if (_mainWindow) return;
+    _bottomBar = std::make_unique<SessionFinisherBottomBar>(_options);
+    _mainWindow = std::make_unique<MainWindow>(_theme, _options);
+    if (_options.chatEnabled) {
+        _bottomBar->setChatHandler([this] { _mainWindow->showAndRaise(); });
+        _mainWindow->setActivationHandler([this] {
+            if (_proxyDialog) _proxyDialog->raise();
+        });
+    }
+    if (_onOpenChat) _onOpenChat();
+}
+
+void AppletUiProvider::setOpenChatHandler(std::function<void()> handler) {
+    _onOpenChat = std::move(handler);
+}
+
+IChatWindow* AppletUiProvider::getChatWindow() {
+    createWindows();
+    return _mainWindow.get();
+}
+
+void AppletUiProvider::setCloseable(Closeable* closeable) {
+    later("setCloseable", [this, closeable] {
+        _bottomBar->setCloseable(closeable);
+        _mainWindow->setCloseable(closeable);
+    });
+}
+
+void AppletUiProvider::setTitle(const std::string& title) {
+    later("setTitle", [this, title = QString::fromStdString(title)] {
+        _bottomBar->setWindowTitle(title);
+        _mainWindow->setWindowTitle(title);
+    });
+}
+
+void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->openOver(_mainWindow.get());
+    if (bringsChatForward && _mainWindow->isVisible()) _mainWindow->bringForward();
+    dialog->show();
+}
+
+void AppletUiProvider::showProxyCredentialsDialog(const std::wstring&, const std::wstring&,
+                                                  const std::string& description,
+                                                  ProxyCredentialsDialog::ResultHandler onResult) {
+    later("showProxyCredentialsDialog", [this, description = QString::fromStdString(description), onResult] {
+        qCDebug(category, "showProxyCredentialsDialog");
+        if (_proxyDialog) _proxyDialog->deleteLater();
+        _proxyDialog = new ProxyCredentialsDialog(onResult, _bottomBar.get());
+        _proxyDialog->setProxyInfo(description);
+        open(_proxyDialog, true);
+    });
+}
+
+void AppletUiProvider::showUnattendedPermissionDialog(std::function<void(bool)> onResult) {
+    later("showUnattendedPermissionDialog",
+          [=] { open(new UnattendedPermissionDialog(onResult, _bottomBar.get()), true); });
+}
+
+void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName,
+                                                         std::function<void(bool, bool)> onResult) {
+    later("showRemoteControlPermissionDialog",
+          [=] { open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), true); });
+}
+
+void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool)> onResult) {
+    later("showFileBrowserPermissionDialog",
+          [=] { open(new FileBrowserPermissionDialog(onResult, _bottomBar.get()), true); });
+}
+
+void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
+    later("showEndSessionConfirmationDialog",
+          [=] { open(new EndSessionConfirmationDialog(onResult, _bottomBar.get()), false); });
+}
+
+// The system would start a local program just as gladly as a browser.
+void AppletUiProvider::openUrl(const std::string& url) {
+    const auto address = QUrl::fromUserInput(QString::fromStdString(url));
+    if (address.scheme() != "http" && address.scheme() != "https") {
+        qCWarning(category, "Only web addresses are opened.");
+        return;
+    }
+    ShellExecuteW(nullptr, L"open", address.toString(QUrl::FullyEncoded).toStdWString().c_str(), nullptr,
+                  nullptr, SW_SHOWNORMAL);
+}
+
+void AppletUiProvider::sharedScreenChanged(const DisplayChanged& change) {
+    qCDebug(category) << "Screen share status:" << toString(change.state);
+    later("sharedScreenChanged", [this, change] { updateSharing(change); });
+}
+
+void AppletUiProvider::updateSharing(const DisplayChanged& change) {
+    auto screens = mapMonitorsToScreens(change.GetMonitorList());
+    switch (change.state) {
+        case ScreenShareState::CustomerPaused:
+            _sharing.isOn = true;
+            _sharing.isPaused = true;
+            break;
+        case ScreenShareState::CustomerResumed:
+            _sharing.isOn = true;
+            _sharing.isPaused = false;
+            break;
+        // Also comes when other screens are shared than before, which does not end a pause.
+        case ScreenShareState::CustomerStarted:
+        case ScreenShareState::TechnicianEnded:
+            // A service that has shared nothing yet says so with a start of nothing.
+            if (screens.empty()) return;
+            _sharing.isOn = true;
+            break;
+        case ScreenShareState::TechnicianStarted:
+        case ScreenShareState::CustomerEnded:
+            _sharing = {};
+            break;
+        default:
+            return;
+    }
+    if (!screens.empty()) _sharing.screens = std::move(screens);
+    showSharing();
+}
+
+void AppletUiProvider::showSharing() {
+    using Status = MainWindow::ScreenSharingStatus;
+    const bool isSeen = _sharing.isOn && !_sharing.isPaused;
+    _mainWindow->setScreenSharingStatus(isSeen          ? Status::Started
+                                        : _sharing.isOn ? Status::Paused
+                                                        : Status::Stopped);
+    _frames.updateScreenRects(isSeen ? _sharing.screens : decltype(_sharing.screens)());
+}
+
+void AppletUiProvider::showScreenSharingPaused() {
+    later("showScreenSharingPaused", [this] {
+        _sharing.isPaused = true;
+        showSharing();
+    });
+}
+
+void AppletUiProvider::enableScreenSharingButton() {
+    later("enableScreenSharingButton", [this] {
+        _sharing.isOn = true;
+        showSharing();
+    });
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include <QObject>
+#include <QPointer>
+
+#include "widgets/AppletUiOptions.h"
+#include "widgets/IAppletUiProvider.h"
+#include "widgets/chat/MainWindow.h"
+#include "widgets/dialogs/ProxyCredentialsDialog.h"
+#include "widgets/sharing/SessionFinisherBottomBar.h"
+#include "widgets/sharing/WindowSharingIndicatorFrame.h"
+#include "widgets/theme/ThemeController.h"
+
+class AppletUiProvider final : public IAppletUiProvider {
+public:
+    explicit AppletUiProvider(const AppletUiOptions& options);
+    ~AppletUiProvider() override;
+
+    void setOpenChatHandler(std::function<void()> handler) override;
+    void setCloseable(Closeable* closeable) override;
+    void setTitle(const std::string& title) override;
+    void showProxyCredentialsDialog(const std::wstring& user, const std::wstring& password,
+                                    const std::string& description,
+                                    ProxyCredentialsDialog::ResultHandler onResult) override;
+    void showUnattendedPermissionDialog(std::function<void(bool)> onResult) override;
+    void showRemoteControlPermissionDialog(const std::string& agentName,
+                                           std::function<void(bool, bool)> onResult) override;
+    void showFileBrowserPermissionDialog(std::function<void(bool)> onResult) override;
+    void showEndSessionConfirmationDialog(std::function<void(bool)> onResult) override;
+    void openUrl(const std::string& url) override;
+    void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) override;
+    void showScreenSharingPaused() override;
+    void enableScreenSharingButton() override;
+    IChatWindow* getChatWindow() override;
+
+private:
+    // What is shared now. The button and the frames follow from this alone.
+    struct Sharing {
+        bool isOn = false;
+        bool isPaused = false;
+        std::map<std::uint32_t, QRect> screens;
+    };
+
+    void later(const char* name, std::function<void()> work);
+    void createWindows();
+    // Shows a dialog over the chat, or over the sharing bar where there is none.
+    void open(Dialog* dialog, bool bringsChatForward);
+    void updateSharing(const interprocess::ipcmessages::DisplayChanged& change);
+    void showSharing();
+
+    const AppletUiOptions _options;
+    const ThemeController _theme;
+    std::function<void()> _onOpenChat;
+    Sharing _sharing;
+    WindowSharingIndicatorFrame _frames;
+    std::unique_ptr<SessionFinisherBottomBar> _bottomBar;
+    std::unique_ptr<MainWindow> _mainWindow;
+    QPointer<ProxyCredentialsDialog> _proxyDialog;
+    // Receives what is done later; gone first.
+    QObject _context;
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "interprocess/messages/RemoteControlMessages.h"
+#include "widgets/Closeable.h"
+#include "widgets/chat/IChatWindow.h"
+
+// All that the customer sees during a session, for the rest of the process. Windows appear and change after
+// the caller's own task, in the order of the calls.
+//
+// Each question is answered exactly once, also by a closed window or by its countdown. Main thread only.
+class IAppletUiProvider {
+public:
+    virtual ~IAppletUiProvider() = default;
+
+    // Called once the windows exist.
+    virtual void setOpenChatHandler(std::function<void()> handler) = 0;
+    virtual void setCloseable(Closeable* closeable) = 0;
+    virtual void setTitle(const std::string& title) = 0;
+
+    // The dialog starts empty, whatever is passed as user and password.
+    virtual void showProxyCredentialsDialog(
+        const std::wstring& user, const std::wstring& password, const std::string& description,
+        std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>
+            onResult) = 0;
+    virtual void showUnattendedPermissionDialog(std::function<void(bool allowed)> onResult) = 0;
+    virtual void showRemoteControlPermissionDialog(
+        const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
+    virtual void showFileBrowserPermissionDialog(std::function<void(bool allowed)> onResult) = 0;
+    virtual void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) = 0;
+
+    // In the customer's own browser.
+    virtual void openUrl(const std::string& url) = 0;
+
+    virtual void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) = 0;
+    // The customer had paused before this process began.
+    virtual void showScreenSharingPaused() = 0;
+    virtual void enableScreenSharingButton() = 0;
+
+    virtual IChatWindow* getChatWindow() = 0;
+};

@@ -1,0 +1,78 @@
+#include "widgets/QtUiPlatform.h"
+
+#include <boost/assert.hpp>
+
+#include "qt-platform/LocalSocketFactory.h"
+#include "qt-platform/MainThread.h"
+#include "qt-platform/QtPlatformInstance.h"
+#include "widgets/AppletUiProvider.h"
+#include "widgets/WindowApplication.h"
+
+struct QtUiPlatform::Private {
+    Private(const std::string& path, const std::string& language)
+        : applicationPath(path),
+          application(createWindowApplication(argumentCount, argumentValues, language)) {}
+
+    const QtPlatformInstance instance{"QtUiPlatform"};
+
+    // Qt keeps pointing at these.
+    std::string applicationPath;
+    char* argumentValues[2] = {applicationPath.data(), nullptr};
+    int argumentCount = 1;
+
+    std::unique_ptr<QApplication> application;
+    std::unique_ptr<MainThread> thread = std::make_unique<MainThread>();
+    std::unique_ptr<AppletUiProvider> appletUiProvider;
+};
+
+QtUiPlatform::QtUiPlatform(const std::string& applicationPath, const std::string& language)
+    : _p(std::make_unique<Private>(applicationPath, language)) {
+    startMainThread();
+    initThread(_p->thread.get());
+}
+
+QtUiPlatform::~QtUiPlatform() {
+    stopMainThread();
+    _p->appletUiProvider.reset();
+}
+
+void QtUiPlatform::startMainThread() const {
+    if (_p->thread->isRunning()) {
+        qWarning("QtUiPlatform cannot be started more than once");
+        return;
+    }
+    qDebug("starting");
+    _p->thread->start();
+}
+
+void QtUiPlatform::stopMainThread() const {
+    if (!_p->thread || !_p->thread->isRunning()) return;
+    qDebug("stopping");
+    QCoreApplication::processEvents();
+    _p->thread->requestStop();
+    if (_p->thread->waitForStopped()) return;
+
+    // See QtCorePlatform: what a busy thread may still use is left alone.
+    qWarning("failed to wait for stopped state, terminating");
+    static_cast<void>(_p->thread.release());
+    static_cast<void>(_p->application.release());
+}
+
+QtOwned<ILocalSocket> QtUiPlatform::createLocalSocket() {
+    return createLocalSocketOn(_p->thread.get());
+}
+
+QtOwned<ILocalSocketServer> QtUiPlatform::createLocalSocketServer(const std::string& name) {
+    return createLocalSocketServerOn(_p->thread.get(), name);
+}
+
+void QtUiPlatform::createAppletUiProvider(const AppletUiOptions& options) {
+    // There are never two at a time: each has the frames of all screens.
+    _p->appletUiProvider.reset();
+    _p->appletUiProvider = std::make_unique<AppletUiProvider>(options);
+}
+
+IAppletUiProvider* QtUiPlatform::getAppletUiProvider() {
+    BOOST_ASSERT_MSG(_p->appletUiProvider, "appletUiProvider should be created first");
+    return _p->appletUiProvider.get();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "qt-platform/IQtPlatform.h"
+#include "widgets/IQtUiPlugin.h"
+
+// The road to Qt for a process with windows. These live on the main thread, which has to run Qt's event loop;
+// the links to other processes live on the Qt thread, as they do everywhere. One platform a process.
+class QtUiPlatform final : public IQtPlatform, public IQtUiPlugin {
+public:
+    // The language is one such as "de" or "pt-BR"; English when it is empty.
+    QtUiPlatform(const std::string& applicationPath, const std::string& language);
+    ~QtUiPlatform() override;
+
+    void startMainThread() const;
+    void stopMainThread() const;
+
+    // IQtSocketPlugin
+    QtOwned<ILocalSocket> createLocalSocket() override;
+    QtOwned<ILocalSocketServer> createLocalSocketServer(const std::string& name) override;
+
+    // IQtUiPlugin
+    void createAppletUiProvider(const AppletUiOptions& options) override;
+    IAppletUiProvider* getAppletUiProvider() override;
+
+private:
+    struct Private;
+
+    const std::unique_ptr<Private> _p;
+};

@@ -1,0 +1,250 @@
+#include "ui/UiApplication.h"
+
+#include <csignal>
+#include <filesystem>
+#include <utility>
+
+#include <boost/assert.hpp>
+
+#include "common/Folders.h"
+#include "common/events/SessionChangeEvent.h"
+#include "common/logging/Masking.h"
+#include "system/FileLock.h"
+#include "text/Text.h"
+
+using namespace std::chrono_literals;
+
+namespace solvane::ui {
+
+using namespace interprocess::ipcmessages;
+
+namespace {
+
+// How long the windows wait for a service that is away.
+constexpr auto patience = 10s;
+constexpr char productTitle[] = "Veyradesk Remote Support";
+
+void enterFolder(const std::filesystem::path& folder) {
+    std::error_code ignored;
+    std::filesystem::current_path(folder, ignored);
+}
+
+bool isService(const std::string& name) {
+    return isSessionService(helper::toApplicationType(name));
+}
+
+} // namespace
+
+UiApplication::UiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+                             IAppletUiProvider* provider, IQtPlatform& platform)
+    : Application(std::move(arguments), params),
+      _scheduler(scheduler),
+      _taskQueue(scheduler.createTaskQueue("UiAppTask")),
+      _provider(provider),
+      _platform(platform) {}
+
+UiApplication::~UiApplication() {
+    _endOfSession.disconnect();
+    if (!_isDestroyed) destroy();
+}
+
+bool UiApplication::start() {
+    const auto installationId = _params.getValue("InstallationId");
+    enterFolder(common::util::getAppDataFolder());
+    _logger.info("ui starting ====================================================================");
+    _logger.info("application installation id: '%s'", installationId.c_str());
+    if (!common::FileLock::acquire(L"ui-" + text::toWide(installationId) + L".lck")) {
+        _logger.warning("same process already running");
+        return false;
+    }
+
+    _endOfSession = common::events::EventBus::instance().subscribe(
+        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+            const auto& change = static_cast<const common::events::LogonSessionChangeEvent&>(*event);
+            if (change.change == common::SessionChangeEvent::EndSession) quit();
+        });
+    _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
+    _ipcController->addObserver(this);
+    _ipcController->start();
+    _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});
+    if (!_provider) {
+        _logger.error("Ui provider could not be created properly.");
+        return false;
+    }
+    showWindows();
+    return true;
+}
+
+void UiApplication::showWindows() {
+    const auto title = _params.getValue("Title", productTitle);
+    // Every title ends in the product's name.
+    _provider->setTitle(title == productTitle ? std::string() : title);
+    _provider->setCloseable(this);
+    _provider->setOpenChatHandler([this] { later([this] { wireChatWindow(); }); });
+
+    _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
+    _clipboard->setDelegate(this);
+    _uiController = std::make_unique<UiController>(*_provider, *_ipcController);
+    if (_params.getBool("CustomerPausedScreenSharing", false)) _provider->showScreenSharingPaused();
+}
+
+void UiApplication::wireChatWindow() {
+    auto& window = *_provider->getChatWindow();
+    window.showAndRaise();
+    window.setSendMessageHandler([this](const std::string& text) {
+        later([this, text] {
+            ChatMessage message;
+            message.message.value = text;
+            message.ownMessage = true;
+            tellService(message);
+        });
+    });
+    window.setSendFileHandler(
+        [this](const std::string& path) { later([this, path] { tellService(FileSendRequest{path}); }); });
+    window.getMessageContainer()->setFileCancelHandler([this](const std::string& guid) {
+        later([this, guid] { tellService(FileTransferCancelled{guid}); });
+    });
+    window.getMessageContainer()->setFileDownloadHandler(
+        [this](const std::string& guid, const std::string& path) {
+            later([this, guid, path] { tellService(FileTransferDownload{guid, path}); });
+        });
+    window.setPauseSharingHandler([this](bool isPaused) {
+        later([this, isPaused] {
+            DisplayChanged change;
+            change.state = isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed;
+            _provider->sharedScreenChanged(change);
+            tellService(ScreenShare{change.state});
+        });
+    });
+}
+
+void UiApplication::later(std::function<void()> work) {
+    _taskQueue->push([work = std::move(work)](bool&, std::uint32_t) { work(); });
+}
+
+void UiApplication::tellService(const IpcMessage& message) {
+    _ipcController->send(Kind::Attended, persistence::json_serialize(message));
+}
+
+void UiApplication::onIpcClientConnected(const std::string& name) {
+    _logger.info("ipc client connected: '%s'", name.c_str());
+    if (!isService(name)) return;
+    _isServiceConnected = true;
+    if (_provider && _params.getBool("CustomerPausedScreenSharing", false)) {
+        _provider->enableScreenSharingButton();
+    }
+}
+
+void UiApplication::onIpcClientDisconnected(const std::string& name) {
+    _logger.info("ipc client disconnected: '%s'", name.c_str());
+    if (!isService(name)) return;
+    if (std::exchange(_isServiceConnected, false)) _serviceLost = Clock::now();
+    if (_provider) {
+        DisplayChanged change;
+        change.state = ScreenShareState::CustomerEnded;
+        _provider->sharedScreenChanged(change);
+    }
+    if (Clock::now() - _serviceLost <= patience) {
+        later([this] { _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {}); });
+        return;
+    }
+    _logger.warning("Waiting for service connection timed out, service probably not running anymore");
+    later([this] { quit(); });
+}
+
+void UiApplication::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
+    const auto received = persistence::json_deserialize(json);
+    if (!received) return;
+    _logger.debug("ipc message received: '%s'", common::maskJson(json).c_str());
+    const auto* const message = &*received;
+    if (isSessionService(from) || from == Kind::ProcessChecker) {
+        dispatch<QuitRequest>(message, [this](const auto&) {
+            if (_clipboard) _clipboard->enableSync(false);
+            quit();
+        });
+    }
+    if (!isSessionService(from)) return;
+
+    dispatch<EnableClipboardSyncRequest>(message, [this](const auto& request) {
+        _logger.debug("Enable Clipboard sync: %s", request.enable ? "true" : "false");
+        later([this, enable = request.enable] { _clipboard->enableSync(enable); });
+    });
+    dispatch<SetTextClipboardRequest>(message, [&](const auto& request) {
+        _logger.debug("Set text to clipboard. Force paste event: %s", request.forcePaste ? "true" : "false");
+        later([this, from, request] { setText(from, request); });
+    });
+    dispatch<DiagCommand>(message, [this](const auto& diagnostics) { obey(diagnostics); });
+    dispatch<DisplayChanged>(message, [this](const auto& change) {
+        _logger.debug("Redraw screen sharing indicator border");
+        _provider->sharedScreenChanged(change);
+    });
+}
+
+// A paste that is forced after a refused text would put something of the customer's own into the technician's
+// hands.
+void UiApplication::setText(const Kind& from, const SetTextClipboardRequest& request) {
+    const bool isSet = _clipboard->setText(request.text);
+    _ipcController->send(from,
+                         persistence::json_serialize(SetTextClipboardResponse{isSet && request.forcePaste}));
+}
+
+void UiApplication::obey(const DiagCommand& diagnostics) const {
+    if (const auto* const setting = std::get_if<SetLogLevel>(&diagnostics.command)) {
+        common::Logger::setLevel(static_cast<common::ILogger::Level>(setting->level));
+    } else if (std::holds_alternative<SimulateCrash>(diagnostics.command)) {
+        std::raise(SIGSEGV);
+    }
+}
+
+void UiApplication::onClipboardTextChanged(const std::string& text) {
+    tellService(ClipboardChanged{text});
+}
+
+void UiApplication::close(const CloseRequest& request) {
+    if (_isDestroyed) return;
+    if (!request.askFirst) {
+        closeRequest(request.type);
+        return;
+    }
+    _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
+        if (isConfirmed && !_isDestroyed) closeRequest(UiCloseType::EndSession);
+    });
+}
+
+void UiApplication::closeRequest(UiCloseType type) {
+    _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
+    if (type == UiCloseType::EndSession && _isServiceConnected) {
+        tellService(CustomerCloseRequest{false});
+    } else {
+        later([this] { quit(); });
+    }
+}
+
+void UiApplication::requestReboot() {
+    _logger.debug("sending reboot message to service");
+    tellService(RebootByUser{});
+}
+
+void UiApplication::quit() {
+    if (std::exchange(_isQuitRequested, true)) return;
+    _logger.info("quit requested...");
+    _taskQueue->finish([this](bool&, std::uint32_t) { destroy(); }, false);
+}
+
+void UiApplication::destroy() {
+    if (std::exchange(_isDestroyed, true)) {
+        BOOST_ASSERT_MSG(false, "UiApplication already destroyed!");
+        return;
+    }
+    _uiController.reset();
+    _clipboard.reset();
+    if (_ipcController) {
+        _ipcController->removeObserver(this);
+        _ipcController->stop();
+    }
+    _logger.info("ui over and out");
+    common::Logger::flush();
+    _scheduler.stop();
+}
+
+} // namespace solvane::ui

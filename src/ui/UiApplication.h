@@ -1,0 +1,70 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+
+#include "application/Application.h"
+#include "common/events/EventBus.h"
+#include "common/logging/Logger.h"
+#include "interprocess/IpcMessage.h"
+#include "ui/Clipboard.h"
+#include "ui/UiController.h"
+#include "widgets/IAppletUiProvider.h"
+
+namespace solvane::ui {
+
+// The customer's windows in a session. Everything that the customer does becomes a message to the service,
+// without which the windows are of no use: they close when it stays away.
+class UiApplication final : public common::Application,
+                            public Closeable,
+                            private IClipboardDelegate,
+                            private interprocess::IIpcControllerClient {
+public:
+    // The provider may be missing; the application then does not start.
+    UiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+                  IAppletUiProvider* provider, IQtPlatform& platform);
+    ~UiApplication() override;
+
+    // False also when another process has the windows of this installation.
+    bool start() override;
+    void quit() override;
+
+    void close(const CloseRequest& request) override;
+    void closeRequest(UiCloseType type);
+    void requestReboot();
+
+private:
+    using Kind = helper::ApplicationType;
+    using Clock = std::chrono::steady_clock;
+
+    void onClipboardTextChanged(const std::string& text) override;
+
+    void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
+    void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
+
+    void showWindows();
+    void wireChatWindow();
+    void setText(const Kind& from, const interprocess::ipcmessages::SetTextClipboardRequest& request);
+    void obey(const interprocess::ipcmessages::DiagCommand& diagnostics) const;
+    void destroy();
+    // Runs when the event that leads to it is over.
+    void later(std::function<void()> work);
+    void tellService(const interprocess::ipcmessages::IpcMessage& message);
+
+    common::Logger _logger{"UiApplication"};
+    common::ITaskScheduler& _scheduler;
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    IAppletUiProvider* const _provider;
+    IQtPlatform& _platform;
+    std::unique_ptr<interprocess::IIpcController> _ipcController;
+    std::unique_ptr<Clipboard> _clipboard;
+    std::unique_ptr<UiController> _uiController;
+    common::events::IEventBus::Connection _endOfSession;
+    Clock::time_point _serviceLost = Clock::now();
+    bool _isServiceConnected = false;
+    bool _isQuitRequested = false;
+    bool _isDestroyed = false;
+};
+
+} // namespace solvane::ui

@@ -1,0 +1,132 @@
+#include "ui/UiController.h"
+
+#include <utility>
+
+namespace solvane::ui {
+
+using namespace interprocess::ipcmessages;
+using helper::ApplicationType;
+
+namespace {
+
+// The service keeps it for itself.
+constexpr std::string_view diagnosticsPrefix = "/diag ";
+
+// False for one that has been there before. Those without an id are all different.
+bool isNew(std::set<std::string>& shown, const std::string& messageId) {
+    return messageId.empty() || shown.insert(messageId).second;
+}
+
+} // namespace
+
+bool isSessionService(ApplicationType sender) {
+    // The agent holds unattended sessions inside its own process.
+    return sender == ApplicationType::Attended || sender == ApplicationType::Unattended ||
+           sender == ApplicationType::CustomerAttendedApp;
+}
+
+UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController)
+    : _provider(provider),
+      _ipcController(ipcController),
+      _answers(std::make_shared<interprocess::IIpcController*>(&ipcController)) {
+    _ipcController.addObserver(this);
+}
+
+UiController::~UiController() {
+    _ipcController.removeObserver(this);
+}
+
+void UiController::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
+    if (!isSessionService(from)) return;
+    const auto received = persistence::json_deserialize(json);
+    if (!received) return;
+    const auto* const message = &*received;
+    dispatch<ChatMessage>(message, [this](const auto& record) { handleChatMessage(record); });
+    dispatch<SystemMessage>(message, [this](const auto& record) { handleSystemMessage(record); });
+    dispatch<FileTransferItem>(message, [this](const auto& record) { handleFileTransferItem(record); });
+    dispatch<AttendedConnectionState>(message,
+                                      [this](const auto& record) { handleAttendedConnectionState(record); });
+    dispatch<OpenUrlRequest>(message, [this](const auto& record) { _provider.openUrl(record.url); });
+    ask(from, *message);
+}
+
+void UiController::ask(const Kind& from, const IpcMessage& message) {
+    const auto answer = [from, answers = std::weak_ptr(_answers)](const IpcMessage& record) {
+        if (const auto controller = answers.lock())
+            (*controller)->send(from, persistence::json_serialize(record));
+    };
+    dispatch<ProxyPasswordRequest>(&message, [&](const auto& request) {
+        _provider.showProxyCredentialsDialog(
+            {}, {}, request.description,
+            [answer, component = request.from](bool cancelled, const auto& user, const auto& password) {
+                answer(ProxyPasswordResponse{component, user, password, cancelled});
+            });
+    });
+    dispatch<UnattendedPermissionRequest>(&message, [&](const auto&) {
+        _provider.showUnattendedPermissionDialog(
+            [answer](bool allowed) { answer(UnattendedPermissionResponse{!allowed}); });
+    });
+    dispatch<RemoteControlPermissionRequest>(&message, [&](const auto& request) {
+        _provider.showRemoteControlPermissionDialog(request.agentName, [answer](bool allowed, bool timedOut) {
+            answer(RemoteControlPermissionResponse{!allowed, timedOut});
+        });
+    });
+    dispatch<FileBrowserPermissionRequest>(&message, [&](const auto&) {
+        _provider.showFileBrowserPermissionDialog(
+            [answer](bool allowed) { answer(FileBrowserPermissionResponse{!allowed}); });
+    });
+}
+
+void UiController::handleChatMessage(const ChatMessage& message) {
+    if (!isNew(_shownChatMessages, message.messageId)) return;
+    const auto& text = message.message.value;
+    if (text.compare(0, diagnosticsPrefix.size(), diagnosticsPrefix) == 0) return;
+    _provider.getChatWindow()->getMessageContainer()->addMessage(message.sender, text, message.ownMessage,
+                                                                 message.time, message.history);
+}
+
+void UiController::handleSystemMessage(const SystemMessage& message) {
+    if (!isNew(_shownSystemMessages, message.messageId)) return;
+    if (_lastSystemMessage && _lastSystemMessage->message == message.message &&
+        _lastSystemMessage->args == message.args) {
+        return;
+    }
+    _lastSystemMessage = message;
+    _provider.getChatWindow()->getMessageContainer()->addSystemMessage(message.type, message.message,
+                                                                       message.time, message.args);
+}
+
+void UiController::handleFileTransferItem(const FileTransferItem& item) {
+    using Status = common::FileTransferInfo::Status;
+    auto& container = *_provider.getChatWindow()->getMessageContainer();
+    const auto& info = item.info;
+    switch (info.status) {
+        case Status::New:
+            container.addFile(info, item.history);
+            break;
+        case Status::InProgress:
+            container.updateFileProgress(info.guid, info.progress);
+            break;
+        case Status::Cancelled:
+            container.fileTransferCancelled(info.guid, info.cancelledBy);
+            break;
+        case Status::Failed:
+            container.fileTransferFailed(info.guid);
+            break;
+        case Status::Finished:
+            container.fileTransferFinished(info.guid);
+            break;
+        case Status::Unknown:
+            break;
+    }
+}
+
+void UiController::handleAttendedConnectionState(const AttendedConnectionState& state) {
+    if (std::exchange(_connectionState, state.connectionState) == state.connectionState) return;
+    _logger.debug("Attended connection state changed...");
+    auto& window = *_provider.getChatWindow();
+    if (state.connectionState == AttendedConnectionState::State::Connected) window.connected();
+    if (state.connectionState == AttendedConnectionState::State::Reconnecting) window.reconnecting();
+}
+
+} // namespace solvane::ui

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "common/logging/Logger.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/IpcMessage.h"
+#include "widgets/IAppletUiProvider.h"
+
+namespace solvane::ui {
+
+// Whether the process that holds the session sends it. Nobody else gives the windows orders.
+bool isSessionService(helper::ApplicationType sender);
+
+// Turns what the service tells and asks into windows, and the customer's answers into messages.
+class UiController final : private interprocess::IIpcControllerClient {
+public:
+    // Both must outlive the controller.
+    UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController);
+    ~UiController() override;
+
+private:
+    using Kind = helper::ApplicationType;
+
+    void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
+
+    void ask(const Kind& from, const interprocess::ipcmessages::IpcMessage& message);
+    void handleChatMessage(const interprocess::ipcmessages::ChatMessage& message);
+    void handleSystemMessage(const interprocess::ipcmessages::SystemMessage& message);
+    void handleFileTransferItem(const interprocess::ipcmessages::FileTransferItem& item);
+    void handleAttendedConnectionState(const interprocess::ipcmessages::AttendedConnectionState& state);
+
+    common::Logger _logger{"Controller"};
+    IAppletUiProvider& _provider;
+    interprocess::IIpcController& _ipcController;
+    // What was shown comes again after a reconnect.
+    std::set<std::string> _shownChatMessages;
+    std::set<std::string> _shownSystemMessages;
+    // The same notice is not shown twice in a row.
+    std::optional<interprocess::ipcmessages::SystemMessage> _lastSystemMessage;
+    std::optional<interprocess::ipcmessages::AttendedConnectionState::State> _connectionState;
+    // A question may be answered when the controller has gone.
+    const std::shared_ptr<interprocess::IIpcController*> _answers;
+};
+
+} // namespace solvane::ui

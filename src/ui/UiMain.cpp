@@ -1,0 +1,125 @@
+#include "ui/UiMain.h"
+
+#include <filesystem>
+#include <map>
+
+#include "common/CommandLine.h"
+#include "common/Folders.h"
+#include "common/RegKey.h"
+#include "common/logging/FileSink.h"
+#include "common/messages/Languages.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/JsonFileParams.h"
+#include "common/params/MandatoryParams.h"
+#include "common/params/Params.h"
+#include "common/tasks/TaskSchedulerWin.h"
+#include "qt-platform/QtMainLoop.h"
+#include "system/CrashHandler.h"
+#include "telemetry/LoggingSetup.h"
+#include "text/Text.h"
+#include "ui/UiApplication.h"
+#include "widgets/QtUiPlatform.h"
+#include "widgets/theme/UiTheme.h"
+#include "wingdi.h"
+
+using common::IParams;
+
+namespace solvane::ui {
+namespace {
+
+constexpr auto schedulerPeriod = std::chrono::milliseconds(1);
+
+// A higher number is asked first: what was known at the first start rules here.
+enum Priority { File = 1, CommandLine = 2, Mandatory = 99 };
+
+// Web pages inside this program are shown as a recent browser would. Without the value they merely look
+// older.
+void chooseBrowserVersion() {
+    constexpr wchar_t path[] =
+        L"Software\\Microsoft\\Internet Explorer\\Main\\FeatureControl\\FEATURE_BROWSER_EMULATION";
+    constexpr DWORD version = 11001;
+    common::util::RegKey key;
+    if (RegCreateKeyExW(HKEY_CURRENT_USER, path, 0, nullptr, REG_OPTION_VOLATILE, KEY_WRITE, nullptr,
+                        key.receive(), nullptr) != ERROR_SUCCESS) {
+        return;
+    }
+    const auto program = text::toWide(common::util::getModulePath().filename().string());
+    RegSetValueExW(key.get(), program.c_str(), 0, REG_DWORD, reinterpret_cast<const BYTE*>(&version),
+                   sizeof(version));
+}
+
+void enterWorkFolder(const IParams& params) {
+    const auto folder = params.getValue("WorkFolder");
+    std::error_code ignored;
+    std::filesystem::current_path(
+        folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), ignored);
+}
+
+// The file alone decides: a customer's own theme, or one of ours.
+bool loadUiTheme(const common::JsonFileParams& params) {
+    const auto theme = params.getJson("UiTheme");
+    if (theme.empty()) return UiTheme::loadBuiltInTheme(params.getBool("UseDarkTheme", false));
+    rapidjson::Document document;
+    return !persistence::readJson(theme, document) && UiTheme::loadTheme(document);
+}
+
+// Qt ends the process where there is none.
+bool hasScreen() {
+    POINT pointer{};
+    return GetCursorPos(&pointer);
+}
+
+int runApplication(const std::vector<std::string>& arguments, common::Params& params,
+                   QtUiPlatform& platform) {
+    const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
+        std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
+    AppletUiOptions options;
+    options.chatEnabled = params.getBool("ChatEnabled", false);
+    options.chatMessageSendingDisabled = params.getBool("ChatMessageSendingDisabled", false);
+    options.applicationType = static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0));
+    platform.createAppletUiProvider(options);
+
+    common::IApplication::createDelegate = [&](const auto& ownArguments, auto& ownScheduler, auto& ownParams,
+                                               IQtPlatform& sockets) {
+        return std::make_unique<UiApplication>(ownArguments, ownScheduler, ownParams,
+                                               platform.getAppletUiProvider(), sockets);
+    };
+    const auto application = common::IApplication::create(arguments, *scheduler, params, platform);
+    return application->start() ? scheduler->run(arguments) : 1;
+}
+
+} // namespace
+
+int uiMain() {
+    const auto arguments = common::util::getCommandLineArguments();
+    chooseBrowserVersion();
+    common::Params params;
+    params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
+    enterWorkFolder(params);
+    params.addLayer(common::createParamsJson(IParams::AccessLevel::ReadOnly), File);
+    params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
+
+    auto logging = std::make_unique<common::LoggingSetup>("UI", params);
+    const auto logFile = common::addFileSink(arguments.front(), {});
+    SetupCrashHandler(params, "UiApplication",
+                      {{"params.json", (common::util::getModuleDirectory() / "params.json").string()},
+                       {logFile.filename().string(), logFile.string()}});
+    if (!loadUiTheme({L"params.json", IParams::AccessLevel::ReadOnly})) {
+        common::Logger("UiTheme").debug("Did not load UI theme from params");
+    }
+    if (!hasScreen()) {
+        common::Logger("UiApplication").error("There is no screen to show windows on.");
+        common::Logger::shutdown();
+        return 1;
+    }
+
+    QtUiPlatform platform(arguments.front(), common::getThreadLocaleName());
+    logging->addLoggerProcessSink(platform);
+    const int result = runApplication(arguments, params, platform);
+    common::Logger::shutdown();
+    // It has a socket of the platform's.
+    logging.reset();
+    return result;
+}
+
+} // namespace solvane::ui

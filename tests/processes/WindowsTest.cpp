@@ -1,0 +1,288 @@
+#include <QImage>
+#include <catch2/catch.hpp>
+#include <cstdio>
+#include <fstream>
+#include <optional>
+#include <set>
+#include <thread>
+
+#include "interprocess/IpcMessage.h"
+#include "support/Built.h"
+#include "support/Installation.h"
+#include "support/MachineScreen.h"
+
+using namespace interprocess::ipcmessages;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr char program[] = "VeyradeskUi.exe";
+
+std::string run(const std::string& command) {
+    std::string output;
+    FILE* const pipe = popen((command + " 2>/dev/null").c_str(), "r");
+    for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
+    pclose(pipe);
+    return output;
+}
+
+// The service as the windows know it, speaking for the test.
+class Service {
+public:
+    explicit Service(const Installation& client) : _output(client.folder() / "heard.txt") {
+        const std::string name = "VeyradeskService.exe";
+        client.install(built("tests/SpokenService"), name);
+        _input = popen(
+            ("exec '" + (client.folder() / name).string() + "' > '" + _output.string() + "'").c_str(), "we");
+    }
+    ~Service() { pclose(_input); }
+    Service(const Service&) = delete;
+    Service& operator=(const Service&) = delete;
+
+    void say(const IpcMessage& message) const {
+        std::fputs((persistence::json_serialize(message) + '\n').c_str(), _input);
+        std::fflush(_input);
+    }
+
+    bool hasWindows() const {
+        return Installation::waitFor([&] { return find("AttendedUi is here"); }, 20s);
+    }
+
+    // The next record of this kind that the windows send.
+    template <typename Record>
+    Record hear() {
+        std::optional<Record> heard;
+        Installation::waitFor([&] { return (heard = next<Record>()).has_value(); }, 20s);
+        if (!heard) throw std::runtime_error("the windows say nothing of the kind");
+        return *heard;
+    }
+    template <typename Record>
+    bool hearsNothing(std::chrono::milliseconds time) {
+        std::this_thread::sleep_for(time);
+        return !next<Record>();
+    }
+
+private:
+    bool find(const std::string& text) const {
+        std::ifstream file(_output);
+        for (std::string line; std::getline(file, line);) {
+            if (line == text) return true;
+        }
+        return false;
+    }
+
+    template <typename Record>
+    std::optional<Record> next() {
+        std::ifstream file(_output);
+        std::size_t number = 0;
+        for (std::string line; std::getline(file, line) && !file.eof(); ++number) {
+            if (_taken.count(number) || line.empty() || line.front() != '{') continue;
+            const auto message = persistence::json_deserialize(line);
+            if (!message || !std::holds_alternative<Record>(*message)) continue;
+            _taken.insert(number);
+            return std::get<Record>(*message);
+        }
+        return std::nullopt;
+    }
+
+    const std::filesystem::path _output;
+    std::FILE* _input;
+    std::set<std::size_t> _taken;
+};
+
+void write(const Installation& client, const std::string& parameters) {
+    std::ofstream(client.folder() / "params.json")
+        << "{" << Installation::session << "," << parameters << "}";
+}
+
+// Of the window that has the user's attention.
+std::string titleOfActiveWindow() {
+    return run("xdotool getactivewindow getwindowname");
+}
+int widthOfActiveWindow() {
+    const auto geometry = run("xdotool getactivewindow getwindowgeometry --shell");
+    const auto width = geometry.find("WIDTH=");
+    return width == std::string::npos ? 0 : std::stoi(geometry.substr(width + 6));
+}
+bool chatIsActive() {
+    return Installation::waitFor([] { return widthOfActiveWindow() == 400; }, 20s);
+}
+bool dialogIsActive(const std::string& title = "Veyradesk") {
+    return Installation::waitFor(
+        [&] { return widthOfActiveWindow() != 400 && titleOfActiveWindow().find(title) == 0; }, 20s);
+}
+
+void press(const std::string& keys) {
+    run("xdotool key " + keys);
+}
+
+QImage takePicture(const Installation& client) {
+    const auto file = (client.machine().folder() / "picture.png").string();
+    run(built("tools/screen") + " --picture " + file);
+    return QImage(QString::fromStdString(file));
+}
+
+bool frameIsShown(const Installation& client, bool isShown) {
+    return Installation::waitFor(
+        [&] {
+            const auto picture = takePicture(client);
+            const bool corners = picture.pixelColor(2, 2) == Qt::yellow &&
+                                 picture.pixelColor(picture.width() - 4, picture.height() - 4) == Qt::yellow;
+            return corners == isShown;
+        },
+        20s);
+}
+
+std::string pasted() {
+    return run("timeout 5 xclip -selection clipboard -o");
+}
+
+ChatMessage chat(const std::string& id, const std::string& text) {
+    ChatMessage message;
+    message.messageId = id;
+    message.sender = "Ann";
+    message.message.value = text;
+    return message;
+}
+
+DisplayChanged share(ScreenShareState state, std::vector<MonitorRect> monitors) {
+    DisplayChanged change;
+    change.state = state;
+    for (std::uint32_t i = 0; i < monitors.size(); ++i) change.monitorIDs.push_back(70 + i);
+    change.monitorRects = std::move(monitors);
+    return change;
+}
+
+} // namespace
+
+TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real windows") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    write(client, R"("ChatEnabled":1,"ApplicationType":1,"LogLevel":0)");
+    Service service(client);
+    const auto process = client.start(program);
+    const bool isConnected = service.hasWindows();
+    INFO(client.log(program));
+    REQUIRE(isConnected);
+    CHECK(client.waitForExit(client.start(program)) == 1u);
+
+    service.say(chat("1", "Hello!"));
+    REQUIRE(chatIsActive());
+    run("xdotool type --delay 5 'Good morning'");
+    press("Return");
+    const auto answer = service.hear<ChatMessage>();
+    CHECK(answer.message.value == "Good morning");
+    CHECK(answer.ownMessage);
+
+    // The customer is still typing when the question comes.
+    service.say(FileBrowserPermissionRequest{});
+    REQUIRE(dialogIsActive());
+    press("Return space");
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
+    press("Tab Return");
+    CHECK_FALSE(service.hear<FileBrowserPermissionResponse>().decline);
+    REQUIRE(chatIsActive());
+    service.say(RemoteControlPermissionRequest{"Ann"});
+    REQUIRE(dialogIsActive("Ann is here to help"));
+    press("Escape");
+    const auto refusal = service.hear<RemoteControlPermissionResponse>();
+    CHECK(refusal.decline);
+    CHECK_FALSE(refusal.timeout);
+    REQUIRE(chatIsActive());
+    service.say(ProxyPasswordRequest{"proxy:3128", "somebody"});
+    REQUIRE(dialogIsActive());
+    run("xdotool key Tab type --delay 5 ann");
+    run("xdotool key Tab type --delay 5 secret");
+    press("Return");
+    const auto credentials = service.hear<ProxyPasswordResponse>();
+    CHECK(credentials.from == "somebody");
+    CHECK(credentials.username == L"ann");
+    CHECK(credentials.password == L"secret");
+
+    const MonitorRect everything{0, 0, 1280, 800};
+    service.say(share(ScreenShareState::CustomerStarted, {everything}));
+    CHECK(frameIsShown(client, true));
+    REQUIRE(chatIsActive());
+    // The pause button is the first one after the text and its button.
+    press("Tab Tab");
+    press("space");
+    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    CHECK(frameIsShown(client, false));
+    press("space");
+    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
+    CHECK(frameIsShown(client, true));
+    service.say(share(ScreenShareState::CustomerEnded, {}));
+    CHECK(frameIsShown(client, false));
+
+    run("printf 'before' | xclip -selection clipboard >/dev/null");
+    service.say(EnableClipboardSyncRequest{true});
+    service.say(SetTextClipboardRequest{"from the technician \U0001F600", true});
+    CHECK(service.hear<SetTextClipboardResponse>().forcePaste);
+    CHECK(pasted() == "from the technician \U0001F600");
+    run("printf 'gr\u00fc\u00dfe \U0001F600' | xclip -selection clipboard >/dev/null");
+    CHECK(service.hear<ClipboardChanged>().text == "gr\u00fc\u00dfe \U0001F600");
+    run("head -c 5000000 /dev/zero | tr '\\0' x | xclip -selection clipboard >/dev/null");
+    CHECK(service.hear<ClipboardChanged>().text == std::string(5'000'000, 'x'));
+    service.say(EnableClipboardSyncRequest{false});
+    service.say(SetTextClipboardRequest{"too late", true});
+    CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
+    CHECK(pasted().empty());
+
+    // What people copy is nobody else's business.
+    for (const auto* const log : {program, "VeyradeskService.exe"}) {
+        CHECK(client.log(log).find("ClipboardChanged") != std::string::npos);
+        CHECK(client.log(log).find("from the technician") == std::string::npos);
+        CHECK(client.log(log).find("xxxxx") == std::string::npos);
+    }
+
+    // Leaving ends the session, after a question.
+    REQUIRE(chatIsActive());
+    press("Escape");
+    REQUIRE(dialogIsActive());
+    press("Return");
+    CHECK_FALSE(service.hear<CustomerCloseRequest>().logoff);
+    service.say(QuitRequest{});
+    CHECK(client.waitForExit(process) == 0u);
+}
+
+TEST_CASE("the windows wait some seconds for a service that has gone") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    auto service = std::make_unique<Service>(client);
+    const auto process = client.start(program);
+    REQUIRE(service->hasWindows());
+    service.reset();
+    const auto start = std::chrono::steady_clock::now();
+    CHECK(client.waitForExit(process) == 0u);
+    CHECK(std::chrono::steady_clock::now() - start > 8s);
+    CHECK(client.log(program).find("Waiting for service connection timed out") != std::string::npos);
+}
+
+TEST_CASE("windows that crash leave a report") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    write(client, R"("MonitoringUrl":"https://127.0.0.1:9","MonitoringToken":"token")");
+    Service service(client);
+    const auto process = client.start(program);
+    REQUIRE(service.hasWindows());
+    service.say(DiagCommand{SimulateCrash{}});
+    CHECK(client.waitForExit(process) != 0u);
+    const auto reports = client.folder() / "appdata" / "UiApplicationCrashReportDB";
+    CHECK(Installation::waitFor([&] {
+        std::error_code missing;
+        for (const auto& file : std::filesystem::recursive_directory_iterator(reports, missing)) {
+            if (file.is_regular_file() && file.file_size() > 1000) return true;
+        }
+        return false;
+    }));
+}
+
+TEST_CASE("without a screen the windows say so and end") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    CHECK(client.waitForExit(client.start(program)) == 1u);
+    CHECK(client.log(program).find("There is no screen to show windows on.") != std::string::npos);
+}

@@ -1,0 +1,240 @@
+#include <QClipboard>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QScrollBar>
+#include <QTcpServer>
+#include <QTextEdit>
+#include <QToolButton>
+
+#include "widgets/WindowsFixture.h"
+#include "widgets/chat/ChatMessageItemWidget.h"
+#include "widgets/chat/MainWindow.h"
+
+using common::SystemMessage;
+using common::SystemMessageType;
+
+namespace {
+
+struct ChatFixture : WindowsFixture {
+    MainWindow window{theme, {true, false, helper::ApplicationType::Unattended}};
+    IMessageContainer& chat = *window.getMessageContainer();
+
+    // What a screen reader reads, in the order of the list.
+    QStringList lines() {
+        settle();
+        QStringList texts;
+        collect(*QAccessible::queryAccessibleInterface(window.findChild<ChatMessageContainerWidget*>()),
+                texts);
+        return texts;
+    }
+
+    static void collect(QAccessibleInterface& item, QStringList& texts) {
+        if (item.role() == QAccessible::StaticText && !item.state().invisible) {
+            texts.append(item.text(QAccessible::Name));
+        }
+        for (int i = 0; i < item.childCount(); ++i) collect(*item.child(i), texts);
+    }
+
+    template <typename Widget>
+    Widget* find(const char* name) {
+        return window.findChild<Widget*>(name);
+    }
+};
+
+common::FileTransferInfo file(const std::string& guid, const std::string& sender, const std::string& path,
+                              std::int64_t size) {
+    common::FileTransferInfo info;
+    info.guid = guid;
+    info.sender = sender;
+    info.path = info.name = path;
+    info.size = size;
+    info.isAutoDownload = false;
+    return info;
+}
+
+} // namespace
+
+TEST_CASE_METHOD(ChatFixture, "what one person says without a break stands under one name") {
+    window.show();
+    chat.addMessage("Ann", "one", false, 0, true);
+    chat.addMessage("Ann", "two", false, 0, true);
+    chat.addMessage("Ann", "mine", true, 0, true);
+    chat.addMessage("", "also mine", true, 0, true);
+    chat.addMessage("", "and this", true, 0, true);
+    chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecording, 0, {});
+    chat.addMessage("", "after it", true, 0, true);
+    chat.addMessage("", "somebody", false, 0, true);
+    CHECK(lines() == QStringList{"Ann", "one", "two", "Ann", "mine", "You", "also mine", "and this",
+                                 "This session is being recorded.", "You", "after it", "Agent", "somebody"});
+}
+
+TEST_CASE_METHOD(ChatFixture, "markup may make words bold, and nothing else") {
+    QTcpServer server;
+    REQUIRE(server.listen(QHostAddress::LocalHost));
+    const auto url = "http://127.0.0.1:" + std::to_string(server.serverPort()) + "/x.png";
+    window.show();
+    chat.addMessage("<img src='" + url + "'>", "<b>bold</b> <img src='" + url + "'><font size=7>words</font>",
+                    false, 0, true);
+    chat.addMessage("<img src='" + url + "'>", "1 < 2 & 3 > 2", false, 0, true);
+    chat.addSystemMessage(SystemMessageType::Success, SystemMessage::SessionTransferred, 0,
+                          {"<b>Lee</b> %0"});
+    const auto shown = lines();
+    CHECK(shown[1].simplified() == "bold words");
+    CHECK(shown[0] == QString::fromStdString("<img src='" + url + "'>"));
+    CHECK(shown[2] == "1 < 2 & 3 > 2");
+    CHECK(shown[3] == "Session successfully transferred to <b>Lee</b> %0.");
+    CHECK_FALSE(server.waitForNewConnection(200));
+}
+
+TEST_CASE_METHOD(ChatFixture, "no text makes the chat wider, and all of it can be reached") {
+    window.show();
+    const auto& list = *window.findChild<ChatMessageContainerWidget*>();
+    chat.addMessage("Ann", std::string(300, 'x'), false, 0, true);
+    chat.addMessage("Ann", std::string(1'000'000, 'w') + "\x01\x1b[31m\0 end", false, 0, true);
+    chat.addMessage("Ann", "last", false, 0, true);
+    settle();
+    const auto bubbles = window.findChildren<ChatMessageItemWidget*>();
+    REQUIRE(bubbles.size() == 3);
+    for (const auto* const bubble : bubbles) {
+        CHECK(bubble->mapTo(&list, bubble->rect().bottomRight()).x() <= list.width());
+    }
+    CHECK(bubbles[0]->height() > 2 * bubbles[2]->height());
+    auto* const bar = window.findChild<QScrollArea*>()->verticalScrollBar();
+    CHECK(QTest::qWaitFor([&] { return bar->value() == bar->maximum() && bar->maximum() > 10'000; }));
+    CHECK(bubbles[2]->visibleRegion().boundingRect() == bubbles[2]->rect());
+}
+
+TEST_CASE_METHOD(ChatFixture, "a message can be selected and copied") {
+    window.show();
+    chat.addMessage("Ann", "the code is 4711", false, 0, true);
+    settle();
+    auto* const bubble = window.findChild<ChatMessageItemWidget*>();
+    QTest::mouseDClick(bubble, Qt::LeftButton, {}, {15, bubble->height() / 2});
+    QTest::keySequence(bubble, QKeySequence::Copy);
+    CHECK(QGuiApplication::clipboard()->text() == "the");
+    QTest::keySequence(bubble, QKeySequence::SelectAll);
+    QTest::keySequence(bubble, QKeySequence::Copy);
+    CHECK(QGuiApplication::clipboard()->text() == "the code is 4711");
+}
+
+TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks around it") {
+    std::vector<std::string> sent;
+    window.setSendMessageHandler([&](const std::string& text) { sent.push_back(text); });
+    window.show();
+    auto* const input = find<QTextEdit>("userInput");
+    const auto type = [&](const char* text, Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClicks(input, text);
+        QTest::keyClick(input, key, modifiers);
+    };
+    type("  hello  ", Qt::Key_Return);
+    type("   ", Qt::Key_Return);
+    type("one", Qt::Key_Return, Qt::ShiftModifier);
+    type("two", Qt::Key_Return, Qt::ControlModifier);
+    type("keypad", Qt::Key_Enter, Qt::ShiftModifier | Qt::KeypadModifier);
+    CHECK(sent == std::vector<std::string>{"hello", "one\ntwo", "keypad"});
+    CHECK(input->toPlainText().isEmpty());
+}
+
+TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
+    std::vector<std::string> cancelled;
+    chat.setFileCancelHandler([&](const std::string& guid) { cancelled.push_back(guid); });
+    window.show();
+    chat.addFile(file("out", "", "/home/ann/report.pdf", 2048), true);
+    chat.addFile(file("in", "Lee", "C:\\tools\\fix.exe", 2048), true);
+    CHECK(lines() ==
+          QStringList{"Waiting for Agent to accept...", "Incoming file transfer...\n'fix.exe' (2 KB)"});
+
+    const auto bars = window.findChildren<FileProgressBar*>();
+    CHECK(bars[0]->isVisible());
+    CHECK_FALSE(bars[1]->isVisible());
+    for (const std::int64_t progress : {512, 256}) chat.updateFileProgress("out", progress);
+    chat.updateFileProgress("in", 5000);
+    chat.updateFileProgress("unheard of", 1);
+    CHECK(lines() == QStringList{"Sending file...", "Receiving 'fix.exe' (2 KB)"});
+    CHECK(bars[0]->percent() == 25);
+    CHECK(bars[1]->percent() == 100);
+
+    // Only one at a time goes out.
+    find<QToolButton>("sendFileButton")->click();
+    CHECK(window.findChild<QMessageBox*>()->text() == "Only one file can be sent at a time.");
+    delete window.findChild<QMessageBox*>();
+
+    find<QToolButton>("cancelButton")->click();
+    auto* const question = window.findChild<QMessageBox*>();
+    question->button(QMessageBox::Yes)->click();
+    CHECK(cancelled == std::vector<std::string>{"out"});
+    chat.fileTransferCancelled("out", "");
+    chat.fileTransferFinished("in");
+    chat.addFile(file("third", "", "a.txt", 0), true);
+    chat.fileTransferFailed("third");
+    CHECK(lines() == QStringList{"File transfer was cancelled by You\n'report.pdf' (2 KB)",
+                                 "'fix.exe' (2 KB) received.", "Failed to send 'a.txt' (0 B)."});
+
+    find<QToolButton>("sendFileButton")->click();
+    auto* const dialog = window.findChild<QFileDialog*>();
+    REQUIRE(dialog);
+    dialog->close();
+}
+
+TEST_CASE_METHOD(ChatFixture, "the pause button shows what is shared, and tells of each click once") {
+    using Status = MainWindow::ScreenSharingStatus;
+    std::vector<bool> pauses;
+    window.setPauseSharingHandler([&](bool isPaused) { pauses.push_back(isPaused); });
+    window.show();
+    auto* const button = find<QToolButton>("pauseSession");
+    CHECK_FALSE(button->isEnabled());
+    window.setScreenSharingStatus(Status::Started);
+    button->click();
+    CHECK(button->text() == "Resume Sharing");
+    CHECK(button->isDown());
+    button->click();
+    CHECK(button->text() == "Pause Sharing");
+    CHECK_FALSE(button->isDown());
+    CHECK(pauses == std::vector<bool>{true, false});
+
+    button->click();
+    window.setScreenSharingStatus(Status::Stopped);
+    CHECK(button->text() == "Pause Sharing");
+    CHECK_FALSE(button->isEnabled());
+}
+
+TEST_CASE_METHOD(ChatFixture, "every button that is only an icon has a name") {
+    window.show();
+    chat.addFile(file("in", "Lee", "fix.exe", 2048), true);
+    settle();
+    for (const auto* const button : window.findChildren<QToolButton*>()) {
+        INFO(button->objectName().toStdString());
+        CHECK_FALSE(QAccessible::queryAccessibleInterface(const_cast<QToolButton*>(button))
+                        ->text(QAccessible::Name)
+                        .isEmpty());
+    }
+}
+
+TEST_CASE_METHOD(ChatFixture, "while the link is cut nothing can be written, and then as before") {
+    const bool canWrite = GENERATE(true, false);
+    MainWindow other(theme, {true, !canWrite, helper::ApplicationType::Unattended});
+    other.show();
+    auto* const input = other.findChild<QTextEdit*>("userInput");
+    CHECK(input->isEnabled() == canWrite);
+    other.reconnecting();
+    settle();
+    CHECK_FALSE(input->isEnabled());
+    // Whoever is still typing presses no button.
+    if (canWrite) CHECK(other.focusWidget() == &other);
+    CHECK(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
+    other.connected();
+    settle();
+    CHECK(input->isEnabled() == canWrite);
+    if (canWrite) CHECK(other.focusWidget() == input);
+    CHECK_FALSE(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
+}
+
+TEST_CASE_METHOD(WindowsFixture, "without a chat its window is never seen") {
+    MainWindow window(theme, {false, false, helper::ApplicationType::Attended});
+    window.showAndRaise();
+    window.getMessageContainer()->addMessage("Ann", "hello", false, 0, false);
+    settle();
+    CHECK_FALSE(window.isVisible());
+    window.show();
+    CHECK_FALSE(window.isVisible());
+}

@@ -1,0 +1,150 @@
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QTimer>
+
+#include "widgets/WindowsFixture.h"
+#include "widgets/dialogs/EndSessionConfirmationDialog.h"
+#include "widgets/dialogs/PermissionDialogs.h"
+#include "widgets/dialogs/ProxyCredentialsDialog.h"
+
+namespace {
+
+using Answers = std::vector<std::string>;
+
+struct Question {
+    const char* name;
+    std::function<std::unique_ptr<Dialog>(Answers&)> create;
+    // What is heard when it is allowed, refused or closed, and when nobody answers.
+    std::string allowed, refused, late;
+};
+
+std::string words(bool allowed, bool timedOut = false) {
+    return std::string(allowed ? "yes" : "no") + (timedOut ? ", late" : "");
+}
+
+std::vector<Question> permissionQuestions() {
+    const auto hear = [](Answers& answers) {
+        return [&](bool allowed) { answers.push_back(words(allowed)); };
+    };
+    return {
+        {"files",
+         [=](Answers& answers) {
+             return std::make_unique<FileBrowserPermissionDialog>(hear(answers), nullptr);
+         },
+         "yes", "no", "no"},
+        {"unattended",
+         [=](Answers& answers) {
+             return std::make_unique<UnattendedPermissionDialog>(hear(answers), nullptr);
+         },
+         "yes", "no", "no"},
+        {"control",
+         [](Answers& answers) {
+             return std::make_unique<RemoteControlPermissionDialog>(
+                 "Ann %0 <img src=x>",
+                 [&](bool allowed, bool timedOut) { answers.push_back(words(allowed, timedOut)); }, nullptr);
+         },
+         "yes", "no", "yes, late"},
+    };
+}
+
+QPushButton* button(const Dialog& dialog, QDialogButtonBox::ButtonRole role) {
+    auto* const box = dialog.findChild<QDialogButtonBox*>();
+    for (auto* const button : box->buttons()) {
+        if (box->buttonRole(button) == role) return qobject_cast<QPushButton*>(button);
+    }
+    return nullptr;
+}
+
+} // namespace
+
+TEST_CASE_METHOD(WindowsFixture, "a question is answered once, however it ends") {
+    for (const auto& question : permissionQuestions()) {
+        INFO(question.name);
+        const std::pair<std::string, std::function<void(Dialog&)>> ends[] = {
+            {question.allowed, [](Dialog& dialog) { button(dialog, QDialogButtonBox::AcceptRole)->click(); }},
+            {question.refused, [](Dialog& dialog) { button(dialog, QDialogButtonBox::RejectRole)->click(); }},
+            {question.refused, [](Dialog& dialog) { dialog.close(); }},
+            {question.refused, [](Dialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); }},
+            {question.late,
+             [](Dialog& dialog) {
+                 dialog.findChild<QTimer*>()->setInterval(1);
+                 CHECK(QTest::qWaitFor([&] { return !dialog.isVisible(); }));
+             }},
+        };
+        for (const auto& [expected, end] : ends) {
+            Answers answers;
+            const auto dialog = question.create(answers);
+            dialog->show();
+            end(*dialog);
+            dialog->close();
+            QTest::qWait(5);
+            CHECK(answers == Answers{expected});
+        }
+    }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "what is typed for the chat grants nothing, and the keyboard can answer") {
+    for (const auto& question : permissionQuestions()) {
+        INFO(question.name);
+        Answers answers;
+        const auto dialog = question.create(answers);
+        dialog->show();
+        REQUIRE(QTest::qWaitForWindowActive(dialog.get()));
+        for (const auto key : {Qt::Key_Return, Qt::Key_Space, Qt::Key_Enter, Qt::Key_Y}) {
+            QTest::keyClick(QApplication::focusWidget(), key);
+        }
+        CHECK(answers.empty());
+        QTest::keyClick(dialog.get(), Qt::Key_Tab);
+        CHECK(button(*dialog, QDialogButtonBox::AcceptRole)->hasFocus());
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        CHECK(answers == Answers{question.allowed});
+    }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a technician's name is shown as it is") {
+    RemoteControlPermissionDialog dialog(
+        "%1 <b>Ann</b>", [](bool, bool) {}, nullptr);
+    const auto* const text = dialog.findChild<QLabel*>("dialogLabel");
+    CHECK(text->text() == "Do you allow %1 <b>Ann</b> to control your device?");
+    CHECK(text->textFormat() == Qt::PlainText);
+    CHECK(dialog.windowTitle().startsWith("%1 <b>Ann</b> is here to help"));
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a proxy gets both credentials, or hears that there are none") {
+    std::vector<std::wstring> answers;
+    ProxyCredentialsDialog dialog(
+        [&](bool isCancelled, const std::wstring& user, const std::wstring& password) {
+            answers.push_back(isCancelled ? L"cancelled" + user + password : user + L":" + password);
+        },
+        nullptr);
+    dialog.setProxyInfo("proxy %1:3128");
+    CHECK(dialog.findChild<QLabel*>("titleLabel")->text() == "Enter your proxy information. (proxy %1:3128)");
+    auto* const user = dialog.findChild<QLineEdit*>("userLineEdit");
+    auto* const password = dialog.findChild<QLineEdit*>("passwordLineEdit");
+
+    dialog.show();
+    user->setText("ann");
+    dialog.findChild<QPushButton*>("confirmButton")->click();
+    CHECK(answers.empty());
+    auto* const notice = dialog.findChild<QMessageBox*>();
+    REQUIRE(notice);
+    CHECK(notice->text() == "Enter your username and password to continue.");
+    notice->close();
+    password->setText("гeheim");
+    dialog.findChild<QPushButton*>("confirmButton")->click();
+    CHECK(answers == std::vector<std::wstring>{L"ann:гeheim"});
+
+    const std::function<void()> cancels[] = {
+        [&] { dialog.findChild<QPushButton*>("cancelButton")->click(); },
+        [&] { dialog.close(); },
+        [&] { QTest::keyClick(&dialog, Qt::Key_Escape); },
+    };
+    for (const auto& cancel : cancels) {
+        answers.clear();
+        dialog.show();
+        user->setText("ann");
+        password->setText("secret");
+        cancel();
+        CHECK(answers == std::vector<std::wstring>{L"cancelled"});
+    }
+}
