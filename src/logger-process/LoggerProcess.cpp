@@ -1,8 +1,12 @@
 #include "logger-process/LoggerProcess.h"
 
+#include <QEventLoop>
 #include <QNetworkProxyFactory>
+#include <QTimer>
 
+#include <chrono>
 #include <filesystem>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -11,6 +15,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/Params.h"
+#include "logger-process/CloseListener.h"
 #include "logger-process/LocalSocketServer.h"
 #include "logger-process/NetworkProxyFactory.h"
 #include "logger-process/OwnLog.h"
@@ -27,9 +32,41 @@ namespace fs = std::filesystem;
 
 constexpr auto instanceKey = "53b557a4-2a61-11eb-adc1-0242ac120002";
 
+constexpr int lookMs = 100;
+// The updater has 30 s to finish its log, and a silent server 15 s for an answer.
+constexpr auto longestLastUpload = std::chrono::seconds(60);
+
 void useSystemProxy() {
     QNetworkProxyFactory::setUseSystemConfiguration(true);
     QNetworkProxyFactory::setApplicationProxyFactory(new NetworkProxyFactory);
+}
+
+std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance() {
+    auto mutex = std::make_unique<common::ProcessMutex>(
+        instanceKey + common::util::getModuleDirectory().filename().string(), 0);
+    const bool isOurs = mutex->create() == common::ProcessMutex::CreateResult::Created;
+    return isOurs ? std::move(mutex) : nullptr;
+}
+
+// The logger process of a main process that has died may be at its last upload. Null when it stays, or when
+// this process is asked to end meanwhile.
+std::unique_ptr<common::ProcessMutex> becomeTheInstance() {
+    auto instance = tryToBecomeTheInstance();
+    if (instance) return instance;
+    qInfo("Another instance is running, waiting for its end.");
+    QEventLoop loop;
+    const CloseListener closeListener(loop, [&loop] { loop.quit(); });
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, &loop, [&] {
+        if ((instance = tryToBecomeTheInstance())) loop.quit();
+    });
+    look.start(lookMs);
+    QTimer::singleShot(longestLastUpload, &loop, [&loop] {
+        qWarning("Can't start more than one instance of the application.");
+        loop.quit();
+    });
+    loop.exec();
+    return instance;
 }
 
 int runLoggerProcess(std::vector<std::string>& arguments) {
@@ -41,11 +78,8 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
     const auto application = createCoreApplication(count, values.data());
 
     // Before the socket's name, which belongs to whoever has this.
-    common::ProcessMutex instance(instanceKey + common::util::getModuleDirectory().filename().string(), 0);
-    if (instance.create() != common::ProcessMutex::CreateResult::Created) {
-        qWarning("Can't start more than one instance of the application.");
-        return 0;
-    }
+    const auto instance = becomeTheInstance();
+    if (!instance) return 0;
     qDebug("Application started successfully.");
     useSystemProxy();
     trustMachineAuthorities();

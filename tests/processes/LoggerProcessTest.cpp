@@ -213,8 +213,10 @@ TEST_CASE("Cache files of several batches are read in the order of their names")
 TEST_CASE("There is one logger process for an installation, and it ends with its owner") {
     LoggerTest test;
     const auto second = test.client.start(program);
-    CHECK(test.client.waitForExit(second) == 0u);
-    CHECK(test.waitForOwnLog("Can't start more than one instance"));
+    REQUIRE(test.waitForOwnLog("Another instance is running, waiting for its end."));
+    CHECK(test.timesListening() == 1);
+    kill(static_cast<pid_t>(second), SIGTERM);
+    CHECK(test.client.waitForExit(second, std::chrono::seconds(10)) == 0u);
     test.crash();
     test.start();
     CHECK(test.waitForOwnLog("Successfully removed used socket server"));
@@ -224,6 +226,27 @@ TEST_CASE("There is one logger process for an installation, and it ends with its
     CHECK(test.server.events().empty());
     kill(static_cast<pid_t>(owner), SIGKILL);
     CHECK(test.client.waitForExit(test.logger) == 0u);
+    CHECK(test.arrived("Service") == std::vector<int>{0, 1, 2});
+}
+
+TEST_CASE("A logger process takes over from one that is still at its last upload") {
+    LoggerTest test;
+    test.server.tell("silent");
+    const auto owner = test.client.start("TelemetrySender", {"Service", "0", "3", "stay"});
+    REQUIRE(test.waitForOwnLog("Identified owner process local socket. Owner Process: Service"));
+    kill(static_cast<pid_t>(owner), SIGKILL);
+    REQUIRE(test.waitForOwnLog("Owner process died, time to quit."));
+
+    const auto next = test.client.start(program, {"-SessionType", "Attended", "-HostId", "host-1"});
+    REQUIRE(test.waitForOwnLog("Another instance is running, waiting for its end."));
+    test.server.tell("back");
+    CHECK(test.client.waitForExit(test.logger) == 0u);
+    REQUIRE(Installation::waitFor([&] { return test.timesListening() == 2; }));
+    CHECK(test.client.running(program) == std::vector{next});
+    test.report("ProcessChecker", 4);
+    kill(static_cast<pid_t>(next), SIGTERM);
+    CHECK(test.client.waitForExit(next) == 0u);
+    CHECK(test.haveAllArrived());
     CHECK(test.arrived("Service") == std::vector<int>{0, 1, 2});
 }
 
