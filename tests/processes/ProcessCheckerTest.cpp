@@ -1,4 +1,5 @@
 #include <csignal>
+#include <cstdlib>
 #include <fstream>
 
 #include <catch2/catch.hpp>
@@ -19,6 +20,12 @@ void replace(const Installation& client, const char* program, const std::string&
     std::filesystem::copy_file(built("tests/ScriptedProcess"), client.folder() / program,
                                std::filesystem::copy_options::overwrite_existing);
     std::ofstream((client.folder() / program).replace_extension("script")) << script;
+}
+
+// The process that has logged a text: "[ time ][ id ]..."
+unsigned writerOf(const std::string& log, const std::string& text) {
+    const auto line = log.rfind('\n', log.find(text)) + 1;
+    return static_cast<unsigned>(std::atoi(log.c_str() + log.find("][", line) + 2));
 }
 
 std::string runOnceEntries(const Installation& client) {
@@ -145,9 +152,9 @@ TEST_CASE("An agent whose update has failed is started again") {
     constexpr auto agent = "VeyradeskUnattended.exe";
     replace(client, agent, R"(say {"message":{"status":1,"$":"UpdateStatusChanged"}})");
     client.start(processChecker, {"-ApplicationType", "4"});
-    const auto first = client.waitForProcess(agent);
-    client.waitForProcess(agent, first);
-    CHECK(client.waitForLog(agent, "Asked to quit"));
+    // The first one may live for a moment only, but its log has its id.
+    REQUIRE(client.waitForLog(agent, "Asked to quit"));
+    client.waitForProcess(agent, writerOf(client.log(agent), "Asked to quit"));
     client.waitForProcess("VeyradeskUnattendedUi.exe");
 }
 

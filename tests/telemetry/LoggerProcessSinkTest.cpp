@@ -27,10 +27,13 @@ TEST_CASE("Telemetry reaches the logger process, down to the last event, and its
     TestPlatform platform;
     RawPeer loggerProcess(platform::pipePath(LoggingSetup::loggerProcessSocketName()), R"(
 connection, _ = listen().accept()
+notice = frame("upload failed")
 text = receive(connection)
-connection.sendall(frame("upload failed"))
 while text:
     say(text[4:].decode("utf-16-be"))
+    # The answer to the first event: by then there is somebody who hears it.
+    if notice: connection.sendall(notice)
+    notice = b""
     text = receive(connection)
 )");
     REQUIRE(loggerProcess.readLine() == "listening");
