@@ -3,7 +3,9 @@
 #include <cstdlib>
 #include <thread>
 
+#include "platform/state/Settings.h"
 #include "support/Browser.h"
+#include "support/Built.h"
 #include "support/Customer.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
@@ -64,24 +66,34 @@ TEST_CASE("On the page one ends the client's main process, and sees it come back
     browser.waitFor("document.querySelector('#commands pre').innerText.includes('a number from 200 to 599')");
 }
 
-// The picture of the README: build/tests/PageTest "[.picture]"
+// The picture of the README, of the ./run that is at work in this checkout and has just begun:
+//     PAGE=http://127.0.0.1:8443/ build/tests/PageTest "[.picture]"
 TEST_CASE("Takes a picture of a technician at work", "[.picture]") {
-    const Scene scene;
-    const Browser browser(1500, 1000);
-    browser.open(scene.service.pageUrl());
-    scene.service.tell("pick-up 1 Alex");
-    scene.service.tell("ask 1 Alex");
-    REQUIRE(customer::sees("question RemoteControl Alex"));
-    customer::play("allow");
-    scene.service.tell("chat 1 Hello! How can I help you?");
-    REQUIRE(customer::sees("How can I help you?"));
-    customer::play("say My printer is asleep.");
+    const std::string page = std::getenv("PAGE");
+    const auto technician = [&](const std::string& command) {
+        REQUIRE(std::system(("curl -sf --data '" + command + "' " + page + "control/ > /dev/null").c_str()) ==
+                0);
+    };
+    setenv("MACHINE_DIR", built("demo/machine").c_str(), 1);
+    const auto customerPresses = [&](const std::string& keys) {
+        std::this_thread::sleep_for(std::chrono::seconds(2));
+        REQUIRE(std::system(("DISPLAY=" + platform::setting("display") +
+                             " XAUTHORITY=" + platform::setting("display-authority") + " xdotool " + keys)
+                                .c_str()) == 0);
+    };
+    const Browser browser(1500, 1100);
+    browser.open(page);
+    technician("ask 1 Alex");
+    customerPresses("key Tab Return");
+    technician("pick-up 1 Alex");
+    technician("chat 1 Hello! How can I help you?");
+    customerPresses("type --delay 20 'My printer is asleep.'");
+    customerPresses("key Return");
     browser.waitFor(
         "document.body.innerText.includes('asleep') && document.querySelector('video').videoWidth");
-    std::this_thread::sleep_for(std::chrono::seconds(20));
+    std::this_thread::sleep_for(std::chrono::seconds(15));
     browser.click("[aria-label='Kill Service']");
     browser.waitFor("document.querySelector('[aria-label=Service] .age').innerText.includes('back a')");
-    browser.waitFor("document.querySelector('video').videoWidth");
-    std::this_thread::sleep_for(std::chrono::seconds(6));
+    std::this_thread::sleep_for(std::chrono::seconds(8));
     browser.takePicture("docs/technician.png");
 }
