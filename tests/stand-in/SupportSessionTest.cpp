@@ -84,7 +84,7 @@ print(Client(service, way["SessionId"]).receive()[0], Client(service, "unknown")
 )") == R"(['session', '1', 'PIN', '846203517']
 404
 True True
-['BaseUrl', 'MonitoringToken', 'PinCode', 'SessionType', 'WebsiteUrl']
+['BaseUrl', 'ChatEnabled', 'MonitoringToken', 'PinCode', 'SessionType', 'WebsiteUrl']
 True True False
 [(2, '1-1')]
 1
