@@ -89,6 +89,7 @@ void RCApplication::onIpcMessage(const std::string& json) {
         dispatch<InputFailStateRequest>(message, [this](const auto&) { checkInputFailure(); }) ||
         dispatch<ConsoleStateChangedRequest>(
             message, [this](const auto& request) { onConsoleState(request.state); }) ||
+        dispatch<RemoteControlPermissionResponse>(message, [this](const auto&) { onPermissionAnswer(); }) ||
         dispatch<DiagCommand>(message, [this](const auto& command) { onDiagnostics(command); }) ||
         dispatch<ProxyInfo>(message,
                             [this](const ProxyInfo& proxy) {
@@ -205,6 +206,14 @@ void RCApplication::onScreenShare(ScreenShareState state) {
     applyPermission();
     // The customer hears of each change, and of a pause always.
     if (wasStreaming != _isStreaming) reportDisplay(state, _isStreaming);
+}
+
+void RCApplication::onPermissionAnswer() {
+    const bool wasStreaming = _isStreaming;
+    applyPermission();
+    if (wasStreaming == _isStreaming) return;
+    reportDisplay(_isStreaming ? ScreenShareState::CustomerStarted : ScreenShareState::CustomerEnded,
+                  _isStreaming);
 }
 
 void RCApplication::checkInputFailure() {

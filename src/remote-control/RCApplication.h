@@ -68,6 +68,8 @@ private:
     void onMediaOffer(const std::string& message);
     void onConsoleState(interprocess::ipcmessages::ConsoleStateChangedRequest::State state);
     void onScreenShare(ScreenShareState state);
+    // The session has written the answer down; a technician who is there already sees what follows.
+    void onPermissionAnswer();
     void onDiagnostics(const interprocess::ipcmessages::DiagCommand& command);
     void checkInputFailure();
 

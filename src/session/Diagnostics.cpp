@@ -12,6 +12,7 @@
 
 #include "common/Constants.h"
 #include "common/logging/Masking.h"
+#include "remote-control/ScreenPermission.h"
 
 namespace solvane::service {
 
@@ -35,6 +36,12 @@ bool isSecret(const std::string& key) {
     const auto& words = common::secretParameterWords;
     return std::any_of(std::begin(words), std::end(words),
                        [&](auto word) { return boost::algorithm::icontains(key, word); });
+}
+
+// What the customer has said about their screen is not the technician's to change.
+bool isCustomersWord(const std::string& key) {
+    return boost::algorithm::iequals(key, rc::ScreenPermission::declinedKey) ||
+           boost::algorithm::iequals(key, rc::ScreenPermission::pausedKey);
 }
 
 } // namespace
@@ -121,6 +128,7 @@ void Diagnostics::getParam(const Arguments& arguments) {
 void Diagnostics::setParam(const Arguments& arguments) {
     if (arguments.size() < 3) return reply("set_param invalid arguments");
     const auto& key = arguments[1];
+    if (isCustomersWord(key)) return reply("set_param invalid arguments");
     _params.setValue(key, arguments[2]);
     reply("set_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(key)));
 }

@@ -95,6 +95,7 @@ void ServiceApplication::addMessages() {
         // It holds until the next answer, also for a remote control that comes after a restart. Nobody there
         // is no answer.
         if (!answer.timeout) _params.setBool(rc::ScreenPermission::declinedKey, answer.decline);
+        sendToRemoteControl(answer);
         _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
     });
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {

@@ -30,9 +30,10 @@ void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isH
 void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
-    events.on<PickedUp>([this](const PickedUp& event, const auto&, bool) {
+    events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
         if (event.technician_name()) _technicianName = event.technician_name()->str();
-        _session.forgetPermissionRequest();
+        // An old one says nothing of a question that is still open.
+        if (!isHistory) _session.forgetPermissionRequest();
         _session.post(Event::PickedUp);
     });
     events.on<PutOnTechnicalHold>([this](const auto&, const auto&, bool) { _session.post(Event::Hold); });

@@ -67,7 +67,8 @@ void SessionController::addTransitions() {
     on(E::SendInputFailFalse, {S::Connected, S::PickedUp}, &Self::onInputWorks);
     on(E::CustomerControllingAction, {S::PickedUp}, &Self::onCustomerControls);
     on(E::ResetRcPause, {S::PickedUp}, &Self::onPauseReset);
-    on(E::CustomerScreenShareStateChanged, {S::Connecting, S::Connected, S::PickedUp}, &Self::onScreenShare);
+    on(E::CustomerScreenShareStateChanged, {S::Connecting, S::Connected, S::PickedUp, S::Halted},
+       &Self::onScreenShare);
     on(E::ScreenBlankingResult, {S::Connected, S::PickedUp}, &Self::onScreenBlanked);
     on(E::FatalErrorOccurence, {S::Connecting, S::Connected, S::PickedUp}, &Self::onFatalError);
     on(E::EventBlockSendingFailed, {S::Connected, S::PickedUp}, &Self::relay);

@@ -154,6 +154,15 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     customer::play("allow");
     session.backend.tell("resume 1");
     isSeen();
+
+    // So does one that comes only when the technician is there already.
+    session.backend.tell("hold 1");
+    session.backend.tell("ask 1 Kim");
+    REQUIRE(customer::sees("question RemoteControl Kim"));
+    session.backend.tell("resume 1");
+    isSeen();
+    customer::play("decline");
+    page.isTold("The customer does not allow it");
 }
 
 TEST_CASE("Diagnostics do what they say, and neither they nor garbage end the session") {
