@@ -31,6 +31,7 @@ private:
     // All on the thread of the events.
     void onEvent(const xcb_generic_event_t& event);
     void fetch(xcb_timestamp_t time);
+    bool offersText() const;
     void onAnswer(const xcb_selection_notify_event_t& answer);
     void onProperty(const xcb_property_notify_event_t& change);
     void onRequest(const xcb_selection_request_event_t& request) const;

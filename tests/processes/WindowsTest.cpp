@@ -224,6 +224,8 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(service.hear<ClipboardChanged>().text == "gr\u00fc\u00dfe \U0001F600");
     run("head -c 5000000 /dev/zero | tr '\\0' x | xclip -selection clipboard >/dev/null");
     CHECK(service.hear<ClipboardChanged>().text == std::string(5'000'000, 'x'));
+    run("printf 'no text' | xclip -selection clipboard -t image/png >/dev/null");
+    CHECK(service.hearsNothing<ClipboardChanged>(500ms));
     service.say(EnableClipboardSyncRequest{false});
     service.say(SetTextClipboardRequest{"too late", true});
     CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
