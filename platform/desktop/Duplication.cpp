@@ -245,7 +245,10 @@ HRESULT Duplication::AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO
     *information = {};
     if (std::exchange(_isDamaged, false) || !_latest) {
         information->LastPresentTime = now;
-        if (const auto result = grab(); FAILED(result)) return result;
+        if (const auto result = grab(); FAILED(result)) {
+            _isDamaged = true;
+            return result;
+        }
     }
     if (std::exchange(_hasPointerMoved, false) || _hasNewShape) information->LastMouseUpdateTime = now;
     if (!_isLogon && (_hasNewShape || _isPointerWatched)) {

@@ -127,6 +127,7 @@ bool ScreenCapturerDeskDup::selectMonitor(std::int32_t monitorId) {
     for (const auto& output : _outputs) {
         output->isShown = chosen->isAllMonitors || output->source.id == chosen->id;
         output->isNew = false;
+        output->failingSince.reset();
     }
     _canvas.clear();
     showAnew();
@@ -224,10 +225,10 @@ void ScreenCapturerDeskDup::run() {
     bool isBroken = false;
     while (true) {
         const auto isWoken = [this] { return !_isRunning || _isConfigurationChanged || hasNews(); };
-        if (_failingSince) {
-            isBroken = !_changed.wait_until(lock, *_failingSince + patience, isWoken) && _failingSince;
+        if (const auto since = failingSince()) {
+            isBroken = !_changed.wait_until(lock, *since + patience, isWoken) && failingSince() == since;
         } else {
-            _changed.wait(lock, [&] { return isWoken() || _failingSince; });
+            _changed.wait(lock, [&] { return isWoken() || failingSince(); });
         }
         if (!_isRunning || _isConfigurationChanged || isBroken) break;
         if (!hasNews()) continue;
@@ -341,7 +342,15 @@ void ScreenCapturerDeskDup::readPointer(Output& output, const DXGI_OUTDUPL_FRAME
     _pointer.moveTo({position.x + output.source.rect.left, position.y + output.source.rect.top});
 }
 
-void ScreenCapturerDeskDup::noteResult(const Output& output, HRESULT result) {
+std::optional<ScreenCapturerDeskDup::Clock::time_point> ScreenCapturerDeskDup::failingSince() const {
+    std::optional<Clock::time_point> first;
+    for (const auto& output : _outputs) {
+        if (output->failingSince && (!first || *output->failingSince < *first)) first = output->failingSince;
+    }
+    return first;
+}
+
+void ScreenCapturerDeskDup::noteResult(Output& output, HRESULT result) {
     // Nothing has changed, which is no failure once there is a picture.
     const bool isQuiet = result == DXGI_ERROR_WAIT_TIMEOUT && output.picture;
     if (result == DXGI_ERROR_ACCESS_LOST) {
@@ -352,7 +361,7 @@ void ScreenCapturerDeskDup::noteResult(const Output& output, HRESULT result) {
         _logger.info("Changed monitor configuration.");
         _isConfigurationChanged = true;
     } else if (!FAILED(result) || isQuiet) {
-        _failingSince.reset();
+        output.failingSince.reset();
         return;
     } else {
         if (_isErrorSimulated) {
@@ -362,8 +371,8 @@ void ScreenCapturerDeskDup::noteResult(const Output& output, HRESULT result) {
                                 "Could not get next frame with desktop duplication. Error: %s",
                                 toText(result).c_str());
         }
-        if (_failingSince) return;
-        _failingSince = Clock::now();
+        if (output.failingSince) return;
+        output.failingSince = Clock::now();
     }
     _changed.notify_all();
 }

@@ -61,6 +61,7 @@ private:
         bool isWatching = false;
         // Somebody wants it although nothing may have changed.
         bool isAskedFor = false;
+        std::optional<Clock::time_point> failingSince = {};
         std::thread thread = {};
     };
 
@@ -71,7 +72,9 @@ private:
     HRESULT take(Lock& lock, Output& output);
     HRESULT keepPicture(Output& output, IDXGIResource& desktop);
     void readPointer(Output& output, const DXGI_OUTDUPL_FRAME_INFO& information);
-    void noteResult(const Output& output, HRESULT result);
+    void noteResult(Output& output, HRESULT result);
+    // Since when the monitor has failed that has done so for longest.
+    std::optional<Clock::time_point> failingSince() const;
     void sendPicture();
 
     bool isWanted() const { return _isCapturing && _sink; }
@@ -102,7 +105,6 @@ private:
     bool _isErrorSimulated = false;
     bool _isFirstFrameSent = false;
     Clock::time_point _nextFrame{};
-    std::optional<Clock::time_point> _failingSince;
     PointerImage _pointer;
     // Several monitors in one picture.
     std::vector<std::uint32_t> _canvas;
