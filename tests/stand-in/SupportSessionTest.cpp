@@ -21,7 +21,8 @@ def start():
     global running
     if running: running.kill(); running.wait()
     running = subprocess.Popen(["setpriv", "--pdeathsig", "KILL", os.environ["SERVICE"], "--port", "0", "--plain",
-                                "--keep", folder.name], stdout=subprocess.PIPE, text=True)
+                                "--keep", folder.name], stdout=subprocess.PIPE,
+                               stderr=subprocess.DEVNULL, text=True)
     return Service(int(running.stdout.readline().split("127.0.0.1:")[1].split(";")[0]))
 )";
     const auto command = "SCRIPTS=" + built("tests/scripts") + " SERVICE=" + built("tools/service") +
