@@ -87,8 +87,11 @@ TEST_CASE("programs see the machine's screen, and never that of whoever starts t
                              built("tools/machine") + " restart > /dev/null")
                                 .c_str()) == 0);
         REQUIRE(machine.waitFor([] { return platform::findService(L"Auto")->process.has_value(); }));
-        std::ifstream environment("/proc/" + std::to_string(platform::findService(L"Auto")->process->id) +
-                                  "/environ");
+        const auto path = "/proc/" + std::to_string(platform::findService(L"Auto")->process->id) + "/environ";
+        // Empty while the process turns into its program.
+        REQUIRE(
+            machine.waitFor([&] { return std::ifstream(path).peek() != std::ifstream::traits_type::eof(); }));
+        std::ifstream environment(path);
         std::set<std::string> screen;
         for (std::string entry; std::getline(environment, entry, '\0');) {
             if (entry.find("DISPLAY=") != entry.npos || entry.find("XAUTHORITY=") == 0) screen.insert(entry);
