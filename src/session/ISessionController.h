@@ -132,6 +132,11 @@ public:
     virtual void forcePaste() = 0;
     virtual void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) = 0;
 
+    // The technician's mouse and keys rest while the customer answers a question. Each question has its own
+    // two calls; resetRcPause ends them all.
+    virtual void pauseRemoteControl() = 0;
+    virtual void resumeRemoteControl() = 0;
+
     // From the remote control.
     virtual void sendMediaMessage(const std::string& signal) = 0;
     virtual void resetMediaConnection() = 0;

@@ -2,6 +2,8 @@
 
 #include <rapidjson/document.h>
 
+#include <algorithm>
+
 #include "common/Constants.h"
 #include "common/ParseJson.h"
 #include "common/logging/TelemetryTags.h"
@@ -34,6 +36,7 @@ RcController::~RcController() {
 void RcController::startRemoteControl(bool permissionsGranted) {
     sendProxy();
     _router(StartRemoteControlRequest{permissionsGranted});
+    for (int i = 0; i < _pauses; ++i) _router(PauseRcRequest{});
 }
 
 void RcController::onSessionControllerConnected(const std::string& proxyHost, std::uint16_t proxyPort,
@@ -82,16 +85,19 @@ void RcController::onSessionControllerHold() {
 
 void RcController::onSessionControllerPauseRcRequested() {
     _logger.debug("solvane::service::RcController::onSessionControllerPauseRcRequested");
+    ++_pauses;
     _router(PauseRcRequest{});
 }
 
 void RcController::onSessionControllerResumeRcRequested() {
     _logger.debug("solvane::service::RcController::onSessionControllerResumeRcRequested");
+    _pauses = std::max(0, _pauses - 1);
     _router(ResumeRcRequest{});
 }
 
 void RcController::onSessionControllerResetRcPauseRequested() {
     _logger.debug("solvane::service::RcController::onSessionControllerResetRcPauseRequested");
+    _pauses = 0;
     _router(ResetRcPauseRequest{});
 }
 

@@ -23,7 +23,8 @@ public:
     RcController(ISessionController& session, common::ITaskScheduler& scheduler, Router router);
     ~RcController() override;
 
-    // To a remote control that has just been made. It hears what it has missed: the proxy.
+    // To a remote control that has just been made. It hears what it has missed: the proxy, and the questions
+    // that the customer has not answered yet.
     void startRemoteControl(bool permissionsGranted);
 
 private:
@@ -51,6 +52,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _queue;
     const Router _router;
     interprocess::ipcmessages::ProxyInfo _proxy;
+    int _pauses = 0;
 };
 
 } // namespace solvane::service

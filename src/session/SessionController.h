@@ -71,6 +71,8 @@ public:
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
     void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) override;
+    void pauseRemoteControl() override;
+    void resumeRemoteControl() override;
     void sendMediaMessage(const std::string& signal) override;
     void resetMediaConnection() override;
     void sendInputFail(bool isFailing) override;

@@ -209,6 +209,18 @@ SessionController::State SessionController::onCustomerControls(bool isInProgress
     return sendRemoteControlState();
 }
 
+void SessionController::pauseRemoteControl() {
+    _pauses.add(PauseReason::PermissionQuestion);
+    sendRemoteControlState();
+    notify(&Client::onSessionControllerPauseRcRequested);
+}
+
+void SessionController::resumeRemoteControl() {
+    _pauses.remove(PauseReason::PermissionQuestion);
+    sendRemoteControlState();
+    notify(&Client::onSessionControllerResumeRcRequested);
+}
+
 SessionController::State SessionController::onPauseReset() {
     _pauses.removeAll(PauseReason::PermissionQuestion);
     sendRemoteControlState();

@@ -66,7 +66,7 @@ void SessionController::addTransitions() {
     on(E::SendInputFailTrue, {S::Connected, S::PickedUp}, &Self::onInputFail);
     on(E::SendInputFailFalse, {S::Connected, S::PickedUp}, &Self::onInputWorks);
     on(E::CustomerControllingAction, {S::PickedUp}, &Self::onCustomerControls);
-    on(E::ResetRcPause, {S::PickedUp}, &Self::onPauseReset);
+    on(E::ResetRcPause, {S::Connecting, S::Connected, S::PickedUp}, &Self::onPauseReset);
     on(E::CustomerScreenShareStateChanged, {S::Connecting, S::Connected, S::PickedUp, S::Halted},
        &Self::onScreenShare);
     on(E::ScreenBlankingResult, {S::Connected, S::PickedUp}, &Self::onScreenBlanked);
