@@ -1,8 +1,8 @@
 #pragma once
 
-// The proxy that the user has set for the system.
+// The proxy that the user has set for the system, and whether there is a network.
 // Simulated: the values "ProxyEnable" and "ProxyServer" in the user's part of the registry, where Windows
-// keeps them.
+// keeps them; the network is the machine's setting of that name.
 
 #include "windef.h"
 
@@ -33,3 +33,6 @@ struct INTERNET_PER_CONN_OPTION_LISTA {
 };
 
 BOOL InternetQueryOptionA(HINTERNET session, DWORD option, void* buffer, DWORD* size);
+
+constexpr DWORD INTERNET_CONNECTION_LAN = 0x02;
+BOOL InternetGetConnectedState(DWORD* flags, DWORD reserved);

@@ -30,6 +30,10 @@ bool isAnswer(std::string_view value) {
     return readAnswer(value, ignored);
 }
 
+bool isOnOrOff(std::string_view value) {
+    return value == "on" || value == "off";
+}
+
 // None, or one of this computer.
 bool isDisplay(std::string_view value) {
     return value.empty() || (value.size() > 1 && value.front() == ':' &&
@@ -57,6 +61,7 @@ const std::vector<Setting>& settings() {
         {"display", "", "the X display that programs see, such as :5, or nothing for no screen", isDisplay},
         {"display-authority", "", "the file with the key to it", isPath},
         {"user", "", "the account that signs in at a start", isUser},
+        {"network", "on", "whether the computer sees a network: on or off", isOnOrOff},
     };
     return all;
 }
