@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdlib>
 #include <memory>
+#include <new>
 #include <utility>
 
 namespace core {
@@ -24,14 +26,8 @@ public:
 
     // What lies between the old end and the new one is undefined.
     void resize(std::size_t size) {
-        if (size > _capacity) {
-            // At least doubled, so that a buffer filled piece by piece is not copied for each piece.
-            const std::size_t capacity = _size + std::max(size, _size);
-            std::unique_ptr<T[]> storage(new T[capacity]);
-            std::copy(begin(), end(), storage.get());
-            _storage = std::move(storage);
-            _capacity = capacity;
-        }
+        // At least doubled, so that a buffer filled piece by piece is not copied for each piece.
+        if (size > _capacity) reserve(_size + std::max(size, _size));
         _size = size;
     }
 
@@ -44,15 +40,28 @@ public:
     std::size_t size() const { return _size; }
     std::size_t capacity() const { return _capacity; }
     bool empty() const { return _size == 0; }
-    T& operator[](std::size_t index) { return _storage[index]; }
-    const T& operator[](std::size_t index) const { return _storage[index]; }
+    T& operator[](std::size_t index) { return _storage.get()[index]; }
+    const T& operator[](std::size_t index) const { return _storage.get()[index]; }
 
 private:
+    struct Free {
+        void operator()(T* memory) const { std::free(memory); }
+    };
+
+    // The system moves a large block without copying it, so that it is never there twice.
+    void reserve(std::size_t capacity) {
+        const auto grown = static_cast<T*>(std::realloc(_storage.get(), capacity));
+        if (!grown) throw std::bad_alloc();
+        static_cast<void>(_storage.release());
+        _storage.reset(grown);
+        _capacity = capacity;
+    }
     void assign(const T* first, const T* last) {
-        _size = _capacity = static_cast<std::size_t>(last - first);
-        if (_size == 0) return;
-        _storage.reset(new T[_size]);
-        std::copy(first, last, _storage.get());
+        const auto size = static_cast<std::size_t>(last - first);
+        if (size == 0) return;
+        reserve(size);
+        std::copy(first, last, data());
+        _size = size;
     }
     void swap(NonInitializingBuffer& other) noexcept {
         std::swap(_storage, other._storage);
@@ -60,7 +69,7 @@ private:
         std::swap(_capacity, other._capacity);
     }
 
-    std::unique_ptr<T[]> _storage;
+    std::unique_ptr<T, Free> _storage;
     std::size_t _size = 0;
     std::size_t _capacity = 0;
 };
