@@ -11,7 +11,7 @@ namespace detail {
 
 AsyncExecutor::AsyncExecutor(std::function<void()> destroyed)
     : _destroyed(std::move(destroyed)),
-      _ioContext(std::make_unique<boost::asio::io_context>()),
+      _ioContext(std::make_unique<Loop>()),
       _work(boost::asio::make_work_guard(*_ioContext)) {}
 
 AsyncExecutor::~AsyncExecutor() {
@@ -23,6 +23,11 @@ AsyncExecutor::~AsyncExecutor() {
 void AsyncExecutor::stop() {
     _work.reset();
     _ioContext->stop();
+}
+
+void AsyncExecutor::abandon() {
+    stop();
+    _ioContext->shutdown();
 }
 
 } // namespace detail

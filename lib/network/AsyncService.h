@@ -19,12 +19,18 @@ public:
     ~AsyncExecutor();
 
     boost::asio::io_context& ioContext() { return *_ioContext; }
+    // Destroys the handlers that have not run, as the end of the loop does. Nothing runs here any more.
+    void abandon();
     // Lets the loop run out of work, and ends it.
     void stop();
 
 private:
+    struct Loop : boost::asio::io_context {
+        using execution_context::shutdown;
+    };
+
     const std::function<void()> _destroyed;
-    std::unique_ptr<boost::asio::io_context> _ioContext;
+    std::unique_ptr<Loop> _ioContext;
     boost::asio::executor_work_guard<boost::asio::io_context::executor_type> _work;
 };
 
@@ -42,6 +48,9 @@ public:
     // A function that takes two seconds or more is told in the log: nothing else runs meanwhile.
     void PostAt(std::function<void()> function, std::chrono::steady_clock::time_point when);
     void PostDelayed(std::function<void()> function, std::int64_t delayMs);
+
+    // The end of everything that is under way. For the owner of the loop, when nobody runs it any more.
+    void Abandon() { _executor->abandon(); }
 
     boost::asio::io_context& IoContext() { return _executor->ioContext(); }
     const std::string& Name() const { return _name; }

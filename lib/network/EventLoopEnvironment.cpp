@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "network/AsyncNetworkFactory.h"
+
 namespace extension {
 namespace {
 
@@ -27,7 +29,14 @@ bool NonPersistentStore::hasValue(Scope scope, const std::string& key) const {
 }
 
 EventLoopEnvironment::EventLoopEnvironment()
-    : _service(std::make_shared<EventLoopAsyncService>()), _store(std::make_shared<NonPersistentStore>()) {}
+    : _service(std::make_shared<EventLoopAsyncService>()),
+      _factory(std::make_shared<network::AsyncNetworkFactory>(_service)),
+      _store(std::make_shared<NonPersistentStore>()) {}
+
+// What is still under way holds on to the service, and the service to it.
+EventLoopEnvironment::~EventLoopEnvironment() {
+    _service->Abandon();
+}
 
 void EventLoopEnvironment::postDelayed(std::int64_t delayMs, std::function<void()> callback) {
     _service->PostDelayed(std::move(callback), delayMs);

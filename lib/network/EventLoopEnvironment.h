@@ -8,6 +8,10 @@
 
 #include "network/AsyncService.h"
 
+namespace network {
+class INetworkFactory;
+}
+
 namespace extension {
 
 // Small values that live and die with the process, in separate key spaces.
@@ -38,6 +42,7 @@ class IEnvironment {
 public:
     virtual ~IEnvironment() = default;
 
+    virtual std::shared_ptr<network::INetworkFactory> networkFactory() = 0;
     virtual ISettingsStore* settingsStore() = 0;
     // The callback runs on the main thread.
     virtual void postDelayed(std::int64_t delayMs, std::function<void()> callback) = 0;
@@ -52,13 +57,16 @@ public:
 class EventLoopEnvironment final : public IEnvironment {
 public:
     EventLoopEnvironment();
+    ~EventLoopEnvironment() override;
 
+    std::shared_ptr<network::INetworkFactory> networkFactory() override { return _factory; }
     ISettingsStore* settingsStore() override { return _store.get(); }
     void postDelayed(std::int64_t delayMs, std::function<void()> callback) override;
     std::shared_ptr<network::AsyncService> asyncService() override { return _service; }
 
 private:
     const std::shared_ptr<EventLoopAsyncService> _service;
+    const std::shared_ptr<network::INetworkFactory> _factory;
     const std::shared_ptr<NonPersistentStore> _store;
 };
 

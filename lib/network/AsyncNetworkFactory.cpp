@@ -1,0 +1,27 @@
+#include "network/AsyncNetworkFactory.h"
+
+#include "network/AsyncService.h"
+#include "network/http/AsyncHTTPConnectionPool.h"
+#include "network/http/HTTPCookieStore.h"
+#include "network/proxy/NetworkConnectivityWindows.h"
+#include "network/socket/AsyncSSLContext.h"
+
+namespace network {
+
+AsyncNetworkFactory::AsyncNetworkFactory(std::shared_ptr<AsyncService> service)
+    : _services{service, std::make_shared<AsyncSSLContext>(service),
+                std::make_shared<NetworkConnectivityWindows>()},
+      _cookies(std::make_shared<HTTPCookieStore>()),
+      _pool(std::make_shared<AsyncHTTPConnectionPool>(_services, _cookies)) {}
+
+AsyncNetworkFactory::~AsyncNetworkFactory() = default;
+
+std::shared_ptr<ITCPSocket> AsyncNetworkFactory::CreateTCPSocket() {
+    return AsyncTCPSocket::create(_services);
+}
+
+std::shared_ptr<IHTTPConnection> AsyncNetworkFactory::GetHTTPConnection() {
+    return _pool->CreateConnectionHandle();
+}
+
+} // namespace network

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "common/logging/Logger.h"
+#include "network/URL.h"
+#include "network/http/AsyncHTTPRequest.h"
+#include "network/http/HTTPExchange.h"
+#include "network/socket/AsyncTCPSocket.h"
+
+namespace network {
+
+// One request after the other, over one socket as long as that lasts.
+class AsyncHTTPConnection final : public IHTTPConnection,
+                                  public std::enable_shared_from_this<AsyncHTTPConnection> {
+public:
+    // Finds its own way to wherever a request goes.
+    AsyncHTTPConnection(SocketServices services, std::shared_ptr<HTTPCookieStore> cookies);
+    // Speaks over a socket that somebody else has connected, and goes nowhere else.
+    explicit AsyncHTTPConnection(std::shared_ptr<AsyncTCPSocket> socket);
+    ~AsyncHTTPConnection() override;
+
+    // IHTTPConnection
+    void SetKeepAlive(bool keepAlive) override { _keepAlive = keepAlive; }
+    void SetCookie(const std::string& cookie) override;
+    void RemoveCookie(const std::string& name) override;
+    std::unique_ptr<IHTTPRequest> CreateRequest() override { return std::make_unique<AsyncHTTPRequest>(); }
+    void Submit(const std::string& url, HTTPResponseHandler handler) override;
+    void Submit(const std::string& url, std::unique_ptr<IHTTPRequest> request,
+                HTTPResponseHandler handler) override;
+    void AsyncClose() override;
+    void AsyncAbort() override { AsyncClose(); }
+
+    void SubmitRequest(const std::string& url, std::shared_ptr<AsyncHTTPRequest> request,
+                       HTTPResponseHandler handler);
+    // Whether the next request to this server needs no new connection.
+    bool isOpenFor(const std::string& host, std::uint32_t port) const;
+
+private:
+    struct Task {
+        URL url;
+        std::shared_ptr<AsyncHTTPRequest> request;
+        HTTPResponseHandler handler;
+    };
+
+    void start(Task task);
+    void connect(Task task);
+    void onConnected(Task task, const URL& proxy, ITCPSocket::ErrorCode code);
+    void send(Task task, HTTPExchange::Use use);
+    void onResult(Task task, HTTPExchange::Result result);
+    bool follow(Task& task, const HTTPExchange::Result& result) const;
+    void fail(const Task& task, HTTPStatusCode status);
+
+    common::Logger _logger{"AsyncHTTPConnection"};
+    const SocketServices _services;
+    const std::shared_ptr<HTTPCookieStore> _cookies;
+    const bool _makesOwnSockets;
+    std::shared_ptr<AsyncTCPSocket> _socket;
+    bool _keepAlive;
+};
+
+} // namespace network

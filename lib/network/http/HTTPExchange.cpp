@@ -1,0 +1,93 @@
+#include "network/http/HTTPExchange.h"
+
+#include <boost/asio/error.hpp>
+
+#include "network/http/AsyncHTTPRequest.h"
+#include "network/http/AsyncHTTPRequestData.h"
+#include "network/http/HTTPCookieStore.h"
+#include "network/socket/SocketStream.h"
+
+namespace network {
+namespace {
+
+// A small body travels with the head. A large one is not copied for that.
+constexpr std::size_t smallBody = 16 * 1024;
+
+} // namespace
+
+HTTPExchange::HTTPExchange(std::shared_ptr<SocketStream> stream, URL url,
+                           std::shared_ptr<const AsyncHTTPRequest> request,
+                           std::shared_ptr<HTTPCookieStore> cookies, Use use, Done done)
+    : _stream(std::move(stream)),
+      _url(std::move(url)),
+      _request(std::move(request)),
+      _cookies(std::move(cookies)),
+      _use(use),
+      _done(std::move(done)),
+      _answer(_url, _request->effectiveMethod()) {}
+
+void HTTPExchange::start(bool keepAlive) {
+    _head = AsyncHTTPRequestData(_url).WriteRequestHead(keepAlive, *_request, *_cookies);
+    const auto& body = _request->body;
+    const bool isWhole = body.size() <= smallBody;
+    if (isWhole) _head.append(body.begin(), body.end());
+    _stream->write(_head.data(), _head.size(),
+                   [self = shared_from_this(), isWhole](const Error& error, auto) {
+                       if (error) return self->onSendingFailed(error);
+                       isWhole ? self->receive() : self->sendBody();
+                   });
+}
+
+void HTTPExchange::sendBody() {
+    const auto& body = _request->body;
+    _stream->write(body.data(), body.size(), [self = shared_from_this()](const Error& error, auto) {
+        error ? self->onSendingFailed(error) : self->receive();
+    });
+}
+
+// Servers close connections that have been idle for a while. That may cross the next request, which then is
+// nobody's fault.
+bool HTTPExchange::isSeen(const Error& error) const {
+    return _use == Use::First || _answer.hasBegun() || error == boost::asio::error::timed_out ||
+           error == boost::asio::error::operation_aborted;
+}
+
+void HTTPExchange::onSendingFailed(const Error& error) {
+    Result result;
+    result.isUnseen = !isSeen(error);
+    if (!result.isUnseen)
+        _logger.error("Error while sending HTTP headers; reason: %s", ErrorReason(error).c_str());
+    _done(std::move(result));
+}
+
+void HTTPExchange::receive() {
+    const auto room = _answer.room();
+    _stream->readSome(room.data, room.size,
+                      [self = shared_from_this()](const Error& error, std::size_t size) {
+                          if (error && !self->isSeen(error)) {
+                              Result result;
+                              result.isUnseen = true;
+                              return self->_done(std::move(result));
+                          }
+                          error ? self->_answer.end(error) : self->_answer.commit(size);
+                          self->_answer.isDone() ? self->finish() : self->receive();
+                      });
+}
+
+void HTTPExchange::finish() {
+    Result result;
+    result.status = _answer.status();
+    for (const auto& [name, value] : _answer.headers()) {
+        if (common::equalsIgnoringCase(name, "Set-Cookie")) _cookies->SetCookie(value, _url);
+    }
+    result.isOpen = !_answer.ShouldCloseConnection();
+    if (auto rest = _answer.takeRest(); !rest.empty()) {
+        // Only where something else than HTTP begins does anybody speak without being asked.
+        result.isOpen = result.isOpen && _answer.isHandedOver();
+        _stream->unread(std::move(rest));
+    }
+    result.response = _answer.takeResponse();
+    _done(std::move(result));
+}
+
+} // namespace network

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "network/http/AsyncHTTPResponseData.h"
+
+namespace network {
+
+class AsyncHTTPRequest;
+class HTTPCookieStore;
+class SocketStream;
+
+// One request on its way over a connection, and its answer on the way back.
+class HTTPExchange final : public std::enable_shared_from_this<HTTPExchange> {
+public:
+    struct Result {
+        HTTPStatusCode status = HTTPStatusCode::TransferFailed;
+        std::unique_ptr<IHTTPResponse> response;
+        // The connection can take another request, or it is now somebody else's.
+        bool isOpen = false;
+        // The server had closed the connection since the last request, and has not seen this one.
+        bool isUnseen = false;
+    };
+    using Done = std::function<void(Result)>;
+
+    // Whether there was a request before it on this connection.
+    enum class Use { First, Another };
+
+    HTTPExchange(std::shared_ptr<SocketStream> stream, URL url,
+                 std::shared_ptr<const AsyncHTTPRequest> request, std::shared_ptr<HTTPCookieStore> cookies,
+                 Use use, Done done);
+
+    void start(bool keepAlive);
+
+private:
+    using Error = boost::system::error_code;
+
+    void sendBody();
+    void receive();
+    bool isSeen(const Error& error) const;
+    void onSendingFailed(const Error& error);
+    void finish();
+
+    common::Logger _logger{"AsyncHTTPConnection"};
+    const std::shared_ptr<SocketStream> _stream;
+    const URL _url;
+    const std::shared_ptr<const AsyncHTTPRequest> _request;
+    const std::shared_ptr<HTTPCookieStore> _cookies;
+    const Use _use;
+    const Done _done;
+    std::string _head;
+    AsyncHTTPResponseData _answer;
+};
+
+} // namespace network

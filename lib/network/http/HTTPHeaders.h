@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "text/IgnoreCase.h"
+
+namespace network {
+
+// In their order, and as often as they came.
+using HTTPHeaders = std::vector<std::pair<std::string, std::string>>;
+
+// The first of that name, whatever the case, or an empty text.
+inline std::string FindHeader(const HTTPHeaders& headers, const std::string& name) {
+    for (const auto& [each, value] : headers) {
+        if (common::equalsIgnoringCase(each, name)) return value;
+    }
+    return {};
+}
+
+} // namespace network

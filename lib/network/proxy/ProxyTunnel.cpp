@@ -1,0 +1,130 @@
+#include "network/proxy/ProxyTunnel.h"
+
+#include <algorithm>
+
+#include "network/http/AsyncHTTPRequest.h"
+#include "network/http/HTTPCookieStore.h"
+#include "network/proxy/INetworkConnectivity.h"
+#include "network/socket/SocketStream.h"
+
+namespace network {
+namespace {
+
+// More than the longest way through all schemes takes.
+constexpr int mostRounds = 10;
+
+struct Challenge {
+    std::string scheme;
+    std::string parameters;
+};
+
+Challenge toChallenge(const std::string& header) {
+    const auto blank = std::min(header.find_first_of(" \t"), header.size());
+    return {header.substr(0, blank), header.substr(std::min(blank + 1, header.size()))};
+}
+
+std::string joined(const std::vector<std::string>& names) {
+    std::string text;
+    for (const auto& name : names) text += (text.empty() ? "" : ", ") + name;
+    return text;
+}
+
+} // namespace
+
+void ProxyTunnel::open(std::shared_ptr<AsyncTCPSocket> socket, const std::string& proxyHost,
+                       std::uint16_t proxyPort, ITCPSocket::Completion completion) {
+    const std::shared_ptr<ProxyTunnel> tunnel(
+        new ProxyTunnel(std::move(socket), proxyHost, proxyPort, std::move(completion)));
+    tunnel->connectToProxy();
+}
+
+ProxyTunnel::ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string proxyHost,
+                         std::uint16_t proxyPort, ITCPSocket::Completion completion)
+    : _socket(std::move(socket)),
+      _proxyHost(std::move(proxyHost)),
+      _proxyPort(proxyPort),
+      _completion(std::move(completion)),
+      _roundsLeft(mostRounds) {
+    _target.scheme = "http";
+    _target.host = _socket->host();
+    _target.port = _socket->port();
+}
+
+void ProxyTunnel::connectToProxy() {
+    _socket->open(_proxyHost, _proxyPort, [self = shared_from_this()](ErrorCode code) {
+        code == ErrorCode::NoError ? self->ask() : self->_completion(code);
+    });
+}
+
+void ProxyTunnel::ask() {
+    _logger.debug("Sending HTTP CONNECT to proxy <%s:%d>", _proxyHost.c_str(), _proxyPort);
+    const auto request = std::make_shared<AsyncHTTPRequest>();
+    request->SetMethod("CONNECT");
+    if (_scheme) {
+        if (const auto authorization = _scheme->GetAuthorization(); !authorization.empty())
+            request->AddHeader("Proxy-Authorization", _scheme->GetSchemeName() + ' ' + authorization);
+    }
+    std::make_shared<HTTPExchange>(
+        _socket->stream(), _target, request, std::make_shared<HTTPCookieStore>(), HTTPExchange::Use::First,
+        [self = shared_from_this()](HTTPExchange::Result answer) { self->onAnswer(std::move(answer)); })
+        ->start(true);
+}
+
+void ProxyTunnel::onAnswer(HTTPExchange::Result answer) {
+    _logger.debug("Proxy responds to HTTP CONNECT with status %u", static_cast<unsigned>(answer.status));
+    auto code = ErrorCode::ProxyTunnelFailed;
+    if (answer.status == HTTPStatusCode::OK) return _completion(ErrorCode::NoError);
+    if (answer.status == HTTPStatusCode::ProxyAuthenticationRequired) code = authenticate(*answer.response);
+    if (answer.status == HTTPStatusCode::Forbidden && _scheme && _scheme->CanRetryAfterForbidden())
+        code = ErrorCode::NoError;
+    if (code != ErrorCode::NoError) return _completion(code);
+    if (--_roundsLeft == 0) return _completion(ErrorCode::ProxyAuthRequired);
+    // Some proxies close the connection behind their question.
+    answer.isOpen ? ask() : connectToProxy();
+}
+
+ProxyTunnel::ErrorCode ProxyTunnel::authenticate(const IHTTPResponse& answer) {
+    const auto headers = answer.GetHeaders("Proxy-Authenticate");
+    if (headers.empty()) {
+        _logger.error("Proxy offers no authentication methods.");
+        return ErrorCode::ProxyTunnelFailed;
+    }
+    std::vector<std::string> offered;
+    for (const auto& header : headers) offered.push_back(common::toLowerAscii(toChallenge(header).scheme));
+
+    auto chosen = offered.end();
+    if (_scheme) {
+        const auto name = _scheme->GetSchemeName();
+        chosen = std::find(offered.begin(), offered.end(), common::toLowerAscii(name));
+        if (chosen != offered.end()) {
+            _logger.debug("Using existing service for authentication scheme '%s'", name.c_str());
+        } else {
+            _logger.debug("Abandoning previous authentication scheme %s", name.c_str());
+            _scheme = nullptr;
+        }
+    }
+    if (!_scheme) {
+        const int best = ChooseAuthenticationScheme(offered);
+        if (best < 0) {
+            _logger.error(
+                "Proxy offers authentication methods %s but none are supported by the socket implementation.",
+                joined(offered).c_str());
+            return ErrorCode::ProxyTunnelFailed;
+        }
+        chosen = offered.begin() + best;
+    }
+    const auto challenge = toChallenge(headers[static_cast<std::size_t>(chosen - offered.begin())]);
+    _logger.info("Proxy authentication in progress with foundation. Authentication method: %s .",
+                 challenge.scheme.c_str());
+    const auto& connectivity = _socket->services().connectivity;
+    if (!_scheme) {
+        _logger.debug("Instantiating new service for authentication scheme %s", challenge.scheme.c_str());
+        _scheme = CreateAuthentication(connectivity, _target.ToString(), challenge.scheme);
+    }
+    connectivity->GetSocketSignals().proxyAuthentication(
+        ToProxyAuthenticationMethod(_scheme->GetSchemeName()));
+    _scheme->ProcessChallenge(challenge.parameters);
+    return _scheme->CanAuthenticate() ? ErrorCode::NoError : ErrorCode::ProxyAuthRequired;
+}
+
+} // namespace network

@@ -1,0 +1,278 @@
+#include "network/socket/AsyncTCPSocket.h"
+
+#include <algorithm>
+
+#include <boost/asio/post.hpp>
+
+#include "network/AsyncService.h"
+#include "network/proxy/INetworkConnectivity.h"
+#include "network/proxy/ProxyTunnel.h"
+#include "network/proxy/SocketSignals.h"
+#include "network/socket/AsyncSSLContext.h"
+#include "network/socket/HostResolver.h"
+#include "network/socket/ReceiveBuffer.h"
+#include "network/socket/SocketStream.h"
+
+namespace network {
+
+using Error = SocketStream::Error;
+
+struct AsyncTCPSocket::Opening {
+    explicit Opening(Completion completion) : completion(std::move(completion)) {}
+
+    // Once.
+    void finish(ErrorCode code) {
+        if (const auto done = std::exchange(completion, nullptr)) done(code);
+    }
+    bool isOver() const { return !completion; }
+
+    Completion completion;
+    std::vector<ResolvedEndpoint> endpoints;
+    std::size_t next = 0;
+};
+
+struct AsyncTCPSocket::Receiving {
+    ReceiveBuffer buffer;
+    ReceiveCompletion completion;
+};
+
+const char* ToString(ITCPSocket::ErrorCode code) {
+    static constexpr const char* names[] = {"NoError",
+                                            "HostLookupFailed",
+                                            "TcpConnectFailed",
+                                            "TlsHandshakeFailed",
+                                            "ProxyAuthRequired",
+                                            "ProxyTunnelFailed",
+                                            "WriteFailed",
+                                            "ReadFailed",
+                                            "",
+                                            "ConnectionClosed",
+                                            "NoNetwork"};
+    return names[static_cast<int>(code)];
+}
+
+std::shared_ptr<AsyncTCPSocket> AsyncTCPSocket::create(const SocketServices& services) {
+    const std::shared_ptr<AsyncTCPSocket> socket(new AsyncTCPSocket(services));
+    socket->_closeSignal = services.connectivity->GetSocketSignals().closeSockets.connect(
+        [weak = std::weak_ptr<AsyncTCPSocket>(socket)] {
+            const auto self = weak.lock();
+            if (!self) return;
+            // Without a goodbye.
+            self->_stream->cut();
+            self->Close({});
+        });
+    return socket;
+}
+
+AsyncTCPSocket::AsyncTCPSocket(const SocketServices& services)
+    : _services(services), _stream(std::make_shared<SocketStream>(services.loop->IoContext(), _limit)) {}
+
+AsyncTCPSocket::~AsyncTCPSocket() {
+    _stream->cut();
+}
+
+void AsyncTCPSocket::Connect(const std::string& host, std::uint16_t port, bool useTLS,
+                             Completion completion) {
+    Connect(host, port, useTLS, {}, 0, std::move(completion));
+}
+
+void AsyncTCPSocket::Connect(const std::string& host, std::uint16_t port, bool useTLS,
+                             const std::string& proxyHost, std::uint16_t proxyPort, Completion completion) {
+    _host = host;
+    _port = port;
+    auto secureIt = [self = shared_from_this(), useTLS, completion = std::move(completion)](ErrorCode code) {
+        if (code != ErrorCode::NoError || !useTLS) return completion(code);
+        self->secure(self->_host, completion);
+    };
+    if (proxyHost.empty()) {
+        open(host, port, std::move(secureIt));
+    } else {
+        ProxyTunnel::open(shared_from_this(), proxyHost, proxyPort, std::move(secureIt));
+    }
+}
+
+bool AsyncTCPSocket::isOffline() const {
+    return !_services.connectivity->IsConnected();
+}
+
+void AsyncTCPSocket::open(const std::string& host, std::uint16_t port, Completion completion) {
+    if (isOffline()) return completion(ErrorCode::NoNetwork);
+    const auto opening = std::make_shared<Opening>(std::move(completion));
+    _opening = opening;
+    Error isName;
+    const auto address = boost::asio::ip::make_address(host, isName);
+    if (!isName) {
+        opening->endpoints.emplace_back(address, port);
+        return connectToNext(opening);
+    }
+    HostResolver(_services.loop->IoContext())
+        .Lookup(host, port, _limit,
+                [self = shared_from_this(), opening](const Error& error, const auto& endpoints) {
+                    if (error || endpoints.empty()) return opening->finish(ErrorCode::HostLookupFailed);
+                    if (opening->isOver()) return;
+                    self->_services.connectivity->ResetConnectivityCheck();
+                    opening->endpoints = endpoints;
+                    self->connectToNext(opening);
+                });
+}
+
+void AsyncTCPSocket::connectToNext(const std::shared_ptr<Opening>& opening) {
+    if (isOffline()) return opening->finish(ErrorCode::NoNetwork);
+    const auto endpoint = opening->endpoints[opening->next++];
+    const auto name = endpoint.address().to_string() + ':' + std::to_string(endpoint.port());
+    _stream->cut();
+    _stream = std::make_shared<SocketStream>(_services.loop->IoContext(), _limit);
+    _logger.debug("Opening socket to %s", name.c_str());
+    prepare(endpoint);
+    _logger.debug("Connecting to %s", name.c_str());
+    _stream->connect(endpoint, [self = shared_from_this(), opening, name](const Error& error, std::size_t) {
+        if (opening->isOver()) return;
+        if (!error) {
+            self->_services.connectivity->ResetConnectivityCheck();
+            self->_isConnected = true;
+            return opening->finish(ErrorCode::NoError);
+        }
+        self->_logger.error("TCP connection failed when connecting to <%s>; reason: %s", name.c_str(),
+                            ErrorReason(error).c_str());
+        if (opening->next == opening->endpoints.size()) return opening->finish(ErrorCode::TcpConnectFailed);
+        self->connectToNext(opening);
+    });
+}
+
+// What can't be set is no reason not to try.
+void AsyncTCPSocket::prepare(const ResolvedEndpoint& endpoint) {
+    auto& socket = _stream->socket();
+    const auto warn = [this](const Error& error, const char* failure) {
+        if (error) _logger.warning("%s; reason: %s", failure, ErrorReason(error).c_str());
+    };
+    Error error;
+    socket.open(endpoint.protocol(), error);
+    warn(error, "Failed to open socket");
+    socket.set_option(boost::asio::ip::tcp::no_delay(true), error);
+    warn(error, "Failed to set socket option TCP_NODELAY");
+    socket.set_option(boost::asio::socket_base::keep_alive(_keepAlive), error);
+    warn(error, "Failed to set TCP socket keep-alive");
+}
+
+void AsyncTCPSocket::secure(const std::string& host, Completion completion) {
+    if (isOffline()) return completion(ErrorCode::NoNetwork);
+    _services.tls->get([self = shared_from_this(), stream = _stream, host,
+                        completion = std::move(completion)](AsyncSSLContext::Context* context) {
+        if (!context || self->_stream != stream || !self->_isConnected)
+            return completion(ErrorCode::TlsHandshakeFailed);
+        self->_logger.debug("Starting SSL handshake");
+        stream->startTLS(*context, host, [self, stream, completion](const Error& error, std::size_t) {
+            if (!error) {
+                self->_logger.debug("SSL handshake done");
+                self->_services.connectivity->ResetConnectivityCheck();
+                return completion(ErrorCode::NoError);
+            }
+            Error isUnknown;
+            const auto peer = stream->socket().remote_endpoint(isUnknown);
+            const auto name =
+                isUnknown ? "remote endpoint"
+                          : '<' + peer.address().to_string() + ':' + std::to_string(peer.port()) + '>';
+            self->_logger.error("SSL handshake failed when connecting to %s; reason: %s", name.c_str(),
+                                ErrorReason(error).c_str());
+            stream->cut();
+            self->_isConnected = false;
+            completion(ErrorCode::TlsHandshakeFailed);
+        });
+    });
+}
+
+void AsyncTCPSocket::Close(Completion completion) {
+    _closeSignal.disconnect();
+    _logger.debug("Canceling pending handlers on TCP socket.");
+    _isConnected = false;
+    if (const auto opening = _opening.lock()) {
+        boost::asio::post(_services.loop->IoContext(),
+                          [opening] { opening->finish(ErrorCode::TcpConnectFailed); });
+    }
+    _logger.debug("Shutting down TCP socket.");
+    // Behind the completions of what was under way.
+    _stream->close([self = shared_from_this(), completion = std::move(completion)] {
+        if (!completion) return;
+        boost::asio::post(self->_services.loop->IoContext(),
+                          [completion] { completion(ErrorCode::NoError); });
+    });
+}
+
+ITCPSocket::ErrorCode AsyncTCPSocket::explain(const Error& error, const char* operation, ErrorCode code) {
+    if (error == boost::asio::error::operation_aborted) {
+        _logger.debug("Connection closed.");
+        return ErrorCode::ConnectionClosed;
+    }
+    _logger.error("TCP %s error; reason: %s", operation, ErrorReason(error).c_str());
+    return code;
+}
+
+void AsyncTCPSocket::Send(CBYTESubBuffer bytes, SendCompletion completion) {
+    Send(std::move(bytes), true, std::move(completion));
+}
+
+void AsyncTCPSocket::Send(CBYTESubBuffer bytes, bool hasPriority, SendCompletion completion) {
+    if (isOffline()) return completion(ErrorCode::NoNetwork, 0);
+    auto sendings = _sendings.lock();
+    if (!sendings) _sendings = sendings = std::make_shared<Sendings>();
+    const bool isFirst = sendings->empty();
+    auto place = sendings->end();
+    if (hasPriority && !isFirst) {
+        place = std::find_if(std::next(sendings->begin()), place,
+                             [](const Sending& other) { return !other.hasPriority; });
+    }
+    sendings->insert(place, {std::move(bytes), std::move(completion), hasPriority});
+    if (isFirst) sendNext(sendings);
+}
+
+void AsyncTCPSocket::sendNext(const std::shared_ptr<Sendings>& sendings) {
+    const auto& bytes = sendings->front().bytes;
+    _stream->write(bytes.data(), bytes.length,
+                   [self = shared_from_this(), sendings](const Error& error, std::size_t written) {
+                       if (error) return self->failSendings(*sendings, error, written);
+                       const auto sent = std::move(sendings->front());
+                       sendings->pop_front();
+                       // Before the completion, which may send more: that waits for its turn.
+                       if (!sendings->empty()) self->sendNext(sendings);
+                       sent.completion(ErrorCode::NoError, written);
+                   });
+}
+
+// The connection is over, also for those that wait.
+void AsyncTCPSocket::failSendings(Sendings& sendings, const Error& error, std::size_t written) {
+    const auto code = explain(error, "write", ErrorCode::WriteFailed);
+    for (auto& sending : std::exchange(sendings, {})) sending.completion(code, std::exchange(written, 0));
+}
+
+void AsyncTCPSocket::Receive(std::uint32_t count, ReceiveCompletion completion) {
+    receive(count, false, std::move(completion));
+}
+
+void AsyncTCPSocket::Await(std::uint32_t count, ReceiveCompletion completion) {
+    receive(count, true, std::move(completion));
+}
+
+void AsyncTCPSocket::receive(std::uint32_t count, bool isPatient, ReceiveCompletion completion) {
+    if (count == 0) return completion(ErrorCode::NoError, {});
+    if (isOffline()) return completion(ErrorCode::NoNetwork, {});
+    receiveMore(std::make_shared<Receiving>(Receiving{ReceiveBuffer(count), std::move(completion)}),
+                isPatient);
+}
+
+void AsyncTCPSocket::receiveMore(const std::shared_ptr<Receiving>& receiving, bool isPatient) {
+    const auto room = receiving->buffer.room();
+    auto done = [self = shared_from_this(), receiving](const Error& error, std::size_t size) {
+        receiving->buffer.commit(size);
+        if (error) return receiving->completion(self->explain(error, "read", ErrorCode::ReadFailed), {});
+        if (!receiving->buffer.isFull()) return self->receiveMore(receiving, false);
+        self->_services.connectivity->ResetConnectivityCheck();
+        receiving->completion(ErrorCode::NoError, CBYTESubBuffer(receiving->buffer.take()));
+    };
+    if (isPatient) {
+        _stream->awaitSome(room.data, room.size, std::move(done));
+    } else {
+        _stream->readSome(room.data, room.size, std::move(done));
+    }
+}
+
+} // namespace network

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <chrono>
+#include <deque>
+#include <memory>
+
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/signals2/connection.hpp>
+
+#include "common/logging/Logger.h"
+#include "network/socket/ITCPSocket.h"
+
+namespace network {
+
+class AsyncService;
+class AsyncSSLContext;
+class INetworkConnectivity;
+class SocketStream;
+
+// What all sockets of a factory share.
+struct SocketServices {
+    std::shared_ptr<AsyncService> loop;
+    std::shared_ptr<AsyncSSLContext> tls;
+    std::shared_ptr<INetworkConnectivity> connectivity;
+};
+
+class AsyncTCPSocket final : public ITCPSocket, public std::enable_shared_from_this<AsyncTCPSocket> {
+public:
+    static std::shared_ptr<AsyncTCPSocket> create(const SocketServices& services);
+    ~AsyncTCPSocket() override;
+
+    // ITCPSocket
+    void SetTimeout(std::int64_t ms) override { _limit = std::chrono::milliseconds(ms); }
+    void SetKeepAlive(bool keepAlive) override { _keepAlive = keepAlive; }
+    void Connect(const std::string& host, std::uint16_t port, bool useTLS, const std::string& proxyHost,
+                 std::uint16_t proxyPort, Completion completion) override;
+    void Connect(const std::string& host, std::uint16_t port, bool useTLS, Completion completion) override;
+    void Close(Completion completion) override;
+    void Send(CBYTESubBuffer bytes, SendCompletion completion) override;
+    void Send(CBYTESubBuffer bytes, bool hasPriority, SendCompletion completion) override;
+    void Receive(std::uint32_t count, ReceiveCompletion completion) override;
+
+    // The same, but the first byte may take as long as it likes.
+    void Await(std::uint32_t count, ReceiveCompletion completion);
+
+    const SocketServices& services() const { return _services; }
+    // What the last connection was for.
+    const std::string& host() const { return _host; }
+    std::uint16_t port() const { return _port; }
+    // Null while there is no connection. For an exchange over HTTP, which takes turns with the operations
+    // here.
+    std::shared_ptr<SocketStream> stream() const { return _isConnected ? _stream : nullptr; }
+
+    // Steps of connecting, for the proxy's tunnel.
+    void open(const std::string& host, std::uint16_t port, Completion completion);
+    void secure(const std::string& host, Completion completion);
+
+private:
+    struct Sending {
+        CBYTESubBuffer bytes;
+        SendCompletion completion;
+        bool hasPriority;
+    };
+    using Sendings = std::deque<Sending>;
+    struct Opening;
+    struct Receiving;
+
+    explicit AsyncTCPSocket(const SocketServices& services);
+
+    bool isOffline() const;
+    void connectToNext(const std::shared_ptr<Opening>& opening);
+    void prepare(const boost::asio::ip::tcp::endpoint& endpoint);
+    ErrorCode explain(const boost::system::error_code& error, const char* operation, ErrorCode code);
+    void sendNext(const std::shared_ptr<Sendings>& sendings);
+    void failSendings(Sendings& sendings, const boost::system::error_code& error, std::size_t written);
+    void receive(std::uint32_t count, bool isPatient, ReceiveCompletion completion);
+    void receiveMore(const std::shared_ptr<Receiving>& receiving, bool isPatient);
+
+    common::Logger _logger{"AsyncTCPSocket"};
+    const SocketServices _services;
+    boost::signals2::scoped_connection _closeSignal;
+    std::chrono::milliseconds _limit = std::chrono::seconds(15);
+    bool _keepAlive = false;
+
+    std::string _host;
+    std::uint16_t _port = 0;
+    // A new one for each connection.
+    std::shared_ptr<SocketStream> _stream;
+    bool _isConnected = false;
+    // Of the connecting that is under way. That owns it, as a writing owns what is to be written: when the
+    // loop ends, nothing is left over.
+    std::weak_ptr<Opening> _opening;
+    // The first one is under way.
+    std::weak_ptr<Sendings> _sendings;
+};
+
+} // namespace network

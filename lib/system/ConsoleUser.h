@@ -1,0 +1,18 @@
+#pragma once
+
+namespace common::util {
+
+// While it lives, this thread of a service acts as the user who is signed in at the console. Other processes
+// are that user's already, and stay who they are.
+class AsConsoleUser {
+public:
+    AsConsoleUser();
+    ~AsConsoleUser();
+    AsConsoleUser(const AsConsoleUser&) = delete;
+    AsConsoleUser& operator=(const AsConsoleUser&) = delete;
+
+private:
+    bool _isOther = false;
+};
+
+} // namespace common::util
