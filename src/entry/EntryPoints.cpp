@@ -37,9 +37,9 @@ int notBuiltYet(const char* process) {
 int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return runMainProcess(helper::ApplicationType::Attended,
                           [](const auto& arguments, auto& scheduler, auto& params, auto& platform,
-                             const auto& /*environment*/, auto& safeStore, auto connectionController) {
+                             const auto& environment, auto& safeStore, auto connectionController) {
                               return std::make_unique<solvane::service::ServiceApplication>(
-                                  arguments, scheduler, params, platform, safeStore,
+                                  arguments, scheduler, params, platform, environment, safeStore,
                                   std::move(connectionController));
                           });
 }

@@ -7,6 +7,8 @@
 #include "common/Folders.h"
 #include "common/events/EventBus.h"
 #include "common/logging/TelemetryTags.h"
+#include "network/INetworkFactory.h"
+#include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
@@ -29,21 +31,24 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 
 ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler,
                                        common::IParams& params, QtCorePlatform& platform,
+                                       const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                                        common::ISafeStore& safeStore,
                                        std::unique_ptr<common::IConnectionController> connectionController)
     : Application(std::move(arguments), params),
       _scheduler(scheduler),
       _platform(platform),
+      _connectivity(environment->networkFactory()->GetNetworkConnectivity()),
       _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
       _sessionParams(params),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _session(scheduler, std::move(connectionController), _sessionParams, safeStore, *_ipcController),
+      _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _uiController(*_ipcController, _session),
       _diagnostics(_session, params, *_ipcController,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }) {
     reportStart();
-    setProxyHandler();
+    setProxyHandlers();
     addMessages();
     // From the command line to where the next start finds it.
     if (const auto pin = _sessionParams.getPinCode(); !pin.empty()) _sessionParams.setPinCode(pin);
@@ -52,6 +57,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
 
 ServiceApplication::~ServiceApplication() {
     _platform.setProxyCredentialsRequestHandler({});
+    _platform.setProxyCredentialsAcceptedHandler({});
     _taskQueue->finish([](bool&, std::uint32_t) {}, true);
     _session.removeObserver(this);
     _ipcController->removeObserver(this);
@@ -76,7 +82,12 @@ void ServiceApplication::reportStart() {
     _logger.info("params: '%s'", _params.maskedDump().c_str());
 }
 
-void ServiceApplication::setProxyHandler() {
+void ServiceApplication::setProxyHandlers() {
+    // The customer enters them once, for both ways to the network.
+    _platform.setProxyCredentialsAcceptedHandler(
+        [this](const std::string&, std::uint16_t, const std::string& user, const std::string& password) {
+            _connectivity->SetProxyCredentials(user, password);
+        });
     // Called on the Qt thread.
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         _taskQueue->push([this, proxy](bool&, std::uint32_t) {
@@ -147,7 +158,7 @@ bool ServiceApplication::start() {
 
 bool ServiceApplication::initSession() {
     constexpr int created = 201;
-    _initializer = std::make_unique<SessionInitializer>(_platform, *_ipcController);
+    _initializer = std::make_unique<SessionInitializer>(_platform, *_ipcController, *_connectivity);
     return _initializer->requestSessionParameters(
         _sessionParams.getWebsiteUrl(), _sessionParams.getPinCode(),
         [this](int status, const std::string& websocketUrl, const std::string& sessionId) {
@@ -158,9 +169,14 @@ bool ServiceApplication::initSession() {
         });
 }
 
+// Called on the Qt thread.
 void ServiceApplication::onLocalSocketMessage(const std::string& error) {
-    _session.eventBlockSendingFailed("Error occured with logger process. Error: " + error +
-                                     " SessionId: " + _sessionParams.getSessionId());
+    _taskQueue->push([this, error](bool&, std::uint32_t) {
+        _session.eventBlockSendingFailed("Error occured with logger process. Error: " + error +
+                                         " SessionId: " + _sessionParams.getSessionId());
+        if (const auto records = _logSender.buildRecordsJson(error); !records.empty())
+            _logSender.sendEvents(records);
+    });
 }
 
 void ServiceApplication::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {

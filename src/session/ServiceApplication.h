@@ -8,11 +8,16 @@
 #include "interprocess/IpcMessageHandlers.h"
 #include "remote-control/IRCApplication.h"
 #include "session/Diagnostics.h"
+#include "session/DirectFoundationLogSender.h"
 #include "session/RcController.h"
 #include "session/SessionController.h"
 #include "session/SessionInitializer.h"
 #include "session/SessionParams.h"
 #include "session/UiController.h"
+
+namespace network {
+class INetworkConnectivity;
+}
 
 namespace solvane::service {
 
@@ -27,7 +32,9 @@ class ServiceApplication final : public common::Application,
                                  private interprocess::IIpcControllerClient {
 public:
     ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
-                       QtCorePlatform& platform, common::ISafeStore& safeStore,
+                       QtCorePlatform& platform,
+                       const std::shared_ptr<extension::EventLoopEnvironment>& environment,
+                       common::ISafeStore& safeStore,
                        std::unique_ptr<common::IConnectionController> connectionController);
     ~ServiceApplication() override;
 
@@ -44,7 +51,7 @@ private:
     using StopReason = common::AttendedStopReason;
 
     void reportStart();
-    void setProxyHandler();
+    void setProxyHandlers();
     void addMessages();
     void addRemoteControlReports();
     void onFatalError(interprocess::ipcmessages::FatalError error);
@@ -67,11 +74,14 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     common::ITaskScheduler& _scheduler;
     QtCorePlatform& _platform;
+    // Of the client's own network client, which nothing but the direct log sender uses.
+    const std::shared_ptr<network::INetworkConnectivity> _connectivity;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     SessionParams _sessionParams;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     interprocess::IpcMessageHandlers _messages;
     SessionController _session;
+    DirectFoundationLogSender _logSender;
     std::unique_ptr<SessionInitializer> _initializer;
     std::shared_ptr<rc::IRCApplication> _remoteControl;
     RcController _rcController;

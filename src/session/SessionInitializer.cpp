@@ -4,7 +4,9 @@
 
 #include "common/ParseJson.h"
 #include "common/logging/Masking.h"
+#include "network/proxy/INetworkConnectivity.h"
 #include "qt-platform/Address.h"
+#include "text/Text.h"
 #include "text/json/JsonObjectReader.h"
 #include "text/json/JsonObjectWriter.h"
 
@@ -42,8 +44,9 @@ bool readReply(const std::string& reply, std::string& sessionId, std::string& we
 } // namespace
 
 SessionInitializer::SessionInitializer(IQtNetworkPlugin& platform,
-                                       interprocess::IIpcController& ipcController)
-    : _platform(platform), _ipcController(ipcController) {
+                                       interprocess::IIpcController& ipcController,
+                                       network::INetworkConnectivity& connectivity)
+    : _platform(platform), _ipcController(ipcController), _connectivity(connectivity) {
     _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {
         if (_isAsking && response.from == questionOrigin) onPassword(response);
     });
@@ -127,6 +130,7 @@ void SessionInitializer::onPassword(const ProxyPasswordResponse& response) {
     _isAsking = false;
     if (response.cancelled) return fail();
     _platform.getProxyAuthenticator()->setCredentials(response.username, response.password);
+    _connectivity.SetProxyCredentials(text::toUtf8(response.username), text::toUtf8(response.password));
     const auto request = _request;
     if (!requestSessionParameters(request.websiteUrl, request.pin, request.completion)) fail();
 }

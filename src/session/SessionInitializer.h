@@ -12,6 +12,10 @@
 #include "qt-platform/IHttpQuery.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 
+namespace network {
+class INetworkConnectivity;
+}
+
 namespace solvane::service {
 
 class ISessionInitializer {
@@ -33,8 +37,9 @@ class SessionInitializer final : public ISessionInitializer,
                                  public common::Stoppable,
                                  private interprocess::IIpcControllerClient {
 public:
-    // Both must outlive the object.
-    SessionInitializer(IQtNetworkPlugin& platform, interprocess::IIpcController& ipcController);
+    // All must outlive the object.
+    SessionInitializer(IQtNetworkPlugin& platform, interprocess::IIpcController& ipcController,
+                       network::INetworkConnectivity& connectivity);
     ~SessionInitializer() override;
 
     bool stop() override;
@@ -61,6 +66,8 @@ private:
 
     IQtNetworkPlugin& _platform;
     interprocess::IIpcController& _ipcController;
+    // The client's other way to the network, which needs the proxy's password too.
+    network::INetworkConnectivity& _connectivity;
     common::Logger _logger{"SessionInitializer"};
     interprocess::IpcMessageHandlers _messages;
     Request _request;

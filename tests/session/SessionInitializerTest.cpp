@@ -2,6 +2,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "network/proxy/NetworkConnectivity.h"
 #include "session/TestSession.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
@@ -26,7 +27,8 @@ TEST_CASE("A PIN leads to a session of the service, and nowhere else") {
     const auto server = startNginx(
         std::string("location = /Applet/api/Sessions/v1/InitPrivateSession { return 200 '") + reply + "'; }");
     testsession::FakeLinks links;
-    solvane::service::SessionInitializer initializer(*platform, links);
+    network::NetworkConnectivity connectivity;
+    solvane::service::SessionInitializer initializer(*platform, links, connectivity);
     int status = -1;
     std::string session, address;
     REQUIRE(initializer.requestSessionParameters(

@@ -1,0 +1,119 @@
+#include "session/DirectFoundationLogSender.h"
+
+#include <algorithm>
+
+#include "common/Clock.h"
+#include "common/logging/LogEvent.h"
+#include "network/EventLoopEnvironment.h"
+#include "network/INetworkFactory.h"
+#include "network/http/IHTTPConnection.h"
+#include "text/json/Json.h"
+#include "text/json/JsonObjectWriter.h"
+#include "windows.h"
+
+namespace solvane::service {
+namespace {
+
+constexpr std::size_t mostUnsent = 50;
+constexpr std::int64_t firstRetryMs = 5000;
+constexpr std::int64_t longestRetryMs = 3'600'000;
+constexpr int retryGrowth = 4;
+
+} // namespace
+
+DirectFoundationLogSender::DirectFoundationLogSender(extension::IEnvironment& environment,
+                                                     const common::IParams& params,
+                                                     std::unique_ptr<common::ITaskQueue> queue)
+    : _networkFactory(environment.networkFactory()),
+      _params(params),
+      _queue(std::move(queue)),
+      _apiKey(params.getValue("MonitoringApiKey")),
+      _monitoringUrl(params.getValue("MonitoringUrl")),
+      _computerId(params.getValue("HostId")),
+      _installationId(params.getValue("InstallationId")),
+      _component(params.getValue("SessionType")),
+      _retryMs(firstRetryMs) {}
+
+DirectFoundationLogSender::~DirectFoundationLogSender() {
+    _queue->finish([](bool&, std::uint32_t) {}, true);
+}
+
+std::string DirectFoundationLogSender::buildRecordsJson(const std::string& message) {
+    common::LogRecord record;
+    record.app = "Service";
+    record.processId = "0";
+    record.threadId = std::to_string(GetCurrentThreadId());
+    record.epochMillis = common::util::getCurrentTimeMillis();
+    record.level = common::ILogger::Level::Fatal;
+    record.facility = "FoundationLog";
+    record.message = message;
+    const auto sessionId = _params.getValue("SessionId");
+
+    rapidjson::Document document(rapidjson::kObjectType);
+    auto& allocator = document.GetAllocator();
+    rapidjson::Value event(rapidjson::kObjectType), events(rapidjson::kArrayType),
+        records(rapidjson::kObjectType);
+    common::LogEvent(record, sessionId).toJson(event, allocator);
+    events.PushBack(event, allocator);
+    persistence::JsonObjectWriter(records, allocator)
+        .writeString("installationId", _installationId)
+        .writeString("component", _component)
+        .writeString("computerId", _computerId)
+        .writeString("sessionId", sessionId);
+    records.AddMember("events", events, allocator);
+    persistence::JsonObjectWriter(records, allocator)
+        .writeString("platform", "win")
+        .writeString("companyId", _params.getValue("CompanyId"));
+    document.AddMember("Records", records, allocator);
+
+    auto text = persistence::toJsonText(document);
+    if (text.empty()) _logger.error("Could not convert foundation message");
+    return text;
+}
+
+void DirectFoundationLogSender::sendEvents(const std::string& body) {
+    keep(body);
+    if (_monitoringUrl.empty()) return _logger.error("MonitoringUrl is empty");
+    if (!_isBusy) sendNext();
+}
+
+void DirectFoundationLogSender::keep(const std::string& body) {
+    if (_unsent.size() == mostUnsent) _unsent.pop_front();
+    _unsent.push_back(body);
+}
+
+void DirectFoundationLogSender::sendNext() {
+    _isBusy = !_unsent.empty();
+    if (!_isBusy) return;
+    const auto factory = _networkFactory.lock();
+    if (!factory) return _logger.error("Failed to lock environment while trying to send events.");
+
+    const auto body = std::move(_unsent.front());
+    _unsent.pop_front();
+    const auto connection = factory->GetHTTPConnection();
+    auto request = connection->CreateRequest();
+    request->SetMethod("POST");
+    request->SetContentType("application/json");
+    const auto bytes = reinterpret_cast<const unsigned char*>(body.data());
+    request->SetBody({bytes, bytes + body.size()});
+    request->AddHeader("Authorization", "API-KEY " + _apiKey);
+    connection->Submit(_monitoringUrl + "/api/sendEventsV2", std::move(request),
+                       [this, body, lifetime = std::weak_ptr<const bool>(_lifetime)](
+                           network::HTTPStatusCode status, const std::unique_ptr<network::IHTTPResponse>&) {
+                           if (!lifetime.expired()) onAnswer(static_cast<unsigned>(status), body);
+                       });
+}
+
+void DirectFoundationLogSender::onAnswer(unsigned status, const std::string& body) {
+    if (status == static_cast<unsigned>(network::HTTPStatusCode::Accepted)) {
+        _retryMs = firstRetryMs;
+        return sendNext();
+    }
+    _logger.error("Event sending request has been denied with the following status code: %u", status);
+    // Behind the others: it may be the one that the server doesn't like.
+    keep(body);
+    _queue->push([this](bool&, std::uint32_t) { sendNext(); }, _retryMs);
+    _retryMs = std::min(_retryMs * retryGrowth, longestRetryMs);
+}
+
+} // namespace solvane::service
