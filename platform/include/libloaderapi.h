@@ -8,6 +8,13 @@
 // The executable of this process; `module` must be null. Returns the length, cut to the buffer.
 DWORD GetModuleFileNameW(HMODULE module, LPWSTR path, DWORD size);
 
+// A module that is to join this process, by its full path. It stays until it is freed as often as it was
+// loaded.
+HMODULE LoadLibraryW(LPCWSTR path);
+BOOL FreeLibrary(HMODULE module);
+// Null when the module exports nothing of this name. The caller knows its type.
+void* GetProcAddress(HMODULE module, LPCSTR name);
+
 // Data that a program carries, by type and number. `module` must be null: the executable of this process.
 using HRSRC = const void*;
 using HGLOBAL = const void*;

@@ -12,6 +12,9 @@ UINT GetSystemDirectoryW(LPWSTR path, UINT size);
 BOOL Wow64DisableWow64FsRedirection(void** before);
 BOOL Wow64RevertWow64FsRedirection(void* before);
 
+// Milliseconds since the computer was started.
+std::uint64_t GetTickCount64();
+
 constexpr DWORD MAX_COMPUTERNAME_LENGTH = 15;
 
 // `size` is the buffer's, then the name's without its closing zero.

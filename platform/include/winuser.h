@@ -135,3 +135,82 @@ BOOL IsClipboardFormatAvailable(UINT format);
 HANDLE GetClipboardData(UINT format);
 // Takes the memory over.
 HANDLE SetClipboardData(UINT format, HANDLE memory);
+
+// -- Mouse and keys that a program plays. Real, on X11, where everybody can tell them from what the user
+// does; so dwExtraInfo has nobody who reads it. Nothing arrives while the logon screen has the computer's
+// screen, but for the end of what is held.
+
+constexpr DWORD MOUSEEVENTF_MOVE = 0x0001;
+constexpr DWORD MOUSEEVENTF_LEFTDOWN = 0x0002;
+constexpr DWORD MOUSEEVENTF_LEFTUP = 0x0004;
+constexpr DWORD MOUSEEVENTF_RIGHTDOWN = 0x0008;
+constexpr DWORD MOUSEEVENTF_RIGHTUP = 0x0010;
+constexpr DWORD MOUSEEVENTF_MIDDLEDOWN = 0x0020;
+constexpr DWORD MOUSEEVENTF_MIDDLEUP = 0x0040;
+constexpr DWORD MOUSEEVENTF_WHEEL = 0x0800;
+constexpr DWORD MOUSEEVENTF_HWHEEL = 0x1000;
+constexpr DWORD MOUSEEVENTF_VIRTUALDESK = 0x4000;
+constexpr DWORD MOUSEEVENTF_ABSOLUTE = 0x8000;
+// Places are absolute, from 0 to 65535 across the whole desktop.
+void mouse_event(DWORD flags, DWORD dx, DWORD dy, DWORD data, ULONG_PTR extraInfo);
+
+constexpr DWORD KEYEVENTF_EXTENDEDKEY = 0x0001;
+constexpr DWORD KEYEVENTF_KEYUP = 0x0002;
+constexpr DWORD KEYEVENTF_UNICODE = 0x0004;
+constexpr DWORD KEYEVENTF_SCANCODE = 0x0008;
+struct KEYBDINPUT {
+    WORD wVk;
+    WORD wScan;
+    DWORD dwFlags;
+    DWORD time;
+    ULONG_PTR dwExtraInfo;
+};
+constexpr DWORD INPUT_KEYBOARD = 1;
+struct INPUT {
+    DWORD type;
+    KEYBDINPUT ki;
+};
+// Keys only. Returns how many could be played. Letters are written as if Caps Lock were off.
+UINT SendInput(UINT count, const INPUT* inputs, int size);
+
+constexpr int SM_CXSCREEN = 0;
+constexpr int SM_CYSCREEN = 1;
+constexpr int SM_SWAPBUTTON = 23;
+constexpr int SM_XVIRTUALSCREEN = 76;
+constexpr int SM_YVIRTUALSCREEN = 77;
+constexpr int SM_CXVIRTUALSCREEN = 78;
+constexpr int SM_CYVIRTUALSCREEN = 79;
+// 0 without a screen.
+int GetSystemMetrics(int index);
+
+constexpr int VK_SHIFT = 0x10;
+constexpr int VK_CONTROL = 0x11;
+constexpr int VK_MENU = 0x12;
+constexpr int VK_PAUSE = 0x13;
+constexpr int VK_CAPITAL = 0x14;
+constexpr int VK_SNAPSHOT = 0x2C;
+constexpr int VK_LWIN = 0x5B;
+constexpr int VK_RWIN = 0x5C;
+constexpr int VK_NUMLOCK = 0x90;
+constexpr int VK_LSHIFT = 0xA0;
+constexpr int VK_RSHIFT = 0xA1;
+constexpr int VK_LCONTROL = 0xA2;
+constexpr int VK_RCONTROL = 0xA3;
+constexpr int VK_LMENU = 0xA4;
+constexpr int VK_RMENU = 0xA5;
+
+// All windows share one keyboard layout: the one that the user has chosen.
+using HKL = void*;
+HKL GetKeyboardLayout(DWORD thread);
+constexpr UINT MAPVK_VK_TO_VSC = 0;
+constexpr UINT MAPVK_VSC_TO_VK_EX = 3;
+constexpr UINT MAPVK_VK_TO_VSC_EX = 4;
+UINT MapVirtualKeyExW(UINT code, UINT type, HKL layout);
+// The virtual key, and in the next byte what to hold: 1 Shift, 2 Ctrl, 4 Alt. -1 when no key writes it.
+std::int16_t VkKeyScanExW(WCHAR character, HKL layout);
+// What a key writes while those are held whose state has the highest bit: one character, none, or -1 for a
+// dead key, which is not remembered.
+int ToUnicodeEx(UINT key, UINT scanCode, const BYTE* keyStates, LPWSTR text, int size, UINT flags,
+                HKL layout);
+// 256 states. The highest bit: it is down; the lowest: it is on.
+BOOL GetKeyboardState(BYTE* keyStates);

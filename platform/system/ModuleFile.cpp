@@ -1,4 +1,7 @@
+#include <dlfcn.h>
+
 #include <algorithm>
+#include <filesystem>
 
 #include "libloaderapi.h"
 #include "platform/system/ProcessTable.h"
@@ -17,4 +20,19 @@ DWORD GetModuleFileNameW(HMODULE module, LPWSTR path, DWORD size) {
     if (length == file.size()) return static_cast<DWORD>(length);
     SetLastError(ERROR_INSUFFICIENT_BUFFER);
     return size;
+}
+
+HMODULE LoadLibraryW(LPCWSTR path) {
+    const std::filesystem::path file = text::toUtf8(path);
+    void* const module = file.is_absolute() ? dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL) : nullptr;
+    if (!module) SetLastError(ERROR_MOD_NOT_FOUND);
+    return module;
+}
+
+BOOL FreeLibrary(HMODULE module) {
+    return dlclose(module) == 0;
+}
+
+void* GetProcAddress(HMODULE module, LPCSTR name) {
+    return dlsym(module, name);
 }

@@ -19,7 +19,7 @@ namespace tags = common::metrics::tags;
 
 // A display change comes in several steps.
 constexpr std::int64_t settlingMs = 1000;
-constexpr std::int64_t retryMs = 1000;
+constexpr int windowsComputer = 1;
 
 common::metrics::Metric event(const char* tag) {
     return {tag, {{common::metrics::names::version, std::string(common::clientVersion)}}};
@@ -66,6 +66,7 @@ void RCApplication::quit() {
         [this](bool&, std::uint32_t) {
             _media = nullptr;
             retireCapturer();
+            _input = nullptr;
             _whiteboard = nullptr;
             _control = nullptr;
             _logger.info("rc over and out");
@@ -73,8 +74,14 @@ void RCApplication::quit() {
         true);
 }
 
-void RCApplication::post(void (RCApplication::*work)()) {
-    _queue->push([this, work](bool&, std::uint32_t) { (this->*work)(); });
+void RCApplication::post(std::function<void()> work) {
+    _queue->push([work = std::move(work)](bool&, std::uint32_t) { work(); });
+}
+
+void RCApplication::toInput(std::function<void(UserInputApplier&)> work) {
+    post([this, work = std::move(work)] {
+        if (_input) work(*_input);
+    });
 }
 
 // -- The session
@@ -103,8 +110,28 @@ void RCApplication::onIpcMessage(const std::string& json) {
                                             [this](const StartRemoteControlRequest& request) {
                                                 _logger.info("Start remote control request received.");
                                                 if (request.permissionsGranted) _permission.setPickedUp(true);
-                                                post(&RCApplication::startRemoteControl);
+                                                post([this] { startRemoteControl(); });
                                             }) ||
+        dispatch<ForcePasteRequest>(message,
+                                    [this](const auto&) {
+                                        _logger.debug("Force paste request received");
+                                        toInput([](UserInputApplier& input) { input.forcePaste(); });
+                                    }) ||
+        dispatch<PauseRcRequest>(message,
+                                 [this](const auto&) {
+                                     _logger.info("Rc pause request received!");
+                                     toInput([](UserInputApplier& input) { input.pause(); });
+                                 }) ||
+        dispatch<ResumeRcRequest>(message,
+                                  [this](const auto&) {
+                                      _logger.info("Rc resume request received!");
+                                      toInput([](UserInputApplier& input) { input.resume(false); });
+                                  }) ||
+        dispatch<ResetRcPauseRequest>(message,
+                                      [this](const auto&) {
+                                          _logger.info("Rc pause reset  request received!");
+                                          toInput([](UserInputApplier& input) { input.resume(true); });
+                                      }) ||
         dispatch<MediaOffer>(message, [this](const auto& offer) { onMediaOffer(offer.message); }) ||
         dispatch<ScreenShare>(message, [this](const auto& share) { onScreenShare(share.state); }) ||
         dispatch<VideoBandwidthEstimateRequest>(message,
@@ -150,6 +177,11 @@ bool RCApplication::build() {
     _control = std::make_unique<UIController>([this] { quit(); });
     if (!_control->init()) return false;
     _control->setDelegate(this);
+    _input = nullptr;
+    _input = std::make_unique<UserInputApplier>(_scheduler.createTaskQueue("UserInput"),
+                                                CreateTerminalInputServer());
+    _input->setDelegate(this);
+    if (!_input->init(windowsComputer, 0)) return false;
 
     _isStarted = true;
     if (createCapturer(false)) {
@@ -174,7 +206,7 @@ void RCApplication::buildMedia() {
     _whiteboard = nullptr;
     _whiteboard = std::make_unique<Whiteboard>();
     if (!_whiteboard->init()) _logger.error("Whiteboard initialization failed");
-    _isStreaming = false;
+    setStreaming(false);
     applyPermission();
 }
 
@@ -249,7 +281,8 @@ void RCApplication::onDiagnostics(const DiagCommand& command) {
 void RCApplication::applyPermission() {
     if (!_media || !_capturer) return;
     const bool isGranted = _permission.isGranted();
-    if (isGranted == std::exchange(_isStreaming, isGranted)) return;
+    if (isGranted == _isStreaming) return;
+    setStreaming(isGranted);
     if (isGranted) {
         _capturer->startCapturing();
         _media->startLocalStream();
@@ -257,6 +290,16 @@ void RCApplication::applyPermission() {
         _media->stopLocalStream();
         _capturer->pauseCapturing();
     }
+}
+
+void RCApplication::setStreaming(bool isStreaming) {
+    _isStreaming = isStreaming;
+    if (isStreaming) placeInput();
+    if (_input) _input->setShown(isStreaming);
+}
+
+void RCApplication::placeInput() {
+    if (_input && _capturer) _input->setScreenRects(_capturer->getScreenSharingRects());
 }
 
 void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
@@ -312,7 +355,8 @@ void RCApplication::retireCapturer() {
     if (!_capturer) return;
     if (_media) {
         // The picture that the library still has may show what is no longer to be seen.
-        if (std::exchange(_isStreaming, false)) _media->stopLocalStream();
+        if (_isStreaming) _media->stopLocalStream();
+        setStreaming(false);
         _media->setVideoCaptureListener(nullptr);
     }
     _capturer->setDelegate(nullptr);
@@ -352,7 +396,7 @@ void RCApplication::reinitScreenCapture() {
 }
 
 void RCApplication::replaceCapturer(bool useFallback) {
-    post(&RCApplication::retireCapturer);
+    post([this] { retireCapturer(); });
     _queue->push(
         [this, useFallback](bool& runAgain, std::uint32_t) { runAgain = !tryToReplaceCapturer(useFallback); },
         settlingMs);
@@ -394,6 +438,7 @@ void RCApplication::opened() {
 void RCApplication::closed() {
     reportDisplay(ScreenShareState::CustomerEnded, false);
     _logger.debug("data channel closed");
+    if (_input) _input->ReleaseAllPressedButtons();
     _isConnected = false;
     _watch.setConnected(false);
 }
@@ -424,11 +469,22 @@ void RCApplication::onMessage(const char* text) {
         case Payload::DrawRectangle:
             draw(*message.payload_as_DrawRectangle());
             break;
+        case Payload::CtrlAltDel:
+            if (message.payload_as_CtrlAltDel()->ignored()) break;
+            _logger.info("CtrlAltDel message received");
+            if (_input) _input->ApplyCtrlAltDel();
+            break;
         default:
-            // Mouse and keys have nobody yet who applies them.
-            _logger.debug("A message about input is not handled: %d",
-                          static_cast<int>(message.payload_type()));
+            if (_input) _input->onDataChannelMessage(message);
     }
+}
+
+void RCApplication::requestCtrlAltDel() {
+    sendIpcMessage(CtrlAltDelRequest{});
+}
+
+void RCApplication::customerControllingAction(bool inProgress) {
+    sendIpcMessage(CustomerControllingAction{inProgress});
 }
 
 void RCApplication::sendPing() {
@@ -453,6 +509,7 @@ void RCApplication::selectMonitor(std::int32_t id) {
         if (_media) _media->setMaxResolution(right - left, bottom - top);
         const auto list = _capturer->getMonitorList();
         _selectedMonitor = list.selectedMonitorId;
+        placeInput();
         const auto* const monitor = list.find(_selectedMonitor);
         _areAllSelected = monitor && monitor->isAllMonitors;
         // Also while nothing is shown, which nobody else writes down.

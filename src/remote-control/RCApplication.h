@@ -17,6 +17,7 @@
 #include "remote-control/Messages.h"
 #include "remote-control/ScreenPermission.h"
 #include "remote-control/UIController.h"
+#include "remote-control/UserInputApplier.h"
 #include "remote-control/Whiteboard.h"
 
 namespace rc {
@@ -26,6 +27,7 @@ class RCApplication final : public IRCApplication,
                             private IDisplayObserver,
                             private IDataChannelHandler,
                             private MediaSessionControllerDelegate,
+                            private IUserInputApplierDelegate,
                             private ChannelWatch::Owner {
 public:
     RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params);
@@ -58,6 +60,10 @@ private:
     // MediaSessionControllerDelegate
     void sendIpcMessage(const IpcMessage& message) override;
 
+    // IUserInputApplierDelegate
+    void requestCtrlAltDel() override;
+    void customerControllingAction(bool inProgress) override;
+
     // ChannelWatch::Owner
     void sendPing() override;
     void sendMonitorList() override;
@@ -77,7 +83,9 @@ private:
     void selectMonitor(std::int32_t id);
     void draw(const datachannel::DrawRectangle& rectangle);
 
-    void post(void (RCApplication::*work)());
+    void post(std::function<void()> work);
+    // Behind the start of the remote control, which makes it.
+    void toInput(std::function<void(UserInputApplier& input)> work);
     bool build();
     void buildMedia();
     bool createCapturer(bool useFallback);
@@ -88,6 +96,9 @@ private:
     RECT maximumResolution() const;
     // Lets pictures flow, or stops them, as the permission says.
     void applyPermission();
+    // The technician's hands follow the picture.
+    void setStreaming(bool isStreaming);
+    void placeInput();
     void reportDisplay(ScreenShareState state, bool isShown);
     void reportError(FatalError::Type type, FatalError::RequiredAction action, const char* message);
 
@@ -101,6 +112,7 @@ private:
     ScreenPermission _permission;
     ChannelWatch _watch;
     std::unique_ptr<UIController> _control;
+    std::unique_ptr<UserInputApplier> _input;
     std::unique_ptr<Whiteboard> _whiteboard;
     std::unique_ptr<IScreenCapturer> _capturer;
     std::unique_ptr<MediaSessionController> _media;

@@ -1,5 +1,6 @@
 // What the remote control tells its session.
 
+#include "session/CtrlAltDel.h"
 #include "session/ServiceApplication.h"
 
 namespace solvane::service {
@@ -28,6 +29,12 @@ void ServiceApplication::addRemoteControlReports() {
         remoteControl, [this](const MediaAnswer& answer) { _session.sendMediaMessage(answer.message); });
     _messages.on<CustomerControllingAction>(remoteControl, [this](const CustomerControllingAction& action) {
         _session.customerControllingAction(action.inProgress);
+    });
+    _messages.on<CtrlAltDelRequest>(remoteControl, [this](const CtrlAltDelRequest&) {
+        if (!_params.getBool("Service", false)) {
+            return _logger.warning("Got CtrlAltDel request while not in service mode!");
+        }
+        injectCtrlAltDel(_params);
     });
     _messages.on<ScreenBlankingResult>(remoteControl, [this](const ScreenBlankingResult& result) {
         _session.sendScreenBlankingResult(result.blanked);

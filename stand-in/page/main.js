@@ -2,6 +2,7 @@
 import "./customers.js";
 import "./session.js";
 import "./screen.js";
+import "./input.js";
 import "./chat.js";
 import "./clipboard.js";
 import "./machine.js";

@@ -3,8 +3,8 @@ import {addPanel, make} from "./panels.js";
 import {MediaConnection} from "./media.js";
 import {act, me, onCustomer, watch} from "./sessions.js";
 
-const {body, actions, show: showPanel} = addPanel("picture", "screen", "Screen");
-const video = make("video", {autoplay: true, playsinline: true, tabindex: 0, "aria-label": "The customer's screen"});
+export const {body, actions, show: showPanel} = addPanel("picture", "screen", "Screen");
+export const video = make("video", {autoplay: true, playsinline: true, tabindex: 0, "aria-label": "The customer's screen"});
 video.muted = true;
 const reason = make("div", {class: "reason", role: "status"});
 body.append(video, reason);

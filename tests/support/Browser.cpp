@@ -57,26 +57,28 @@ rapidjson::Document call(const std::string& url, const std::string& body, const 
     return value;
 }
 
-std::string startSession(const ServerProcess& driver, int width, int height) {
+std::string startSession(const ServerProcess& driver, int width, int height, bool hasDisplay) {
     // The browser ends with the driver, even with one that is killed, and leaves nothing behind elsewhere.
-    const auto options = R"({"capabilities": {"alwaysMatch": {
+    const auto options =
+        R"({"capabilities": {"alwaysMatch": {
         "goog:loggingPrefs": {"browser": "ALL"},
         "timeouts": {"script": 60000},
-        "goog:chromeOptions": {"args": ["headless=new", "remote-debugging-pipe", "disable-gpu",
+        "goog:chromeOptions": {"args": [)" +
+        std::string(hasDisplay ? "" : "\"headless=new\", ") + R"("remote-debugging-pipe", "disable-gpu",
             "disable-dev-shm-usage", "no-first-run", "allow-loopback-in-peer-connection",
             "disable-features=WebRtcHideLocalIpsWithMdns", "user-data-dir=)" +
-                         driver.folder().string() + R"(/profile", "window-size=)" + std::to_string(width) +
-                         ',' + std::to_string(height) + '"' + (geteuid() == 0 ? R"(, "no-sandbox")" : "") +
-                         "]}}}}";
+        driver.folder().string() + R"(/profile", "window-size=)" + std::to_string(width) + ',' +
+        std::to_string(height) + '"' + (geteuid() == 0 ? R"(, "no-sandbox")" : "") + "]}}}}";
     const auto url = "http://127.0.0.1:" + std::to_string(driver.port()) + "/session";
     return url + '/' + call(url, options)["sessionId"].GetString();
 }
 
 } // namespace
 
-Browser::Browser(int width, int height)
-    : _driver("env HOME=FOLDER TMPDIR=FOLDER setpriv --pdeathsig TERM chromedriver --port=PORT"),
-      _session(startSession(_driver, width, height)) {}
+Browser::Browser(int width, int height, const std::string& display)
+    : _driver("env HOME=FOLDER TMPDIR=FOLDER DISPLAY=" + display +
+              " setpriv --pdeathsig TERM chromedriver --port=PORT"),
+      _session(startSession(_driver, width, height, !display.empty())) {}
 
 Browser::~Browser() {
     try {

@@ -12,7 +12,8 @@
 // minute.
 class Browser {
 public:
-    explicit Browser(int width = 1280, int height = 800);
+    // On an X display it has a window, and what happens there is real.
+    explicit Browser(int width = 1280, int height = 800, const std::string& display = {});
     ~Browser();
     Browser(const Browser&) = delete;
     Browser& operator=(const Browser&) = delete;

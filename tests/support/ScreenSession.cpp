@@ -26,7 +26,8 @@ ScreenSession::ScreenSession(const std::string& screenSize, const std::string& s
     }
 }
 
-ScreenPage::ScreenPage(const StandIn& backend) : _backend(backend) {
+ScreenPage::ScreenPage(const StandIn& backend, const std::string& display)
+    : _backend(backend), _browser(1500, 1000, display) {
     reload();
     if (backend.tell("customers").find("arrived") != std::string::npos) _browser.click("button", "Pick up");
 }

@@ -24,7 +24,8 @@ private:
 class ScreenPage {
 public:
     // Picks up when nobody has.
-    explicit ScreenPage(const StandIn& backend);
+    // On a display of the technician's, the browser has a window.
+    explicit ScreenPage(const StandIn& backend, const std::string& display = {});
 
     // Waits until the picture has that size, and that colour (0xRRGGBB) at a place but for what a codec does
     // to it.
@@ -41,7 +42,7 @@ public:
 
 private:
     const StandIn& _backend;
-    const Browser _browser{1500, 1000};
+    const Browser _browser;
 };
 
 // Runs a program of the host, quietly. Throws when it fails.

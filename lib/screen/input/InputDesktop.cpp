@@ -1,0 +1,20 @@
+#include "screen/input/InputDesktop.h"
+
+using namespace std::chrono_literals;
+
+QDMInputDesktop::~QDMInputDesktop() {
+    if (_desktop) CloseDesktop(_desktop);
+}
+
+bool QDMInputDesktop::attach() {
+    // A thousand moves need not ask a thousand times.
+    const auto now = std::chrono::steady_clock::now();
+    if (now < _next) return _desktop;
+    _next = now + 5ms;
+
+    const HDESK former = _desktop;
+    _desktop = OpenInputDesktop(0, FALSE, GENERIC_ALL);
+    if (_desktop) SetThreadDesktop(_desktop);
+    if (former) CloseDesktop(former);
+    return _desktop;
+}

@@ -1,0 +1,54 @@
+#include "screen/input/InputHook.h"
+
+#include <atomic>
+
+#include "common/Folders.h"
+#include "screen/runtime/Log.h"
+#include "text/Text.h"
+
+namespace {
+
+constexpr char fileName[] = "QDMInputHook32.dll";
+
+// From the program's folder and from nowhere else: it becomes a part of a process that may do anything.
+HMODULE load() {
+    const auto path = common::util::getModuleDirectory() / fileName;
+    const HMODULE module = LoadLibraryW(text::toWide(path.string()).c_str());
+    static std::atomic<bool> isTold = false;
+    if (!module && !isTold.exchange(true)) {
+        QDMLog(QDMLogLevel::Error, "TIHookHelper", "CQDMTerminalInputHookHelper",
+               "CQDMTerminalInputHookHelper failed to load Hook DLL: %s. Error message: %u", fileName,
+               GetLastError());
+    }
+    return module;
+}
+
+} // namespace
+
+template <typename Function>
+Function CQDMTerminalInputHookHelper::find(const char* name) const {
+    return _module ? reinterpret_cast<Function>(GetProcAddress(_module, name)) : nullptr;
+}
+
+CQDMTerminalInputHookHelper::CQDMTerminalInputHookHelper(void* server)
+    : _module(load()), _getLastLocalTick(find<std::uint64_t (*)()>("GetLastLocalTick")) {
+    if (const auto init = find<void (*)(void*)>("Init")) init(server);
+}
+
+CQDMTerminalInputHookHelper::~CQDMTerminalInputHookHelper() {
+    if (const auto cleanUp = find<void (*)()>("Cleanup")) cleanUp();
+    if (_module) FreeLibrary(_module);
+}
+
+std::uint64_t CQDMTerminalInputHookHelper::GetLastLocalTick() const {
+    if (!_module) return 0;
+    const std::lock_guard lock(_mutex);
+    return _getLastLocalTick ? _getLastLocalTick() : ~std::uint64_t{0};
+}
+
+void CQDMTerminalInputHookHelper::EnableLocalInput(bool isEnabled) const {
+    const std::lock_guard lock(_mutex);
+    for (const auto* const name : {"EnableLocalKeyboardInput", "EnableLocalMouseInput"}) {
+        if (const auto enable = find<void (*)(BOOL)>(name)) enable(isEnabled);
+    }
+}

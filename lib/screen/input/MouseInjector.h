@@ -1,0 +1,32 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "windows.h"
+
+// A step of the mouse: its MOUSEEVENTF flags, with a place on the desktop or how far the wheel is turned.
+struct QDMMouseInput {
+    DWORD flags = 0;
+    int x = 0;
+    int y = 0;
+
+    bool isMove() const { return flags & MOUSEEVENTF_MOVE; }
+    bool isRelease() const {
+        return flags & (MOUSEEVENTF_LEFTUP | MOUSEEVENTF_RIGHTUP | MOUSEEVENTF_MIDDLEUP);
+    }
+};
+
+// Plays the mouse, and knows which buttons it holds.
+class QDMMouseInjector {
+public:
+    void inject(const QDMMouseInput& input);
+    void releaseButtons();
+
+private:
+    void move(DWORD flags, int x, int y) const;
+    void setButton(std::size_t button, bool isDown);
+
+    // For left, right and middle: the one of the customer's buttons that is down for it.
+    std::array<std::optional<std::size_t>, 3> _held;
+};

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <set>
+#include <utility>
+#include <variant>
+
+#include "screen/input/IQDMTerminalInputServer.h"
+#include "screen/input/InputDesktop.h"
+#include "screen/input/InputHook.h"
+#include "screen/input/MouseInjector.h"
+#include "screen/keyboard/KeyboardHost.h"
+#include "screen/runtime/Thread.h"
+
+class CQDMTerminalInputServer final : public IQDMTerminalInputServer {
+public:
+    ~CQDMTerminalInputServer() override;
+
+    // IQDMTerminalInputServer
+    bool Start() override;
+    void Stop() override;
+    DWORD WaitForStop() override { return _thread.Wait(INFINITE); }
+    void EnableLocalInput(bool isEnabled) override { _hook.EnableLocalInput(isEnabled); }
+    void SetLocalInputPriority(bool isOn) override { _hasLocalPriority = isOn; }
+    DWORD OnKeyboardEvent(const CQDMKeyboardEventArgs& event) override;
+    DWORD OnMouseEvent(const CQDMMouseEventArgs& event) override;
+    DWORD GenerateCtrlAltDel(DWORD) override { return QDMFailure; }
+    void SwapAltCmdKeys(bool isOn) override { _isAltCmdSwapped = isOn; }
+    void SetRawScancodeMode(bool isOn) override { _isRaw = isOn; }
+    bool ReleasePressedButtons() override;
+
+private:
+    enum class State { Stopped, Running, Stopping };
+    struct ReleaseAll {};
+    using Event = std::variant<QDMKeyboardPacket, QDMMouseInput, ReleaseAll>;
+    using Lock = std::unique_lock<std::mutex>;
+
+    bool isRunning() const;
+    bool isOverridden() const;
+    void add(Event event);
+    void awaitAll();
+    std::size_t dropAndRelease();
+
+    // On the input thread.
+    void run();
+    void injectAll(const std::deque<Event>& events);
+    void inject(const Event& event);
+
+    const CQDMTerminalInputHookHelper _hook{this};
+    std::atomic<bool> _hasLocalPriority = true;
+    std::atomic<bool> _isAltCmdSwapped = false;
+    std::atomic<bool> _isRaw = false;
+
+    // On the caller's thread: the presses that were accepted and still wait for their release. A key is named
+    // by its kind and its number, or else its character.
+    std::set<std::pair<int, int>> _keysDown;
+    int _buttonsDown = 0;
+    // So that it is logged once.
+    bool _isMouseOverridden = false;
+
+    // Used on the input thread only.
+    QDMInputDesktop _desktop;
+    CQDMKbHost _keyboard;
+    QDMMouseInjector _mouse;
+
+    mutable std::mutex _mutex;
+    std::condition_variable _change;
+    State _state = State::Stopped;
+    std::deque<Event> _events;
+    bool _isInjecting = false;
+    // What was taken out of the queue before a release counts no more either.
+    std::atomic<bool> _isInterrupted = false;
+    CQDMThread _thread{"CQDMTerminalInputServer",
+                       [](void* server) { static_cast<CQDMTerminalInputServer*>(server)->run(); }, this};
+};

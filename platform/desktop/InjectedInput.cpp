@@ -1,0 +1,318 @@
+#include "platform/desktop/InjectedInput.h"
+
+#include <xcb/xinput.h>
+#include <xcb/xtest.h>
+#include <xkbcommon/xkbcommon.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+// The header has a member of that name.
+#define explicit isExplicit
+#include <xcb/xkb.h>
+#undef explicit
+
+#include "platform/desktop/InputDevices.h"
+#include "platform/system/ProcessStatus.h"
+
+namespace platform {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr WORD leftCtrl = 0x1D, rightAlt = 0xE038, capsLock = 0x3A;
+
+// Programs read the keyboard's new map when they come to it. Before that, a code that writes something else
+// already would write that.
+constexpr auto readingTime = 500ms;
+constexpr auto loanTime = 2s;
+constexpr auto capsLockTime = 300ms;
+
+constexpr std::uint16_t anyKeyboard = XCB_XKB_ID_USE_CORE_KBD;
+
+std::uint16_t playedKeyboard(const Screen& screen) {
+    if (screen.hasExtension(xcb_test_id) && screen.hasExtension(xcb_xkb_id)) {
+        for (const auto& device : inputDevices(screen)) {
+            if (device.isKeyboard && device.isPlayed) return device.id;
+        }
+    }
+    throw std::runtime_error("the screen lets no program play the keyboard");
+}
+
+XcbReply<xcb_xkb_get_state_reply_t> keyboardState(const Screen& screen, std::uint16_t device) {
+    return XcbReply<xcb_xkb_get_state_reply_t>(xcb_xkb_get_state_reply(
+        screen.connection(), xcb_xkb_get_state(screen.connection(), device), nullptr));
+}
+
+bool isCapsLocked(const Screen& screen, std::uint16_t device) {
+    const auto state = keyboardState(screen, device);
+    return state && state->lockedMods & XCB_MOD_MASK_LOCK;
+}
+
+} // namespace
+
+bool InjectedInput::with(const std::function<void(InjectedInput&)>& use) {
+    static std::mutex mutex;
+    static std::unique_ptr<InjectedInput> input;
+    const std::lock_guard lock(mutex);
+    try {
+        if (!input || !input->_screen.isAlive()) {
+            input = nullptr;
+            input = std::make_unique<InjectedInput>();
+        }
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+    const std::lock_guard inputLock(input->_mutex);
+    input->readEvents();
+    use(*input);
+    xcb_flush(input->_screen.connection());
+    return input->_screen.isAlive();
+}
+
+InjectedInput::InjectedInput() : _device(playedKeyboard(_screen)) {
+    auto* const connection = _screen.connection();
+    XcbReply<xcb_xkb_use_extension_reply_t>(
+        xcb_xkb_use_extension_reply(connection, xcb_xkb_use_extension(connection, 1, 0), nullptr));
+    _keyboardEvent = xcb_get_extension_data(connection, &xcb_xkb_id)->first_event;
+    constexpr std::uint16_t events = XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY;
+    constexpr std::uint16_t parts = XCB_XKB_MAP_PART_KEY_TYPES | XCB_XKB_MAP_PART_KEY_SYMS |
+                                    XCB_XKB_MAP_PART_MODIFIER_MAP | XCB_XKB_MAP_PART_VIRTUAL_MODS;
+    xcb_xkb_select_events(connection, _device, events, 0, events, parts, parts, nullptr);
+    const std::uint32_t wanted = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    xcb_change_window_attributes(connection, _screen.root(), XCB_CW_EVENT_MASK, &wanted);
+
+    undoInputOfTheDead();
+    _note.process = currentProcess().number();
+    _note.repeating = repeatingKeys(_screen);
+    _note.write(_screen);
+}
+
+InjectedInput::~InjectedInput() {
+    {
+        const std::lock_guard lock(_mutex);
+        _isEnding = true;
+    }
+    _change.notify_all();
+    if (_returns.joinable()) _returns.join();
+    while (!_codesDown.empty()) release(*_codesDown.begin());
+    for (const auto button : _buttonsDown) {
+        xcb_test_fake_input(_screen.connection(), XCB_BUTTON_RELEASE, button, XCB_CURRENT_TIME, XCB_NONE, 0,
+                            0, 0);
+    }
+    InputNote::remove(_screen);
+    // What has not arrived when the connection goes is lost.
+    XcbReply<xcb_get_input_focus_reply_t>(
+        xcb_get_input_focus_reply(_screen.connection(), xcb_get_input_focus(_screen.connection()), nullptr));
+}
+
+void InjectedInput::readEvents() {
+    while (const XcbReply<xcb_generic_event_t> event{xcb_poll_for_event(_screen.connection())}) {
+        const std::uint8_t type = event->response_type & 0x7F;
+        if (type == XCB_CONFIGURE_NOTIFY) _desktop.reset();
+        if (type != _keyboardEvent) continue;
+        const auto& change = reinterpret_cast<const xcb_xkb_map_notify_event_t&>(*event);
+        // Our own loans are no news.
+        const bool isLoan = change.xkbType == XCB_XKB_MAP_NOTIFY && change.nKeySyms == 1 && _keyboard &&
+                            _keyboard->isFree(change.firstKeySym);
+        if (!isLoan) _keyboard.reset();
+    }
+}
+
+const KeyboardMap& InjectedInput::keyboard() {
+    if (!_keyboard) _keyboard.emplace(_screen, _device, _note.lent);
+    return *_keyboard;
+}
+
+HKL InjectedInput::layout() {
+    const auto state = keyboardState(_screen, anyKeyboard);
+    return keyboard().layout(state ? state->group : 0);
+}
+
+const RECT& InjectedInput::desktop() {
+    if (!_desktop) {
+        const XcbReply<xcb_get_geometry_reply_t> size(xcb_get_geometry_reply(
+            _screen.connection(), xcb_get_geometry(_screen.connection(), _screen.root()), nullptr));
+        _desktop = size ? RECT{0, 0, size->width, size->height} : RECT{};
+    }
+    return *_desktop;
+}
+
+bool InjectedInput::areButtonsSwapped() const {
+    const XcbReply<xcb_get_pointer_mapping_reply_t> reply(xcb_get_pointer_mapping_reply(
+        _screen.connection(), xcb_get_pointer_mapping(_screen.connection()), nullptr));
+    const auto* const map = reply ? xcb_get_pointer_mapping_map(reply.get()) : nullptr;
+    return map && xcb_get_pointer_mapping_map_length(reply.get()) >= 3 && map[0] == 3 && map[2] == 1;
+}
+
+// -- The mouse
+
+void InjectedInput::move(int x, int y) {
+    const auto clamp = [](int value) { return static_cast<std::int16_t>(std::clamp(value, 0, 32767)); };
+    xcb_test_fake_input(_screen.connection(), XCB_MOTION_NOTIFY, 0, XCB_CURRENT_TIME, _screen.root(),
+                        clamp(x), clamp(y), 0);
+}
+
+void InjectedInput::setButton(std::uint8_t button, bool isDown) {
+    isDown ? void(_buttonsDown.insert(button)) : void(_buttonsDown.erase(button));
+    xcb_test_fake_input(_screen.connection(), isDown ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, button,
+                        XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
+}
+
+void InjectedInput::turnWheel(int amount, bool isHorizontal) {
+    constexpr int notch = 120;
+    auto& sum = _wheel[isHorizontal];
+    // Who turns back does not owe the rest of the last notch.
+    if ((sum > 0) != (amount > 0)) sum = 0;
+    sum += std::clamp(amount, -100 * notch, 100 * notch);
+    for (; std::abs(sum) >= notch; sum += sum > 0 ? -notch : notch) {
+        const std::uint8_t button = isHorizontal ? (sum > 0 ? 7 : 6) : sum > 0 ? 4 : 5;
+        setButton(button, true);
+        setButton(button, false);
+    }
+}
+
+// -- The keyboard
+
+// While a key for a third character is down, Ctrl means nothing of its own: the layout's other half of that
+// key is a Ctrl that programs would see here.
+bool InjectedInput::setKey(WORD scanCode, bool isDown) {
+    const auto code = keyboard().keyCode(scanCode);
+    if (!code) return false;
+    isDown ? void(_keysDown.insert(scanCode)) : void(_keysDown.erase(scanCode));
+    const bool isAltGr = _keysDown.count(rightAlt) && (scanCode == rightAlt || scanCode == leftCtrl) &&
+                         keyboard().hasAltGr(layout());
+    if (scanCode == leftCtrl && isDown && isAltGr) return true;
+    if (scanCode == rightAlt && isAltGr) release(keyboard().keyCode(leftCtrl));
+    if (scanCode == capsLock) returnCapsLock();
+    isDown ? press(code) : release(code);
+    if (scanCode == rightAlt && !isDown && _keysDown.count(leftCtrl)) press(keyboard().keyCode(leftCtrl));
+    return true;
+}
+
+void InjectedInput::press(xcb_keycode_t code) {
+    const bool isRepeating = _note.repeating[code];
+    if (!_codesDown.insert(code).second) {
+        // The server takes no second press, and keys that do not repeat have no need of one.
+        if (!isRepeating) return;
+        fakeKey(_screen, code, false);
+    } else if (isRepeating) {
+        setRepeating(_screen, code, false);
+    }
+    if (isRepeating) switchCapsLockOff();
+    _lastKey = Clock::now();
+    fakeKey(_screen, code, true);
+}
+
+void InjectedInput::release(xcb_keycode_t code) {
+    if (!_codesDown.erase(code)) return;
+    fakeKey(_screen, code, false);
+    if (_note.repeating[code]) setRepeating(_screen, code, true);
+}
+
+// Programs disagree about what a played key writes while Caps Lock is on. Its state can only be changed in a
+// way that all of them follow by the key of the keyboard that has switched it on.
+void InjectedInput::switchCapsLockOff() {
+    if (_note.capsLockDevice || !isCapsLocked(_screen, anyKeyboard)) return;
+    for (const auto& device : inputDevices(_screen)) {
+        if (device.isKeyboard && isCapsLocked(_screen, device.id)) _note.capsLockDevice = device.id;
+    }
+    if (!_note.capsLockDevice) return;
+    _note.capsLock = keyboard().keyCode(capsLock);
+    _note.write(_screen);
+    tapKey(_screen, _note.capsLockDevice, _note.capsLock);
+    planReturns();
+}
+
+bool InjectedInput::setCharacter(char32_t character, bool isDown) {
+    if (!isDown) {
+        for (const auto& [code, loan] : _loans) {
+            if (loan.character == character) release(code);
+        }
+        return true;
+    }
+    const auto code = borrow(character);
+    if (code) press(code);
+    return code != 0;
+}
+
+xcb_keycode_t InjectedInput::borrow(char32_t character) {
+    const auto symbol = xkb_utf32_to_keysym(character);
+    if (symbol == XKB_KEY_NoSymbol) return 0;
+    for (auto& [code, loan] : _loans) {
+        if (loan.character != character) continue;
+        _lastLoan = loan.lastUse = Clock::now();
+        return code;
+    }
+    // One that has no meaning yet, or else the one that was used first.
+    xcb_keycode_t code = 0;
+    Clock::time_point oldest = Clock::time_point::max();
+    for (const auto candidate : keyboard().freeCodes()) {
+        const auto loan = _loans.find(candidate);
+        const auto lastUse = loan == _loans.end() ? Clock::time_point::min() : loan->second.lastUse;
+        if (lastUse >= oldest || _codesDown.count(candidate)) continue;
+        oldest = lastUse;
+        code = candidate;
+    }
+    if (!code) return 0;
+    if (oldest != Clock::time_point::min()) {
+        xcb_flush(_screen.connection());
+        std::this_thread::sleep_until(oldest + readingTime);
+    }
+    if (!_note.lent[code]) {
+        _note.lent[code] = true;
+        _note.write(_screen);
+    }
+    setSymbol(_screen, code, symbol);
+    _lastLoan = Clock::now();
+    _loans[code] = {character, _lastLoan};
+    planReturns();
+    return code;
+}
+
+// -- What is brought back
+
+void InjectedInput::returnCapsLock() {
+    if (!_note.capsLockDevice) return;
+    tapKey(_screen, _note.capsLockDevice, _note.capsLock);
+    _note.capsLockDevice = 0;
+    _note.write(_screen);
+}
+
+void InjectedInput::returnLoans() {
+    if (_loans.empty()) return;
+    for (const auto& [code, loan] : _loans) {
+        release(code);
+        setSymbol(_screen, code, XCB_NO_SYMBOL);
+    }
+    _loans.clear();
+    _note.lent.reset();
+    _note.write(_screen);
+}
+
+void InjectedInput::planReturns() {
+    if (!_returns.joinable()) _returns = std::thread([this] { runReturns(); });
+    _change.notify_all();
+}
+
+void InjectedInput::runReturns() {
+    std::unique_lock lock(_mutex);
+    while (!_isEnding) {
+        const auto capsLockEnd = _note.capsLockDevice ? _lastKey + capsLockTime : Clock::time_point::max();
+        const auto loanEnd = _loans.empty() ? Clock::time_point::max() : _lastLoan + loanTime;
+        const auto next = std::min(capsLockEnd, loanEnd);
+        if (next == Clock::time_point::max()) {
+            _change.wait(lock);
+        } else if (_change.wait_until(lock, next) == std::cv_status::timeout) {
+            if (next == capsLockEnd) returnCapsLock();
+            if (next == loanEnd) returnLoans();
+            xcb_flush(_screen.connection());
+        }
+    }
+    // Somebody may still be about to read them.
+    if (!_loans.empty()) std::this_thread::sleep_until(_lastLoan + readingTime);
+    returnCapsLock();
+    returnLoans();
+}
+
+} // namespace platform

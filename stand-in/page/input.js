@@ -1,0 +1,166 @@
+// The technician's mouse and keyboard on the customer's screen.
+import {make} from "./panels.js";
+import {act} from "./sessions.js";
+import {modifiers, transportKeys} from "./keys.js";
+import {actions, body, media, video} from "./screen.js";
+
+// Has the keyboard while the picture is in use: only a text field gets what an input method writes, and what is pasted.
+const field = make("textarea", {class: "keys", "aria-label": "Keys for the customer's computer", autocapitalize: "off",
+                                autocomplete: "off", spellcheck: "false"});
+body.append(field);
+video.onfocus = () => field.focus({preventScroll: true});
+
+const secure = make("button", {title: "What no program can press: it takes the client's service"}, "Ctrl+Alt+Del");
+secure.onclick = () => media.say("CtrlAltDel");
+const full = make("button", {title: "All keys are then the customer's, also those of the browser. Hold Esc to leave."}, "Full screen");
+full.onclick = async () => {
+    await body.requestFullscreen();
+    await navigator.keyboard?.lock();
+    field.focus();
+};
+actions.append(secure, full);
+
+// -- The mouse
+
+// By the browser's number: what presses and what releases it.
+const buttons = [[1, 2], [7, 8], [4, 5]];
+const pressed = new Set();
+let place;
+
+// From -1 to 1 across the picture, which leaves a margin where its shape is another than its place's.
+function locate({clientX, clientY}) {
+    const box = video.getBoundingClientRect();
+    const scale = Math.min(box.width / video.videoWidth, box.height / video.videoHeight);
+    const along = (position, start, size, length) =>
+        ((position + 0.5 - start - (size - length * scale) / 2) / scale / length) * 2 - 1;
+    return {x: along(clientX, box.left, box.width, video.videoWidth), y: along(clientY, box.top, box.height, video.videoHeight)};
+}
+const isInside = ({x, y}) => Math.abs(x) <= 1 && Math.abs(y) <= 1;
+const clamp = value => Math.max(-1, Math.min(1, value));
+
+function sayMouse(action, event) {
+    const here = locate(event);
+    // Who drags something may leave the picture, and stays at its edge.
+    if (!isInside(here) && pressed.size === 0) return;
+    place = {x: clamp(here.x), y: clamp(here.y)};
+    media.say("MouseEvent", {action, position: place});
+}
+
+video.onmousedown = event => {
+    event.preventDefault();
+    field.focus({preventScroll: true});
+    if (!buttons[event.button] || !isInside(locate(event))) return;
+    pressed.add(event.button);
+    sayMouse(buttons[event.button][0], event);
+};
+addEventListener("mousemove", event => {
+    if (event.target === video || pressed.size) sayMouse(0, event);
+});
+addEventListener("mouseup", event => {
+    if (!pressed.has(event.button)) return;
+    sayMouse(buttons[event.button][1], event);
+    pressed.delete(event.button);
+});
+video.oncontextmenu = event => event.preventDefault();
+
+// A message turns the customer's wheel by half a notch.
+const halfNotch = 60;
+let turned = 0;
+video.addEventListener("wheel", event => {
+    event.preventDefault();
+    const turn = -event.wheelDeltaY;
+    if (Math.sign(turn) !== Math.sign(turned)) turned = 0;
+    for (turned += turn; Math.abs(turned) >= halfNotch; turned -= Math.sign(turned) * halfNotch)
+        media.say("MouseEvent", {action: 10, position: place, wheelDelta: Math.sign(turned)});
+}, {passive: false});
+
+// -- The keyboard
+
+// By its place, how each key is released that is down.
+const held = new Map();
+// The customer has copied something with our keys; what is pasted next is that, not what we have here.
+let isTheirs = false;
+
+function press(code, character, modifier) {
+    const key = transportKeys.get(code);
+    if (character) {
+        const say = isDown => media.say("KeyboardEvent", {action: 4 + isDown, key, character, modifier});
+        say(1);
+        held.set(code, () => say(0));
+    } else if (key) {
+        media.say("TransportKeyEvent", {keyCode: key});
+        held.set(code, () => media.say("TransportKeyEvent", {keyCode: key, released: true}));
+    }
+}
+
+function release(code) {
+    held.get(code)?.();
+    held.delete(code);
+}
+
+function releaseAll() {
+    for (const code of held.keys()) release(code);
+    for (const button of pressed) media.say("MouseEvent", {action: buttons[button][1], position: place});
+    pressed.clear();
+}
+
+// One that was pressed elsewhere, or is up by now. Without this, a shortcut would be another one.
+function matchModifiers(event) {
+    for (const property of ["altKey", "shiftKey", "ctrlKey", "metaKey"]) {
+        const codes = [...modifiers].filter(([, [, name]]) => name === property).map(([code]) => code);
+        if (!event[property]) codes.forEach(release);
+        else if (!codes.some(code => held.has(code))) press(codes[0]);
+    }
+}
+
+function isWriting(event) {
+    const isAlone = !event.ctrlKey && !event.altKey && !event.metaKey;
+    return [...event.key].length === 1 && (isAlone || event.getModifierState("AltGraph"));
+}
+
+field.onkeydown = event => {
+    const {code, key} = event;
+    // These write their text into the field.
+    if (event.isComposing || key === "Dead" || key === "Process") return;
+    const isPaste = (event.ctrlKey || event.metaKey) && key.toLowerCase() === "v" || event.shiftKey && key === "Insert";
+    if (isPaste && !isTheirs) return;
+    event.preventDefault();
+    // It only chooses a character, which comes by itself. Windows presses Ctrl with it.
+    if (key === "AltGraph") return release("ControlLeft");
+    if (isWriting(event)) {
+        const modifier = [...modifiers].reduce((all, [name, [bit, property]]) =>
+            held.has(name) || name.endsWith("Left") && event[property] ? all | bit : all, 0);
+        return press(code, key.codePointAt(0), modifier);
+    }
+    if (!modifiers.has(code)) matchModifiers(event);
+    if (event.ctrlKey && /^[cx]$/i.test(key)) isTheirs = true;
+    press(code);
+};
+field.onkeyup = event => {
+    event.preventDefault();
+    release(event.code);
+};
+// No key is seen to go up elsewhere.
+field.onblur = releaseAll;
+addEventListener("blur", () => isTheirs = false);
+
+function write() {
+    for (const character of field.value) {
+        if (character === "\n") {
+            press("Enter");
+            release("Enter");
+        } else {
+            media.say("CharacterEvent", {text: character});
+        }
+    }
+    field.value = "";
+}
+field.oninput = event => event.isComposing || write();
+field.addEventListener("compositionend", write);
+
+field.onpaste = event => {
+    event.preventDefault();
+    releaseAll();
+    const text = event.clipboardData.getData("text/plain");
+    if (text) act("say", "SetClipboardText", JSON.stringify({text, force_paste: true}));
+};
