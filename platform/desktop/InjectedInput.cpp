@@ -28,8 +28,6 @@ constexpr auto readingTime = 500ms;
 constexpr auto loanTime = 2s;
 constexpr auto capsLockTime = 300ms;
 
-constexpr std::uint16_t anyKeyboard = XCB_XKB_ID_USE_CORE_KBD;
-
 std::uint16_t playedKeyboard(const Screen& screen) {
     if (screen.hasExtension(xcb_test_id) && screen.hasExtension(xcb_xkb_id)) {
         for (const auto& device : inputDevices(screen)) {
@@ -51,23 +49,25 @@ bool isCapsLocked(const Screen& screen, std::uint16_t device) {
 
 } // namespace
 
-bool InjectedInput::with(const std::function<void(InjectedInput&)>& use) {
+bool InjectedInput::with(const std::function<void(InjectedInput&)>& use) try {
     static std::mutex mutex;
     static std::unique_ptr<InjectedInput> input;
     const std::lock_guard lock(mutex);
-    try {
-        if (!input || !input->_screen.isAlive()) {
-            input = nullptr;
-            input = std::make_unique<InjectedInput>();
-        }
-    } catch (const std::runtime_error&) {
-        return false;
-    }
+    // Only who reads hears that the server has gone.
+    if (input && !input->isThere()) input = nullptr;
+    if (!input) input = std::make_unique<InjectedInput>();
     const std::lock_guard inputLock(input->_mutex);
-    input->readEvents();
     use(*input);
     xcb_flush(input->_screen.connection());
     return input->_screen.isAlive();
+} catch (const std::runtime_error&) {
+    return false;
+}
+
+bool InjectedInput::isThere() {
+    const std::lock_guard lock(_mutex);
+    readEvents();
+    return _screen.isAlive();
 }
 
 InjectedInput::InjectedInput() : _device(playedKeyboard(_screen)) {
@@ -84,22 +84,32 @@ InjectedInput::InjectedInput() : _device(playedKeyboard(_screen)) {
 
     undoInputOfTheDead();
     _note.process = currentProcess().number();
-    _note.repeating = repeatingKeys(_screen);
+    _note.isRepeating = isRepeating(_screen, anyKeyboard);
     _note.write(_screen);
+    if (_note.isRepeating) stopRepeating();
+}
+
+// The server would repeat a held key on and on, also when the process that has pressed it is dead. Here the
+// program says when it repeats.
+void InjectedInput::stopRepeating() const {
+    if (keyboardInUse(_screen) != _device) return setRepeating(_screen, _device, false);
+    // Its settings hold for all programs already, and change only with those of all keyboards.
+    setRepeating(_screen, anyKeyboard, false);
+    for (const auto& device : inputDevices(_screen)) {
+        if (device.isKeyboard && !device.isPlayed) setRepeating(_screen, device.id, true);
+    }
 }
 
 InjectedInput::~InjectedInput() {
     {
         const std::lock_guard lock(_mutex);
+        while (!_codesDown.empty()) release(*_codesDown.begin());
+        while (!_buttonsDown.empty()) setButton(*_buttonsDown.begin(), false);
         _isEnding = true;
     }
     _change.notify_all();
     if (_returns.joinable()) _returns.join();
-    while (!_codesDown.empty()) release(*_codesDown.begin());
-    for (const auto button : _buttonsDown) {
-        xcb_test_fake_input(_screen.connection(), XCB_BUTTON_RELEASE, button, XCB_CURRENT_TIME, XCB_NONE, 0,
-                            0, 0);
-    }
+    if (_note.isRepeating) setRepeating(_screen, anyKeyboard, true);
     InputNote::remove(_screen);
     // What has not arrived when the connection goes is lost.
     XcbReply<xcb_get_input_focus_reply_t>(
@@ -113,14 +123,25 @@ void InjectedInput::readEvents() {
         if (type != _keyboardEvent) continue;
         const auto& change = reinterpret_cast<const xcb_xkb_map_notify_event_t&>(*event);
         // Our own loans are no news.
-        const bool isLoan = change.xkbType == XCB_XKB_MAP_NOTIFY && change.nKeySyms == 1 && _keyboard &&
-                            _keyboard->isFree(change.firstKeySym);
+        const bool isLoan =
+            change.xkbType == XCB_XKB_MAP_NOTIFY && change.nKeySyms == 1 && _note.lent[change.firstKeySym];
         if (!isLoan) _keyboard.reset();
     }
 }
 
 const KeyboardMap& InjectedInput::keyboard() {
-    if (!_keyboard) _keyboard.emplace(_screen, _device, _note.lent);
+    if (_keyboard) return *_keyboard;
+    _keyboard.emplace(_screen, _device);
+    // A new layout knows nothing of the loans.
+    for (auto loan = _loans.begin(); loan != _loans.end();) {
+        const auto& [code, about] = *loan;
+        if (_keyboard->writes(code, about.character)) {
+            ++loan;
+        } else {
+            _note.lent[code] = false;
+            loan = _loans.erase(loan);
+        }
+    }
     return *_keyboard;
 }
 
@@ -184,6 +205,7 @@ bool InjectedInput::setKey(WORD scanCode, bool isDown) {
                          keyboard().hasAltGr(layout());
     if (scanCode == leftCtrl && isDown && isAltGr) return true;
     if (scanCode == rightAlt && isAltGr) release(keyboard().keyCode(leftCtrl));
+    // The technician turns it as the customer sees it.
     if (scanCode == capsLock) returnCapsLock();
     isDown ? press(code) : release(code);
     if (scanCode == rightAlt && !isDown && _keysDown.count(leftCtrl)) press(keyboard().keyCode(leftCtrl));
@@ -191,23 +213,21 @@ bool InjectedInput::setKey(WORD scanCode, bool isDown) {
 }
 
 void InjectedInput::press(xcb_keycode_t code) {
-    const bool isRepeating = _note.repeating[code];
+    // The server takes no second press.
     if (!_codesDown.insert(code).second) {
-        // The server takes no second press, and keys that do not repeat have no need of one.
-        if (!isRepeating) return;
+        if (keyboard().isModifier(code)) return;
         fakeKey(_screen, code, false);
-    } else if (isRepeating) {
-        setRepeating(_screen, code, false);
+    } else if (_codesDown.size() == 1 && code != keyboard().keyCode(capsLock)) {
+        switchCapsLockOff();
     }
-    if (isRepeating) switchCapsLockOff();
-    _lastKey = Clock::now();
     fakeKey(_screen, code, true);
 }
 
 void InjectedInput::release(xcb_keycode_t code) {
     if (!_codesDown.erase(code)) return;
     fakeKey(_screen, code, false);
-    if (_note.repeating[code]) setRepeating(_screen, code, true);
+    _lastKey = Clock::now();
+    if (_codesDown.empty()) _change.notify_all();
 }
 
 // Programs disagree about what a played key writes while Caps Lock is on. Its state can only be changed in a
@@ -215,7 +235,8 @@ void InjectedInput::release(xcb_keycode_t code) {
 void InjectedInput::switchCapsLockOff() {
     if (_note.capsLockDevice || !isCapsLocked(_screen, anyKeyboard)) return;
     for (const auto& device : inputDevices(_screen)) {
-        if (device.isKeyboard && isCapsLocked(_screen, device.id)) _note.capsLockDevice = device.id;
+        if (!device.isKeyboard || device.isPlayed) continue;
+        if (!_note.capsLockDevice || isCapsLocked(_screen, device.id)) _note.capsLockDevice = device.id;
     }
     if (!_note.capsLockDevice) return;
     _note.capsLock = keyboard().keyCode(capsLock);
@@ -247,7 +268,9 @@ xcb_keycode_t InjectedInput::borrow(char32_t character) {
     // One that has no meaning yet, or else the one that was used first.
     xcb_keycode_t code = 0;
     Clock::time_point oldest = Clock::time_point::max();
-    for (const auto candidate : keyboard().freeCodes()) {
+    auto candidates = keyboard().freeCodes();
+    for (const auto& [lent, loan] : _loans) candidates.insert(lent);
+    for (const auto candidate : candidates) {
         const auto loan = _loans.find(candidate);
         const auto lastUse = loan == _loans.end() ? Clock::time_point::min() : loan->second.lastUse;
         if (lastUse >= oldest || _codesDown.count(candidate)) continue;
@@ -281,10 +304,7 @@ void InjectedInput::returnCapsLock() {
 
 void InjectedInput::returnLoans() {
     if (_loans.empty()) return;
-    for (const auto& [code, loan] : _loans) {
-        release(code);
-        setSymbol(_screen, code, XCB_NO_SYMBOL);
-    }
+    for (const auto& [code, loan] : _loans) setSymbol(_screen, code, XCB_NO_SYMBOL);
     _loans.clear();
     _note.lent.reset();
     _note.write(_screen);
@@ -298,8 +318,11 @@ void InjectedInput::planReturns() {
 void InjectedInput::runReturns() {
     std::unique_lock lock(_mutex);
     while (!_isEnding) {
-        const auto capsLockEnd = _note.capsLockDevice ? _lastKey + capsLockTime : Clock::time_point::max();
-        const auto loanEnd = _loans.empty() ? Clock::time_point::max() : _lastLoan + loanTime;
+        const auto end = [&](bool isLent, Clock::time_point time) {
+            return isLent && _codesDown.empty() ? time : Clock::time_point::max();
+        };
+        const auto capsLockEnd = end(_note.capsLockDevice, _lastKey + capsLockTime);
+        const auto loanEnd = end(!_loans.empty(), _lastLoan + loanTime);
         const auto next = std::min(capsLockEnd, loanEnd);
         if (next == Clock::time_point::max()) {
             _change.wait(lock);

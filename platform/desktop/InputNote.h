@@ -18,8 +18,8 @@ using KeyCodes = std::bitset<256>;
 struct InputNote {
     // As a number, see ProcessKey.
     std::int64_t process = 0;
-    // Repeat when they are held. That is off for those that are played.
-    KeyCodes repeating;
+    // Keys repeat when they are held. That is off for those that are played.
+    bool isRepeating = false;
     // Had no meaning, and write a character now.
     KeyCodes lent;
     // Where Caps Lock was switched off, and its key there; 0 for nowhere.
@@ -34,9 +34,12 @@ struct InputNote {
 void fakeKey(const Screen& screen, xcb_keycode_t code, bool isDown);
 // On the user's own keyboard.
 void tapKey(const Screen& screen, std::uint8_t device, xcb_keycode_t code);
-void setRepeating(const Screen& screen, xcb_keycode_t code, bool isRepeating);
 void setSymbol(const Screen& screen, xcb_keycode_t code, xcb_keysym_t symbol);
-KeyCodes repeatingKeys(const Screen& screen);
+
+// Whether held keys repeat on a keyboard, or on all when it is anyKeyboard.
+constexpr std::uint16_t anyKeyboard = 0x100;
+bool isRepeating(const Screen& screen, std::uint16_t keyboard);
+void setRepeating(const Screen& screen, std::uint16_t keyboard, bool isRepeating);
 
 // Puts right what a process has left that is dead.
 void undoInputOfTheDead();

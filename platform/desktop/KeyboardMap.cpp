@@ -35,7 +35,7 @@ WORD languageOf(const char* name) {
 
 } // namespace
 
-KeyboardMap::KeyboardMap(const Screen& screen, std::uint16_t device, const KeyCodes& lent)
+KeyboardMap::KeyboardMap(const Screen& screen, std::uint16_t device)
     : _context(xkb_context_new(XKB_CONTEXT_NO_FLAGS)) {
     auto* const connection = screen.connection();
     if (!_context || !xkb_x11_setup_xkb_extension(
@@ -47,22 +47,19 @@ KeyboardMap::KeyboardMap(const Screen& screen, std::uint16_t device, const KeyCo
         xkb_x11_keymap_new_from_device(_context.get(), connection, device, XKB_KEYMAP_COMPILE_NO_FLAGS));
     if (!_map) throw std::runtime_error("the keyboard can't be read");
 
-    std::vector<xcb_keycode_t> known;
+    for (auto code = xkb_keymap_min_keycode(_map.get()); code <= 255; ++code) {
+        if (xkb_keymap_num_layouts_for_key(_map.get(), code) == 0)
+            _freeCodes.insert(static_cast<xcb_keycode_t>(code));
+    }
     for (const auto& key : pcKeys()) {
         const auto code = xkb_keymap_key_by_name(_map.get(), key.name);
         if (code == XKB_KEYCODE_INVALID || code > 255) continue;
         _keyCodes[key.scanCode] = static_cast<xcb_keycode_t>(code);
-        known.push_back(static_cast<xcb_keycode_t>(code));
+        // It may have no meaning in this layout, and still be pressed.
+        _freeCodes.erase(static_cast<xcb_keycode_t>(code));
     }
     const auto layouts = std::max(1U, xkb_keymap_num_layouts(_map.get()));
     for (xkb_layout_index_t number = 0; number < layouts; ++number) _layouts.push_back(readLayout(number));
-
-    for (auto code = xkb_keymap_min_keycode(_map.get()); code <= 255; ++code) {
-        const bool isFree = lent[code] || xkb_keymap_num_layouts_for_key(_map.get(), code) == 0;
-        const auto number = static_cast<xcb_keycode_t>(code);
-        if (isFree && std::find(known.begin(), known.end(), number) == known.end())
-            _freeCodes.push_back(number);
-    }
 }
 
 // A letter's key has the letter's number, whatever else changes place. The others keep that of their place on
@@ -85,9 +82,7 @@ KeyboardMap::Layout KeyboardMap::readLayout(xkb_layout_index_t number) const {
     std::vector<const PcKey*> others;
     for (const auto& key : pcKeys()) {
         const auto code = keyCode(key.scanCode);
-        const xkb_keysym_t* symbols = nullptr;
-        const int count = code ? xkb_keymap_key_get_syms_by_level(_map.get(), code, number, 0, &symbols) : 0;
-        const auto character = count == 1 ? xkb_keysym_to_utf32(symbols[0]) : 0;
+        const auto character = code ? xkb_keysym_to_utf32(symbol(code, number)) : 0;
         const bool isLetter = character >= 'a' && character <= 'z';
         const bool isDigit = character >= '0' && character <= '9' && !isKeypad(key.virtualKey);
         if (!(isLetter || isDigit) ||
@@ -141,8 +136,21 @@ xkb_layout_index_t KeyboardMap::numberOf(HKL layout) const {
     return found == _layouts.end() ? 0 : static_cast<xkb_layout_index_t>(found - _layouts.begin());
 }
 
-bool KeyboardMap::isFree(xcb_keycode_t code) const {
-    return std::find(_freeCodes.begin(), _freeCodes.end(), code) != _freeCodes.end();
+xkb_keysym_t KeyboardMap::symbol(xcb_keycode_t code, xkb_layout_index_t layout) const {
+    const xkb_keysym_t* symbols = nullptr;
+    const int count = xkb_keymap_key_get_syms_by_level(_map.get(), code, layout, 0, &symbols);
+    return count == 1 ? symbols[0] : xkb_keysym_t{XKB_KEY_NoSymbol};
+}
+
+bool KeyboardMap::writes(xcb_keycode_t code, char32_t character) const {
+    return xkb_keysym_to_utf32(symbol(code, 0)) == character;
+}
+
+bool KeyboardMap::isModifier(xcb_keycode_t code) const {
+    const auto meaning = symbol(code, 0);
+    return (meaning >= XKB_KEY_Shift_L && meaning <= XKB_KEY_Hyper_R) ||
+           (meaning >= XKB_KEY_ISO_Lock && meaning <= XKB_KEY_ISO_Level5_Lock) ||
+           meaning == XKB_KEY_Num_Lock || meaning == XKB_KEY_Scroll_Lock;
 }
 
 HKL KeyboardMap::layout(std::size_t number) const {
@@ -186,10 +194,8 @@ KeyboardMap::Written KeyboardMap::write(WORD scanCode, BYTE held, bool isCapsLoc
 }
 
 bool KeyboardMap::hasAltGr(HKL layout) const {
-    const xkb_keysym_t* symbols = nullptr;
     const auto code = keyCode(0xE038);
-    return code && xkb_keymap_key_get_syms_by_level(_map.get(), code, numberOf(layout), 0, &symbols) == 1 &&
-           symbols[0] == XKB_KEY_ISO_Level3_Shift;
+    return code && symbol(code, numberOf(layout)) == XKB_KEY_ISO_Level3_Shift;
 }
 
 } // namespace platform

@@ -5,10 +5,10 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
-#include "platform/desktop/InputNote.h"
 #include "platform/desktop/Screen.h"
 #include "winuser.h"
 
@@ -18,8 +18,8 @@ namespace platform {
 // layouts and change between them; a virtual key follows the letter that is written on a key, not its place.
 class KeyboardMap {
 public:
-    // What is lent counts as free. Throws std::runtime_error when the server does not say.
-    KeyboardMap(const Screen& screen, std::uint16_t device, const KeyCodes& lent);
+    // Throws std::runtime_error when the server does not say.
+    KeyboardMap(const Screen& screen, std::uint16_t device);
 
     // 0 when this keyboard has no such key.
     xcb_keycode_t keyCode(WORD scanCode) const;
@@ -40,8 +40,10 @@ public:
     // Whether the right Alt key is the one for a key's third character.
     bool hasAltGr(HKL layout) const;
     // Keys that write nothing.
-    const std::vector<xcb_keycode_t>& freeCodes() const { return _freeCodes; }
-    bool isFree(xcb_keycode_t code) const;
+    const std::set<xcb_keycode_t>& freeCodes() const { return _freeCodes; }
+    bool writes(xcb_keycode_t code, char32_t character) const;
+    // Such as Shift, and Caps Lock.
+    bool isModifier(xcb_keycode_t code) const;
 
 private:
     struct Layout {
@@ -54,6 +56,8 @@ private:
     Layout readLayout(xkb_layout_index_t number) const;
     void addCombinations(Layout& layout, xkb_layout_index_t number) const;
     xkb_layout_index_t numberOf(HKL layout) const;
+    // Without any other key.
+    xkb_keysym_t symbol(xcb_keycode_t code, xkb_layout_index_t layout) const;
     xkb_mod_mask_t mask(const char* modifier) const;
 
     struct Releaser {
@@ -65,7 +69,7 @@ private:
     std::unique_ptr<xkb_keymap, Releaser> _map;
     std::unordered_map<WORD, xcb_keycode_t> _keyCodes;
     std::vector<Layout> _layouts;
-    std::vector<xcb_keycode_t> _freeCodes;
+    std::set<xcb_keycode_t> _freeCodes;
 };
 
 } // namespace platform

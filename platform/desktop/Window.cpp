@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "platform/desktop/Desktop.h"
+#include "platform/desktop/InputNote.h"
 #include "platform/desktop/MachineListener.h"
 #include "platform/desktop/Overlay.h"
 #include "platform/system/Errors.h"
@@ -67,6 +68,8 @@ HWND CreateWindowExA(DWORD extendedStyle, LPCSTR className, LPCSTR, DWORD style,
 
 HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR, DWORD, int, int, int, int, HWND, HANDLE,
                      HINSTANCE, void*) {
+    // Whoever comes finds the keyboard as it should be.
+    [[maybe_unused]] static const bool isInOrder = (platform::undoInputOfTheDead(), true);
     // Never used twice, so that a message to a window that is gone reaches no other.
     static ULONG_PTR lastHandle = 0x10000;
     HWND handle;

@@ -14,13 +14,6 @@
 
 namespace {
 
-std::string outputOf(const std::string& command) {
-    const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(popen(command.c_str(), "re"), &pclose);
-    std::string output;
-    for (int c; (c = std::fgetc(pipe.get())) != EOF;) output += static_cast<char>(c);
-    return output;
-}
-
 // Somebody at the page, with a picture of the customer's screen in front of them.
 class Technician {
 public:

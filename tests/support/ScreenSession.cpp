@@ -12,6 +12,13 @@ void runOnHost(const std::string& command) {
         throw std::runtime_error("this fails: " + command);
 }
 
+std::string outputOf(const std::string& command) {
+    const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(popen(command.c_str(), "re"), &pclose);
+    std::string output;
+    for (int c; (c = std::fgetc(pipe.get())) != EOF;) output += static_cast<char>(c);
+    return output;
+}
+
 ScreenSession::ScreenSession(const std::string& screenSize, const std::string& settings)
     : _screen(screenSize) {
     trustAuthority();

@@ -1,0 +1,208 @@
+#include <unistd.h>
+
+#include <catch2/catch.hpp>
+#include <csignal>
+#include <thread>
+
+#include "platform/machine/SessionChanges.h"
+#include "platform/system/Identity.h"
+#include "screen/input/IQDMTerminalInputServer.h"
+#include "support/CustomerHand.h"
+#include "support/ForkedProcess.h"
+#include "support/InputWitness.h"
+#include "support/MachineScreen.h"
+#include "support/ScreenSession.h"
+#include "support/TestMachine.h"
+
+namespace {
+
+using Mouse = CQDMMouseEventArgs;
+
+constexpr int keyA = 65, shift = 80, backspace = 35;
+// Of these and the left button.
+const std::string released = "-b1 -22 -50 ";
+
+// A technician at the server, with keys by their transport numbers.
+struct Technician {
+    const std::unique_ptr<IQDMTerminalInputServer> server = CreateTerminalInputServer();
+
+    DWORD key(int number, bool isDown) const {
+        CQDMKeyboardEventArgs event;
+        event.action = 4 + isDown;
+        event.key = number;
+        return server->OnKeyboardEvent(event);
+    }
+    void type(int character) const {
+        CQDMKeyboardEventArgs event;
+        event.character = character;
+        for (const int action : {5, 4}) {
+            event.action = action;
+            server->OnKeyboardEvent(event);
+        }
+    }
+    DWORD mouse(int action, int button, int x = 100, int y = 100) const {
+        Mouse event;
+        event.action = action;
+        event.button = button;
+        event.x = x;
+        event.y = y;
+        return server->OnMouseEvent(event);
+    }
+};
+
+} // namespace
+
+TEST_CASE("Whatever ends the control, nothing stays pressed") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    InputWitness witness(machine.folder());
+    const Technician technician;
+    auto& server = *technician.server;
+    CHECK(technician.key(keyA, true) == QDMFailure);
+    const auto holdAll = [&] {
+        technician.key(shift, true);
+        technician.key(backspace, true);
+        technician.mouse(Mouse::Press, Mouse::Left);
+        CHECK(witness.next("+50 +22 m +b1 ") == "+50 +22 m +b1 ");
+    };
+
+    REQUIRE(server.Start());
+    holdAll();
+    server.ReleasePressedButtons();
+    CHECK(witness.next(released) == released);
+    holdAll();
+    server.Stop();
+    // Without waiting for its end.
+    CHECK(server.Start());
+    CHECK(witness.next(released) == released);
+    holdAll();
+    server.Stop();
+    server.WaitForStop();
+    CHECK(witness.next(released) == released);
+}
+
+TEST_CASE("The next program lets go of what a killed one has held") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    InputWitness witness(machine.folder());
+    constexpr int capsLock = 66;
+    CustomerHand().tap(capsLock);
+    const auto keyboard = [] {
+        return outputOf(
+            "xkbcomp -xkb $DISPLAY - 2> /dev/null; xset q | grep -e 'auto repeat:' -e 'Caps Lock'");
+    };
+    const auto before = keyboard();
+    ForkedProcess victim([](const ForkedProcess::Tell&) {
+        const Technician technician;
+        technician.server->Start();
+        technician.type(0x6F22);
+        technician.key(shift, true);
+        technician.key(backspace, true);
+        technician.mouse(Mouse::Press, Mouse::Left);
+        return ::pause();
+    });
+    CHECK(witness.next("+8 -8 +50 +22 m +b1 ") == "+8 -8 +50 +22 m +b1 ");
+    CHECK(keyboard() != before);
+    victim.signal(SIGKILL);
+    victim.wait();
+
+    WNDCLASSW type{};
+    type.lpfnWndProc = DefWindowProcW;
+    type.lpszClassName = L"next";
+    RegisterClassW(&type);
+    DestroyWindow(CreateWindowExW(0, L"next", L"", 0, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr));
+    UnregisterClassW(L"next", nullptr);
+    CHECK(witness.next(released) == released);
+    CHECK(keyboard() == before);
+}
+
+TEST_CASE("The customer's own hand wins, but for the end of what is held") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    const CustomerHand customer;
+    InputWitness witness(machine.folder());
+    const Technician technician;
+    REQUIRE(technician.server->Start());
+    technician.key(shift, true);
+    technician.mouse(Mouse::Press, Mouse::Left);
+    CHECK(witness.next("+50 m +b1 ") == "+50 m +b1 ");
+
+    // A wheel that is not turned does nothing.
+    const auto isRefused = [&] { return technician.mouse(Mouse::Wheel, 0, 0, 0) == QDMLocallyOverridden; };
+    customer.moveMouse(50, 0);
+    REQUIRE(Installation::waitFor(isRefused));
+    const auto start = std::chrono::steady_clock::now();
+    CHECK(technician.mouse(Mouse::Move, 0) == QDMLocallyOverridden);
+    CHECK(technician.key(keyA, true) == QDMLocallyOverridden);
+    CHECK(technician.mouse(Mouse::Press, Mouse::Right) == QDMLocallyOverridden);
+    CHECK(technician.mouse(Mouse::Release, Mouse::Right) == QDMLocallyOverridden);
+    CHECK(technician.key(shift, false) == QDMSuccess);
+    CHECK(technician.mouse(Mouse::Release, Mouse::Left, 300, 300) == QDMSuccess);
+    // The pointer stays where the customer has it.
+    CHECK(witness.next("-50 -b1 ") == "-50 -b1 ");
+
+    while (isRefused()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    CHECK(std::chrono::steady_clock::now() - start > std::chrono::milliseconds(1900));
+    technician.key(keyA, true);
+    technician.key(keyA, false);
+    CHECK(witness.next("+38 -38 ") == "+38 -38 ");
+    customer.tap(38);
+    CHECK(Installation::waitFor(isRefused));
+    technician.server->SetLocalInputPriority(false);
+    CHECK(technician.key(keyA, true) == QDMSuccess);
+}
+
+TEST_CASE("The mouse does what is meant, on this customer's computer") {
+    const TestMachine machine;
+    const MachineScreen screen("1280x800");
+    InputWitness witness(machine.folder());
+    const Technician technician;
+    REQUIRE(technician.server->Start());
+    const auto pointer = [] { return outputOf("xdotool getmouselocation | cut -d' ' -f1,2"); };
+    for (const auto& [x, y] : {std::pair(0, 0), {1, 1}, {640, 401}, {1277, 798}, {1279, 799}}) {
+        technician.mouse(Mouse::Move, 0, x, y);
+        CHECK(witness.next("m ") == "m ");
+        CHECK(pointer() == "x:" + std::to_string(x) + " y:" + std::to_string(y) + "\n");
+    }
+
+    // Half a notch each.
+    for (const int turn : {60, 60, 60, 60, 60, -60, -60}) technician.mouse(Mouse::Wheel, 0, 0, turn);
+    CHECK(witness.next("+b4 -b4 +b4 -b4 +b5 -b5 ") == "+b4 -b4 +b4 -b4 +b5 -b5 ");
+
+    // A left-handed customer has exchanged the buttons.
+    runOnHost("xmodmap -e 'pointer = 3 2 1' 2> /dev/null");
+    technician.mouse(Mouse::Press, Mouse::Left);
+    technician.mouse(Mouse::Release, Mouse::Left);
+    CHECK(witness.next("m +b3 m -b3 ") == "m +b3 m -b3 ");
+    runOnHost("xmodmap -e 'pointer = 1 2 3' 2> /dev/null");
+
+    // Nothing reaches the windows behind the logon screen.
+    const auto session = platform::processIdentity().session;
+    REQUIRE(platform::lockSession(session));
+    technician.key(keyA, true);
+    technician.key(keyA, false);
+    technician.mouse(Mouse::Press, Mouse::Left);
+    technician.mouse(Mouse::Release, Mouse::Left);
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    REQUIRE(platform::unlockSession(session));
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    technician.mouse(Mouse::Press, Mouse::Right);
+    CHECK(witness.next("m +b3 ") == "m +b3 ");
+}
+
+TEST_CASE("A backlog loses moves that another one follows, and nothing else") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    InputWitness witness(machine.folder());
+    const Technician technician;
+    REQUIRE(technician.server->Start());
+    // Characters without a key take time, while the others gather.
+    for (int character = 0x4E00; character < 0x4E20; ++character) technician.type(character);
+    witness.next("+8 ");
+    for (int x = 0; x < 10'000; ++x) technician.mouse(Mouse::Move, 0, x % 1000, 10);
+    technician.mouse(Mouse::Press, Mouse::Left, 700, 300);
+    technician.mouse(Mouse::Release, Mouse::Left, 710, 300);
+    std::string all;
+    while (all.find("-b1") == std::string::npos) all += witness.next("m ");
+    CHECK(all.substr(all.find("m ")) == "m +b1 m -b1 ");
+}

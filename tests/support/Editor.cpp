@@ -1,0 +1,42 @@
+#include "support/Editor.h"
+
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+
+#include "support/Installation.h"
+#include "support/ScreenSession.h"
+
+namespace {
+
+std::string read(const std::filesystem::path& file) {
+    std::ifstream stream(file);
+    return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+std::FILE* start(Editor::Kind kind, const std::filesystem::path& file) {
+    const auto name = file.string();
+    const auto command =
+        kind == Editor::Kind::Xterm
+            ? "xterm -u8 -fa 'DejaVu Sans Mono' -geometry 80x20+100+100 -e 'stty -echo; exec head -n 1 > " +
+                  name + "'"
+            : "env HOME=" + file.parent_path().string() + " QT_QPA_PLATFORM=xcb featherpad --standalone " +
+                  name;
+    // It ends with its standard input, which nobody writes to.
+    return popen(
+        ("exec 2> /dev/null; " + command + " < /dev/null > /dev/null & read end; kill $!; wait").c_str(),
+        "we");
+}
+
+} // namespace
+
+Editor::Editor(Kind kind, const std::filesystem::path& folder)
+    : _file(folder / "typed"), _program((std::ofstream(_file), start(kind, _file)), &pclose) {
+    const std::string type = kind == Kind::Xterm ? "xterm" : "featherpad";
+    runOnHost("timeout 30 xdotool search --sync --onlyvisible --class " + type + " windowactivate --sync");
+}
+
+std::string Editor::text(const std::string& expected) const {
+    Installation::waitFor([&] { return read(_file).size() >= expected.size(); }, std::chrono::seconds(10));
+    return read(_file);
+}
