@@ -87,8 +87,8 @@ def run(folder, wanted):
     costs = costs_of(folder)
     if wanted:
         names = find(wanted)
-        command += ["-R", "^(" + "|".join(re.sub(r"([][.*+?|()^$\\])", r"\\\1", name) for name in names) + ")$"]
-        costs = {name: costs[name] for name in names if name in costs}
+        command += ["-R", "^(" + "|".join(re.sub(r"([][.*+?|()^$\\])", r"\\\1", name) for name in names) + r")( \(over queues\))?$"]
+        costs = {name: cost for name, cost in costs.items() if name.replace(" (over queues)", "") in names}
     progress = Progress(costs)
 
     log = folder / "test.log"

@@ -49,6 +49,11 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
     return common::wts::RunProcessWithSimilarUser(sessionId, similar, path, command, started);
 }
 
+DWORD findApplication(ApplicationType type) {
+    const auto processes = common::wts::FindProcessesByPath(getApplicationPath(type));
+    return processes.empty() ? common::wts::noProcess : processes.back();
+}
+
 bool sendRequestKillApplication(ApplicationType type) {
     common::Logger("sendRequestKillApplication").info("Kill application: %s", toString(type));
     return common::wts::KillProcessesByPath(getApplicationPath(type));

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <string>
+#include <vector>
 
 #include "windows.h"
 #include "wtsapi32.h"
@@ -19,6 +20,8 @@ struct StartedProcess {
 
 DWORD FindProcessByName(const std::wstring& name);
 DWORD FindProcessInSession(DWORD sessionId, const std::wstring& name);
+// All that run from this very file, in the order of their ids.
+std::vector<DWORD> FindProcessesByPath(const std::filesystem::path& path);
 // Empty when it is unknown.
 std::filesystem::path GetProcessImagePath(DWORD processId);
 

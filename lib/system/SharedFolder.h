@@ -5,6 +5,11 @@
 
 #define BOOST_INTERPROCESS_SHARED_DIR_FUNC
 
+// A process that is killed while it uses a queue leaves it locked. Whoever comes next gives up after this time,
+// with an exception, instead of waiting for ever. All who use a queue have to see it with the same switches.
+#define BOOST_INTERPROCESS_ENABLE_TIMEOUT_WHEN_LOCKING
+#define BOOST_INTERPROCESS_TIMEOUT_WHEN_LOCKING_DURATION_MS 500
+
 #include <boost/interprocess/detail/workaround.hpp>
 // Queues are files there, not shared memory that every process of the computer finds by its name.
 #undef BOOST_INTERPROCESS_POSIX_SHARED_MEMORY_OBJECTS

@@ -6,6 +6,7 @@
 
 #include "application/AppHandlerExitCode.h"
 #include "common/logging/Logger.h"
+#include "interprocess/IpcController.h"
 #include "interprocess/IpcLocalSocketController.h"
 
 namespace common {
@@ -55,9 +56,13 @@ void Application::quit() {
 
 std::unique_ptr<interprocess::IIpcController> Application::createIpcController(
     ITaskScheduler& scheduler, IIpcQtSocketPlugin* socketPlugin, const std::string& name) {
+    const auto installationId = _params.getValue("InstallationId");
+    if (!_params.getBool("IpcOverLocalSocket", true)) {
+        return std::make_unique<interprocess::IpcController>(name, installationId, scheduler,
+                                                             std::make_unique<Logger>("IpcController"));
+    }
     return std::make_unique<interprocess::IpcLocalSocketController>(
-        name, _params.getValue("InstallationId"), scheduler, socketPlugin,
-        std::make_unique<Logger>("IpcLocalSocketController"));
+        name, installationId, scheduler, socketPlugin, std::make_unique<Logger>("IpcLocalSocketController"));
 }
 
 } // namespace common

@@ -244,6 +244,8 @@ void ProcessCheckerApplication::keepUiRunning() {
     if (_finalQuit || !_uiKeepAlive || !_bundle.mainComponent().isConnected) return;
     const bool isDue = ui.isRestartDue();
     if (_bundle.startUiComponent()) {
+        // So that it can be asked to quit.
+        _ipcController->connectToService(helper::toString(ui.type), {});
         _logger.debug("Ui should run. _uiKeepAlive:%d", _uiKeepAlive);
         return;
     }

@@ -26,6 +26,17 @@ using helper::ApplicationType;
 namespace solvane::ui {
 namespace {
 
+const char* mainProcessOf(ApplicationType ui) {
+    switch (ui) {
+        case ApplicationType::UnattendedUi:
+            return helper::toString(ApplicationType::Unattended);
+        case ApplicationType::CustomerAttendedAppUi:
+            return helper::toString(ApplicationType::CustomerAttendedApp);
+        default:
+            return helper::toString(ApplicationType::Attended);
+    }
+}
+
 class PlaceholderUi final : public common::Application, private interprocess::IIpcControllerClient {
 public:
     PlaceholderUi(Arguments arguments, common::ITaskScheduler& scheduler, IParams& params,
@@ -33,6 +44,7 @@ public:
         : Application(std::move(arguments), params),
           _scheduler(scheduler),
           _taskQueue(scheduler.createTaskQueue("PlaceholderUi")),
+          _mainProcess(mainProcessOf(type)),
           _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {
         if (makeCustomer) _customer = makeCustomer(*_ipcController, platform, *_taskQueue);
     }
@@ -52,7 +64,9 @@ public:
                 if (change.change == SessionChangeEvent::EndSession) quit();
             });
         _ipcController->addObserver(this);
-        return _ipcController->start();
+        if (!_ipcController->start()) return false;
+        _ipcController->connectToService(_mainProcess, {});
+        return true;
     }
 
     void quit() override {
@@ -78,6 +92,7 @@ private:
     common::Logger _logger{"PlaceholderUi"};
     common::ITaskScheduler& _scheduler;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    const char* const _mainProcess;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::shared_ptr<void> _customer;
     common::events::IEventBus::Connection _endOfSession;

@@ -16,13 +16,17 @@
 
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
+#include "interprocess/IpcController.h"
 #include "interprocess/IpcLocalSocketController.h"
 #include "platform/state/PipePath.h"
 #include "qt-platform/QtCorePlatform.h"
+#include "support/Built.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 
 using namespace std::chrono_literals;
 using Kind = helper::ApplicationType;
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -33,16 +37,33 @@ void writeLine(int file, const std::string& line) {
     if (write(file, (line + "\n").data(), line.size() + 1) < 0) std::abort();
 }
 
+// Over message queues, or else over local sockets.
+constexpr const char* queuesSwitch = "LINKS_OVER_QUEUES";
+
+bool isOverQueues() {
+    return std::getenv(queuesSwitch) != nullptr;
+}
+
+std::unique_ptr<interprocess::IIpcController> makeController(const std::string& name,
+                                                             common::ITaskScheduler& scheduler,
+                                                             IIpcQtSocketPlugin& qt) {
+    if (isOverQueues()) {
+        return std::make_unique<interprocess::IpcController>(
+            name, "test", scheduler, std::make_unique<common::Logger>("IpcController"));
+    }
+    return std::make_unique<interprocess::IpcLocalSocketController>(
+        name, "test", scheduler, &qt, std::make_unique<common::Logger>("IpcLocalSocketController"));
+}
+
 // One of the client's processes, reduced to its links. It follows the test's orders and tells what it hears:
 // "connected Attended", "message Attended text".
 class LinkedProcess final : private interprocess::IIpcControllerClient {
 public:
     LinkedProcess(const std::string& name, common::ITaskScheduler& scheduler, IIpcQtSocketPlugin& qt)
-        : _controller(name, "test", scheduler, &qt,
-                      std::make_unique<common::Logger>("IpcLocalSocketController")),
+        : _controller(makeController(name, scheduler, qt)),
           _queue(scheduler.createTaskQueue("LinkedProcess")) {
-        _controller.addObserver(this);
-        _controller.start();
+        _controller->addObserver(this);
+        _controller->start();
     }
 
     void readOrders() {
@@ -63,18 +84,18 @@ private:
         std::string order, name, text;
         words >> order >> name >> text;
         const auto kind = helper::toApplicationType(name);
-        if (order == "send") _controller.send(kind, text);
-        if (order == "send-huge") _controller.send(kind, std::string(100'000'000, 'x'));
-        if (order == "send-now") writeLine(Line, _controller.sendSync(kind, text) ? "sent" : "refused");
-        if (order == "ask") _controller.connectToService(name, nullptr);
+        if (order == "send") _controller->send(kind, text);
+        if (order == "send-huge") _controller->send(kind, std::string(100'000'000, 'x'));
+        if (order == "send-now") writeLine(Line, _controller->sendSync(kind, text) ? "sent" : "refused");
+        if (order == "ask") _controller->connectToService(name, nullptr);
         if (order == "greet") _greeted = name;
-        if (order == "disconnect") _controller.disconnectApplication(kind, true);
+        if (order == "disconnect") _controller->disconnectApplication(kind, true);
     }
 
     void onIpcListening(const std::string& name) override { writeLine(Line, "listening " + name); }
     void onIpcClientConnected(const std::string& name) override {
         writeLine(Line, "connected " + name);
-        if (name == _greeted) _controller.send(helper::toApplicationType(name), "greeting");
+        if (name == _greeted) _controller->send(helper::toApplicationType(name), "greeting");
     }
     void onIpcClientDisconnected(const std::string& name) override {
         writeLine(Line, "disconnected " + name);
@@ -83,7 +104,7 @@ private:
         writeLine(Line, std::string("message ") + helper::toString(from) + " " + json);
     }
 
-    interprocess::IpcLocalSocketController _controller;
+    const std::unique_ptr<interprocess::IIpcController> _controller;
     std::unique_ptr<common::ITaskQueue> _queue;
     // Gets a message as soon as it is there.
     std::string _greeted;
@@ -109,10 +130,23 @@ public:
         close(ends[1]);
     }
     // One of the client's.
-    explicit Peer(const std::string& name) : Peer({"/proc/self/exe", "a process of the client", "-n", name}) {
+    explicit Peer(const std::string& name)
+        : Peer({install(fs::canonical("/proc/self/exe"), name), "a process of the client", "-n", name}) {
         CHECK(hear() == "listening " + name);
     }
     ~Peer() { kill(); }
+
+    // Puts the program where the client has the one of this kind.
+    static fs::path install(const fs::path& program, const std::string& kind) {
+        const auto name = helper::GetExecutableName(helper::toApplicationType(kind));
+        const auto file = installation() / text::toUtf8(name);
+        fs::create_directory(installation());
+        // It may be running.
+        fs::remove(file);
+        fs::copy_file(program, file);
+        return file;
+    }
+    static fs::path installation() { return fs::path(std::getenv("MACHINE_DIR")) / "client"; }
 
     void tell(const std::string& order) const { writeLine(_line, order); }
 
@@ -151,6 +185,15 @@ private:
     pid_t _process;
 };
 
+void useEitherTransport() {
+    if (GENERATE(false, true)) {
+        setenv(queuesSwitch, "1", 1);
+    } else {
+        unsetenv(queuesSwitch);
+    }
+    UNSCOPED_INFO((isOverQueues() ? "over queues" : "over sockets"));
+}
+
 // Knows only how a text travels: its length in bytes, then UTF-16, both in network order. Tells the first
 // text that it receives.
 constexpr const char* rawPeer = R"(
@@ -188,9 +231,11 @@ TEST_CASE("a process of the client", "[.]") {
 }
 
 TEST_CASE("processes find each other in any order, and what was said before they met comes first") {
+    useEitherTransport();
     const TestMachine machine;
     Peer service("Attended");
     service.tell("greet ProcessChecker");
+    service.tell("ask ProcessChecker");
     service.tell("send ProcessChecker one");
     service.tell("send ProcessChecker two");
     service.tell("send AttendedUi hello");
@@ -205,6 +250,7 @@ TEST_CASE("processes find each other in any order, and what was said before they
     CHECK(service.hear() == "connected ProcessChecker");
 
     Peer ui("AttendedUi");
+    ui.tell("ask Attended");
     CHECK(ui.hears("message Attended hello"));
     ui.tell("send-now Attended thanks");
     CHECK(ui.hears("sent"));
@@ -217,11 +263,13 @@ TEST_CASE("processes find each other in any order, and what was said before they
 }
 
 TEST_CASE("a message that is too long holds back no other") {
+    useEitherTransport();
     const TestMachine machine;
     Peer service("Attended");
     service.tell("send-huge AttendedUi");
     service.tell("send AttendedUi first");
     const Peer ui("AttendedUi");
+    ui.tell("ask Attended");
     CHECK(ui.hears("message Attended first"));
     service.tell("send-huge AttendedUi");
     service.tell("send AttendedUi second");
@@ -229,6 +277,7 @@ TEST_CASE("a message that is too long holds back no other") {
 }
 
 TEST_CASE("links heal after either process was killed") {
+    useEitherTransport();
     const TestMachine machine;
     Peer service("Attended");
     Peer checker("ProcessChecker");
@@ -250,12 +299,14 @@ TEST_CASE("links heal after either process was killed") {
 
     service.kill();
     Peer secondService("Attended");
+    secondService.tell("ask ProcessChecker");
     CHECK(secondService.hear() == "connected ProcessChecker");
     thirdChecker.tell("send Attended welcome");
     CHECK(secondService.hear() == "message ProcessChecker welcome");
 }
 
 TEST_CASE("a process that is asked for and stays away is reported until it comes") {
+    useEitherTransport();
     const TestMachine machine;
     Peer tray("UnattendedUi");
     tray.tell("ask Unattended");
@@ -266,12 +317,15 @@ TEST_CASE("a process that is asked for and stays away is reported until it comes
 }
 
 TEST_CASE("a link that was closed comes back when it is needed") {
+    useEitherTransport();
     const TestMachine machine;
     Peer service("Attended");
     Peer ui("AttendedUi");
+    ui.tell("ask Attended");
     CHECK(ui.hears("connected Attended"));
     ui.tell("disconnect Attended");
-    CHECK(ui.hears("disconnected Attended"));
+    if (!isOverQueues()) CHECK(ui.hears("disconnected Attended"));
+    ui.tell("ask Attended");
     ui.tell("send Attended again");
     CHECK(service.hears("message AttendedUi again"));
     service.tell("disconnect AttendedUi");
@@ -281,12 +335,13 @@ TEST_CASE("a link that was closed comes back when it is needed") {
 
 TEST_CASE("whoever speaks the format is a peer, if it belongs to the installation") {
     const TestMachine machine;
-    const auto python = std::filesystem::canonical("/usr/bin/python3");
-    const auto member = std::filesystem::canonical("/proc/self/exe").replace_filename("RawPeer");
-    std::filesystem::copy_file(python, member, std::filesystem::copy_options::overwrite_existing);
-    setenv("PYTHONHOME", "/usr", 1);
+    unsetenv(queuesSwitch);
+    const auto python = fs::canonical("/usr/bin/python3");
     const auto endpoint = platform::pipePath("Attended_test");
     Peer service("Attended");
+    const auto member = Peer::installation() / "RawPeer";
+    fs::copy_file(python, member);
+    setenv("PYTHONHOME", "/usr", 1);
 
     const Peer outsider({python, "-c", rawPeer, endpoint});
     CHECK(outsider.hear() == "refused");
@@ -296,5 +351,27 @@ TEST_CASE("whoever speaks the format is a peer, if it belongs to the installatio
     CHECK(service.hear() == "message AttendedUi Gr\u00fc\U0001F600");
     service.tell("send AttendedUi pong\U0001F600");
     CHECK(insider.hear() == "pong\U0001F600");
-    std::filesystem::remove(member);
+}
+
+TEST_CASE("whoever knows the frames can speak over the message queues, and can't do harm") {
+    const TestMachine machine;
+    setenv(queuesSwitch, "1", 1);
+    Peer service("Attended");
+    const auto peer = Peer::install(built("tests/QueuePeer"), "AttendedUi");
+    const auto folder = (Peer::installation() / "appdata" / "ipc").string();
+
+    // The client's own is told by its file.
+    const Peer stranger({built("tests/QueuePeer"), folder});
+    CHECK(stranger.hear() == "rejected");
+
+    const Peer known({peer, folder});
+    CHECK(known.hear() == "ConnectAccepted");
+    CHECK(known.hear() == "Ping");
+    CHECK(service.hear() == "connected AttendedUi");
+    CHECK(service.hear() == "message AttendedUi hello");
+    service.tell("send AttendedUi welcome");
+    CHECK(known.hear() == "welcome");
+    CHECK(known.hear() == "acknowledged are-you-there");
+    CHECK(service.hear() == "message AttendedUi are-you-there");
+    CHECK(known.hear() == "Shutdown");
 }

@@ -203,6 +203,8 @@ TEST_CASE("A session outlives whatever happens to the client, and no line of its
         session.backend.tell("cut");
         REQUIRE(customer::sees("SessionReconnecting"));
         customer::play("say While the link was away.");
+        // What still lies unread in a message queue goes with the process.
+        std::this_thread::sleep_for(300ms);
         killed(service)();
     });
     CHECK(session.copies("While the link was away.") == once);

@@ -1,6 +1,7 @@
 #include "support/Installation.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 #include <stdexcept>
@@ -73,7 +74,21 @@ Installation::~Installation() {
     }
 }
 
+// What a parameter file says about the links holds for the whole family from the first start on.
+void Installation::chooseLinks() const {
+    for (const auto* name : {"params.json", "unattended.json"}) {
+        if (!fs::is_regular_file(_folder / name)) continue;
+        std::ifstream file(_folder / name);
+        std::string content{std::istreambuf_iterator<char>(file), {}};
+        const std::string member = R"("IpcOverLocalSocket")";
+        if (content.compare(0, 1, "{") != 0 || content.find(member) != std::string::npos) continue;
+        content.insert(1, member + R"(:"0")" + (content.find(':') == std::string::npos ? "" : ","));
+        std::ofstream(_folder / name) << content;
+    }
+}
+
 unsigned Installation::start(const std::string& program, const Arguments& arguments) const {
+    if (std::getenv("CLIENT_LINKS_OVER_QUEUES")) chooseLinks();
     std::wstring commandLine = text::quoted(text::toWide((_folder / program).string()));
     for (const auto& argument : arguments) commandLine += L' ' + text::quoted(text::toWide(argument));
     STARTUPINFOW startup{};

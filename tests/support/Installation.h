@@ -10,7 +10,8 @@
 #include "support/TestMachine.h"
 
 // An installed client on a simulated machine of its own. Whatever still runs there when the test is over is
-// ended, and the folder goes.
+// ended, and the folder goes. With CLIENT_LINKS_OVER_QUEUES in a test's environment, the client's programs are
+// linked over message queues and not over local sockets.
 class Installation {
 public:
     using Arguments = std::vector<std::string>;
@@ -54,6 +55,8 @@ public:
                         std::chrono::seconds limit = std::chrono::seconds(60));
 
 private:
+    void chooseLinks() const;
+
     const TestMachine _machine;
     const std::filesystem::path _folder;
 };

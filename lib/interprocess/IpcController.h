@@ -1,0 +1,99 @@
+#pragma once
+
+#include <chrono>
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/logging/ILogger.h"
+#include "common/tasks/ITaskScheduler.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/queues/AsynchronousDataLink.h"
+#include "interprocess/queues/ITransport.h"
+
+namespace interprocess {
+
+// The links over message queues, for computers on which local sockets don't work. There is a link where one
+// side has asked for it.
+class IpcController final : public IIpcController, private ITransportDelegate {
+public:
+    IpcController(std::string applicationName, std::string installationId, common::ITaskScheduler& scheduler,
+                  std::unique_ptr<common::ILogger> logger);
+    ~IpcController() override;
+
+    // IIpcController
+    bool start() override;
+    // Also refuses a text that is too long for a queue.
+    bool send(const helper::ApplicationType& to, const std::string& json) override;
+    // Answered with the outcome of the first attempt.
+    void connectToService(const std::string& name, ConnectedCallback done) override;
+    void disconnectApplication(const helper::ApplicationType& application, bool now) override;
+    bool sendSync(const helper::ApplicationType& to, const std::string& json) override;
+    void disable() override;
+
+    // Stoppable
+    bool stop() override;
+
+private:
+    using Kind = helper::ApplicationType;
+    using Clock = std::chrono::steady_clock;
+
+    struct Peer {
+        std::unique_ptr<ITransport> transport;
+        bool isConnected = false;
+        // This process has asked for the link.
+        bool isWanted = false;
+        Clock::time_point nextAttempt;
+        // When the observers hear that the link is missing, unless it comes back first.
+        Clock::time_point nextNotice = Clock::time_point::max();
+        std::vector<ConnectedCallback> asked;
+        // Each text leaves when the other's inbox has it, so that none is lost or sent twice.
+        std::deque<std::string> waiting;
+    };
+
+    std::unique_ptr<ITransport> makeTransport(std::unique_ptr<IConnection> connection);
+    Peer* find(const ITransport& transport);
+    void retire(Peer& peer);
+    static void answer(Peer& peer, bool isConnected);
+    // The outcome of the last text; Sent when none waits any more.
+    ITransport::Result sendWaiting(Peer& peer);
+
+    // Looks after the links for as long as one is missing, or a text has no room in an inbox.
+    void work();
+    void lookAfter(std::int64_t milliseconds);
+    void look();
+    void mend(Kind kind, Peer& peer);
+
+    template <typename Method, typename... Arguments>
+    void tell(Method method, const Arguments&... arguments) {
+        if (!_isDisabled) notify(method, arguments...);
+    }
+    void push(std::function<void()> task);
+
+    // ITransportDelegate
+    void onDisconnected(ITransport& transport) override;
+    void onConnected(ITransport& transport) override;
+    void onListening(ITransport& transport) override;
+    void onConnectRequest(ITransport& listener, const std::string& name,
+                          std::shared_ptr<const PeerProcess> process) override;
+    void onMessage(ITransport& transport, const std::string& json) override;
+    void onSyncMessage(ITransport& transport, const std::string& json) override;
+
+    const std::string _name;
+    const std::string _installationId;
+    common::ITaskScheduler& _scheduler;
+    const std::unique_ptr<common::ILogger> _logger;
+    const std::unique_ptr<common::ITaskQueue> _queue;
+    std::shared_ptr<AsynchronousDataLink> _dataLink;
+    std::unique_ptr<ITransport> _listener;
+    std::map<Kind, Peer> _peers;
+    // They may still be in the middle of a call.
+    std::vector<std::unique_ptr<ITransport>> _retired;
+    bool _isWorking = false;
+    bool _isDisabled = false;
+};
+
+} // namespace interprocess

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "common/logging/ILogger.h"
+
+namespace interprocess {
+
+// One entry of a message queue.
+struct DataLinkFrame {
+    // Names of kinds of process.
+    std::string from;
+    std::string to;
+    // The sender waits for an acknowledgement, which is this frame with `ack` set and the names exchanged.
+    bool sync = false;
+    std::int64_t id = 0;
+    // For whoever accepts links there, not for the link to `from`.
+    bool toListener = false;
+    bool ack = false;
+    // A protocol::Command in its JSON form.
+    std::string payload;
+
+    // Numbers are little-endian; texts have their length in four bytes before them.
+    std::string encode() const;
+    // Anything can lie in a queue. What can't be read is reported, and leaves an empty payload.
+    static DataLinkFrame decode(std::string_view bytes, common::ILogger& logger);
+
+    // How long the payload may be in a frame of this size.
+    static std::size_t room(std::size_t frameSize, std::string_view from, std::string_view to);
+};
+
+} // namespace interprocess

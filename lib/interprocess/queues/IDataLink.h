@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "common/events/Stoppable.h"
+#include "interprocess/queues/DataLinkFrame.h"
+
+namespace interprocess {
+
+// A process's inbox, and the way into those of the others. Nothing here waits for another process.
+class IDataLink : public common::Stoppable {
+public:
+    enum class Result {
+        // There is no such inbox, or the frame doesn't fit into any.
+        Failed,
+        // Worth trying again: the inbox is full, or broken until its owner notices.
+        Busy,
+        Sent,
+    };
+
+    // Makes the inbox.
+    virtual bool init(std::uint32_t maxMessages, std::uint32_t maxMessageSize) = 0;
+    // To the inbox of frame.to. A quiet one leaves no line in the log.
+    virtual Result send(const DataLinkFrame& frame, bool quiet) = 0;
+    // The next frame for us; what is none is taken out and reported. Nothing when the inbox is empty.
+    virtual std::optional<DataLinkFrame> receive() = 0;
+    virtual std::string name() const = 0;
+};
+
+} // namespace interprocess
