@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 // The header has a member of that name.
 #define explicit isExplicit
@@ -195,21 +196,42 @@ void InjectedInput::turnWheel(int amount, bool isHorizontal) {
 
 // -- The keyboard
 
-// While a key for a third character is down, Ctrl means nothing of its own: the layout's other half of that
-// key is a Ctrl that programs would see here.
 bool InjectedInput::setKey(WORD scanCode, bool isDown) {
     const auto code = keyboard().keyCode(scanCode);
     if (!code) return false;
-    isDown ? void(_keysDown.insert(scanCode)) : void(_keysDown.erase(scanCode));
-    const bool isAltGr = _keysDown.count(rightAlt) && (scanCode == rightAlt || scanCode == leftCtrl) &&
-                         keyboard().hasAltGr(layout());
-    if (scanCode == leftCtrl && isDown && isAltGr) return true;
-    if (scanCode == rightAlt && isAltGr) release(keyboard().keyCode(leftCtrl));
+    if (isDown) {
+        _keysDown.insert(scanCode);
+    } else {
+        _keysDown.erase(scanCode);
+    }
     // The technician turns it as the customer sees it.
     if (scanCode == capsLock) returnCapsLock();
-    isDown ? press(code) : release(code);
-    if (scanCode == rightAlt && !isDown && _keysDown.count(leftCtrl)) press(keyboard().keyCode(leftCtrl));
+    if (scanCode == leftCtrl || scanCode == rightAlt) {
+        setAltGr(scanCode, isDown);
+    } else if (isDown) {
+        press(code);
+    } else {
+        release(code);
+    }
     return true;
+}
+
+// Where the right Alt key chooses a key's third character, Windows has it as Alt with Ctrl. Here it is a key
+// of its own, beside which programs would see the Ctrl too.
+void InjectedInput::setAltGr(WORD scanCode, bool isDown) {
+    const auto ctrlCode = keyboard().keyCode(leftCtrl), altCode = keyboard().keyCode(rightAlt);
+    const bool isAltGr = _keysDown.count(rightAlt) > 0 && keyboard().hasAltGr(layout());
+    if (scanCode == leftCtrl) {
+        if (!isDown) release(ctrlCode);
+        if (isDown && !isAltGr) press(ctrlCode);
+    } else if (isDown) {
+        _isCtrlHidden = isAltGr && _codesDown.count(ctrlCode) > 0;
+        if (_isCtrlHidden) release(ctrlCode);
+        press(altCode);
+    } else {
+        release(altCode);
+        if (std::exchange(_isCtrlHidden, false) && _keysDown.count(leftCtrl)) press(ctrlCode);
+    }
 }
 
 void InjectedInput::press(xcb_keycode_t code) {

@@ -47,13 +47,17 @@ TEST_CASE("Text arrives as it was typed, whatever the customer's keyboard writes
         {Editor::Kind::FeatherPad, "us", false},
         {Editor::Kind::FeatherPad, "de", true},
         {Editor::Kind::FeatherPad, "ru,us", false},
+        // The customer has changed to the second one.
+        {Editor::Kind::Xterm, "us,ru -option grp:menu_toggle", false},
+        {Editor::Kind::FeatherPad, "us,ru -option grp:menu_toggle", true},
     }));
     INFO(layout);
     const TestMachine machine;
     const MachineScreen screen("1024x768");
     runOnHost("setxkbmap " + std::string(layout));
-    constexpr int capsLock = 66;
+    constexpr int capsLock = 66, menu = 135;
     const CustomerHand customer;
+    customer.tap(menu);
     if (isCapsLocked) customer.tap(capsLock);
     const Editor editor(kind, machine.folder());
     const auto server = CreateTerminalInputServer();
