@@ -3,12 +3,11 @@
 // arrived.
 
 #include <catch2/catch.hpp>
-#include <fstream>
-#include <iterator>
-#include <memory>
 #include <sstream>
 
 #include "support/Customer.h"
+#include "support/Editor.h"
+#include "support/InputWitness.h"
 #include "support/ScreenSession.h"
 #include "support/TechnicianScreen.h"
 
@@ -47,42 +46,107 @@ public:
     const ScreenPage page;
 };
 
-// A terminal on the customer's screen, in which a program writes down what is typed.
-class Typist {
-public:
-    Typist(const ScreenSession& session, const std::string& place)
-        : _file(session.client.machine().folder() / "typed"),
-          _terminal(popen(("exec setpriv --pdeathsig TERM xterm -geometry 80x20" + place +
-                           " -e 'stty -echo; echo > " + _file.string() + "; head -n 1 > " + _file.string() +
-                           "' 2> /dev/null")
-                              .c_str(),
-                          "we"),
-                    &pclose) {
-        REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(_file); }));
-    }
-
-    // Everything up to the return key, with which the terminal goes.
-    std::string text() {
-        _terminal.reset();
-        std::ifstream file(_file);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
-
-private:
-    const std::filesystem::path _file;
-    std::unique_ptr<std::FILE, decltype(&pclose)> _terminal;
-};
+// Where the picture is smaller than the screen, a pixel there stands for two here.
+bool isPointerAt(int x, int y) {
+    const auto isNear = [&] {
+        std::istringstream place(outputOf("xdotool getmouselocation | tr -c '0-9\\n' ' '"));
+        int atX = 0, atY = 0;
+        return place >> atX >> atY && std::abs(atX - x) <= 1 && std::abs(atY - y) <= 1;
+    };
+    return Installation::waitFor(isNear, std::chrono::seconds(10));
+}
 
 } // namespace
 
-TEST_CASE("The technician's mouse and keys work on the customer's desktop") {
-    const ScreenSession session("1024x768");
+TEST_CASE("The technician works in the customer's programs") {
+    const ScreenSession session("1280x800");
     const Technician technician(session);
-    Typist typist(session, "+100+100");
-    technician.screen.act("mousemove " + technician.at(300, 250) + " click 1");
-    technician.screen.act("type --delay 30 'Hello, World!'");
-    technician.screen.act("key Return");
-    CHECK(typist.text() == "Hello, World!\n");
-    CHECK(outputOf("xdotool getmouselocation").rfind("x:300 y:250 ", 0) == 0);
+    const auto folder = session.client.machine().folder();
+    const auto& screen = technician.screen;
+    {
+        const Editor shell(Editor::Kind::Xterm, folder);
+        screen.act("mousemove " + technician.at(300, 250) + " click 1");
+        CHECK(isPointerAt(300, 250));
+        screen.act("type --delay 20 'echo \"$HOME\" | grep -c {x} > ~/a_b.c # 100% #!?'");
+        screen.act("key Left Left BackSpace End Home Delete Return");
+        const std::string line = "cho \"$HOME\" | grep -c {x} > ~/a_b.c # 100% !?\n";
+        CHECK(shell.text(line) == line);
+    }
+    const Editor editor(Editor::Kind::FeatherPad, folder);
+    const auto typed = [&](const std::string& keys, const std::string& text) {
+        screen.act(keys + " key ctrl+s");
+        CHECK(editor.text(text) == text);
+    };
+    screen.act("mousemove " + technician.at(300, 250) + " click 1 type --delay 20 'one two three'");
+    typed("key Return Up Home ctrl+Right shift+End ctrl+x Down ctrl+v", "one \ntwo three\n");
+    // As often as the technician's keyboard repeats, and no longer.
+    screen.act("keydown x sleep 1.2 keyup x key ctrl+s");
+    const std::string before = "one \ntwo three\n", repeated = editor.text(before + "xxxxxx");
+    const auto count = std::count(repeated.begin(), repeated.end(), 'x');
+    CHECK(count > 5);
+    CHECK(count < 40);
+    screen.act("mousemove " + technician.at(20, 80) + " click --repeat 2 1");
     CHECK(technician.page.browser().log() == "");
+}
+
+TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician points, on every monitor") {
+    const ScreenSession session("1280x800");
+    const Technician technician(session);
+    const auto& screen = technician.screen;
+    const auto folder = session.client.machine().folder();
+    const Editor editor(Editor::Kind::FeatherPad, folder);
+    runOnHost("xdotool getactivewindow windowsize --sync 700 500 windowmove --sync 100 100");
+    const auto place = [] {
+        int x = 0, y = 0;
+        const auto text = outputOf("xdotool getactivewindow getwindowgeometry");
+        std::sscanf(text.c_str(), "%*[^:]: %d,%d", &x, &y);
+        // It counts the frame twice.
+        return std::pair(x - 1, y - 22);
+    };
+    const auto dragTo = [&](int x, int y) {
+        screen.act("mousedown 1 mousemove_relative 9 9 sleep 0.1 mousemove " + technician.at(x, y) +
+                   " sleep 0.1 mouseup 1");
+    };
+
+    const auto [left, top] = place();
+    screen.act("mousemove " + technician.at(left + 300, top - 10));
+    dragTo(left + 400, top + 50);
+    CHECK(Installation::waitFor([&, left = left, top = top] {
+        const auto [x, y] = place();
+        return std::abs(x - left - 100) <= 2 && std::abs(y - top - 60) <= 2;
+    }));
+
+    // The first line of text lies there in the window.
+    const auto [textX, textY] = place();
+    screen.act("mousemove " + technician.at(textX + 50, textY + 104) + " click 1");
+    screen.act("type --delay 20 'kept gone'");
+    screen.act("mousemove " + technician.at(textX + 55, textY + 104) +
+               " click --repeat 2 1 key BackSpace ctrl+s");
+    CHECK(editor.text("kept \n") == "kept \n");
+    // Sooner, it would be a triple click.
+    screen.act("sleep 0.6 mousemove " + technician.at(textX + 400, textY + 104));
+    dragTo(textX - 20, textY + 104);
+    screen.act("key x ctrl+s");
+    CHECK(editor.text("x\n") == "x\n");
+
+    InputWitness witness(folder);
+    screen.act("click 4 click 5 click 5");
+    CHECK(witness.next("+b4 -b4 +b5 -b5 +b5 -b5 ") == "+b4 -b4 +b5 -b5 +b5 -b5 ");
+
+    runOnHost("xrandr --setmonitor left 880/100x800/100+0+0 screen");
+    runOnHost("xrandr --setmonitor '*right' 400/100x600/100+880+0 none");
+    const auto& browser = technician.page.browser();
+    const auto pointsAt = [&](const char* monitor, const char* size, int x, int y, int pictureX,
+                              int pictureY) {
+        INFO(monitor);
+        technician.page.choose(monitor);
+        browser.waitFor("document.querySelector('#screen video').videoWidth === " + std::string(size));
+        screen.act("mousemove " + technician.at(pictureX, pictureY));
+        CHECK(isPointerAt(x, y));
+    };
+    browser.waitFor("document.querySelector('#screen select').options.length === 3");
+    pointsAt("right", "400", 980, 500, 100, 500);
+    pointsAt("left", "880", 870, 790, 870, 790);
+    pointsAt("All", "1280", 900, 300, 900, 300);
+    CHECK(browser.log() == "");
 }

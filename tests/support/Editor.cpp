@@ -16,12 +16,12 @@ std::string read(const std::filesystem::path& file) {
 
 std::FILE* start(Editor::Kind kind, const std::filesystem::path& file) {
     const auto name = file.string();
-    const auto command =
-        kind == Editor::Kind::Xterm
-            ? "xterm -u8 -fa 'DejaVu Sans Mono' -geometry 80x20+100+100 -e 'stty -echo; exec head -n 1 > " +
-                  name + "'"
-            : "env HOME=" + file.parent_path().string() + " QT_QPA_PLATFORM=xcb featherpad --standalone " +
-                  name;
+    const auto command = kind == Editor::Kind::Xterm
+                             ? "env LC_ALL=C.UTF-8 xterm -u8 -fa 'DejaVu Sans Mono' -geometry 80x20+100+100 "
+                               "-e bash -c 'read -re line; echo \"$line\" > " +
+                                   name + "'"
+                             : "env HOME=" + file.parent_path().string() +
+                                   " QT_QPA_PLATFORM=xcb featherpad --standalone " + name;
     // It ends with its standard input, which nobody writes to.
     return popen(
         ("exec 2> /dev/null; " + command + " < /dev/null > /dev/null & read end; kill $!; wait").c_str(),
