@@ -20,7 +20,7 @@ START = re.compile(r"^ +Start +\d+: ")
 def all_tests():
     """Each test's name, as ctest has it: its program and its title."""
     for file in sorted(pathlib.Path("tests").rglob("*Test.cpp")):
-        for case in re.finditer(rf"^TEST_CASE\(((?:\s*{STRING})+)", file.read_text(), re.M):
+        for case in re.finditer(rf"^TEST_CASE(?:_METHOD\(\w+,|\()((?:\s*{STRING})+)", file.read_text(), re.M):
             title = "".join(part for part in re.findall(STRING, case[1]))
             yield f"{file.stem}: " + title.encode().decode("unicode_escape").encode("latin-1", "replace").decode(
                 "utf-8", "replace")
