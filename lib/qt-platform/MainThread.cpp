@@ -2,7 +2,6 @@
 
 #include <openssl/crypto.h>
 
-#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QLoggingCategory>
 
@@ -24,6 +23,27 @@ MainThread::MainThread() {
 
 MainThread::~MainThread() {
     qCDebug(category, "destroyed");
+}
+
+void MainThread::startFor(const char* platform) {
+    if (isRunning()) {
+        qWarning("%s cannot be started more than once", platform);
+        return;
+    }
+    qDebug("starting");
+    start();
+}
+
+void MainThread::stop(std::unique_ptr<MainThread>& thread, std::unique_ptr<QCoreApplication>& application) {
+    if (!thread || !thread->isRunning()) return;
+    qDebug("stopping");
+    QCoreApplication::processEvents();
+    thread->requestStop();
+    if (thread->waitForStopped()) return;
+
+    qWarning("failed to wait for stopped state, terminating");
+    static_cast<void>(thread.release());
+    static_cast<void>(application.release());
 }
 
 void MainThread::requestStop() {

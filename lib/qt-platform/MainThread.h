@@ -1,5 +1,8 @@
 #pragma once
 
+#include <memory>
+
+#include <QCoreApplication>
 #include <QObject>
 #include <QThread>
 
@@ -8,6 +11,13 @@ class MainThread : public QThread {
 public:
     MainThread();
     ~MainThread() override;
+
+    // A platform has one, which runs once.
+    void startFor(const char* platform);
+    // Works off what was handed to the thread before, for at most five seconds. A busy thread can't be ended
+    // from outside without harm to the process: it is then left alone, with what it may still use, until the
+    // process ends.
+    static void stop(std::unique_ptr<MainThread>& thread, std::unique_ptr<QCoreApplication>& application);
 
     // Ends the event loop behind everything that was posted before.
     void requestStop();

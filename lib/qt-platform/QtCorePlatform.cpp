@@ -40,26 +40,11 @@ QtCorePlatform::~QtCorePlatform() {
 }
 
 void QtCorePlatform::startMainThread() const {
-    if (_p->thread->isRunning()) {
-        qWarning("QtCorePlatform cannot be started more than once");
-        return;
-    }
-    qDebug("starting");
-    _p->thread->start();
+    _p->thread->startFor("QtCorePlatform");
 }
 
 void QtCorePlatform::stopMainThread() const {
-    if (!_p->thread || !_p->thread->isRunning()) return;
-    qDebug("stopping");
-    QCoreApplication::processEvents();
-    _p->thread->requestStop();
-    if (_p->thread->waitForStopped()) return;
-
-    // A busy thread can't be ended from outside without harm to the process. It is left alone, with what it
-    // may still use, until the process ends.
-    qWarning("failed to wait for stopped state, terminating");
-    static_cast<void>(_p->thread.release());
-    static_cast<void>(_p->application.release());
+    MainThread::stop(_p->thread, _p->application);
 }
 
 void QtCorePlatform::shutdown() {

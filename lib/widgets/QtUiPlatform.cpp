@@ -20,7 +20,7 @@ struct QtUiPlatform::Private {
     char* argumentValues[2] = {applicationPath.data(), nullptr};
     int argumentCount = 1;
 
-    std::unique_ptr<QApplication> application;
+    std::unique_ptr<QCoreApplication> application;
     std::unique_ptr<MainThread> thread = std::make_unique<MainThread>();
     std::unique_ptr<AppletUiProvider> appletUiProvider;
 };
@@ -37,25 +37,11 @@ QtUiPlatform::~QtUiPlatform() {
 }
 
 void QtUiPlatform::startMainThread() const {
-    if (_p->thread->isRunning()) {
-        qWarning("QtUiPlatform cannot be started more than once");
-        return;
-    }
-    qDebug("starting");
-    _p->thread->start();
+    _p->thread->startFor("QtUiPlatform");
 }
 
 void QtUiPlatform::stopMainThread() const {
-    if (!_p->thread || !_p->thread->isRunning()) return;
-    qDebug("stopping");
-    QCoreApplication::processEvents();
-    _p->thread->requestStop();
-    if (_p->thread->waitForStopped()) return;
-
-    // See QtCorePlatform: what a busy thread may still use is left alone.
-    qWarning("failed to wait for stopped state, terminating");
-    static_cast<void>(_p->thread.release());
-    static_cast<void>(_p->application.release());
+    MainThread::stop(_p->thread, _p->application);
 }
 
 QtOwned<ILocalSocket> QtUiPlatform::createLocalSocket() {
