@@ -55,7 +55,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, &MainWindow::togglePause);
-    connect(_endButton, &QToolButton::clicked, this, &MainWindow::endSession);
+    connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
     // The pause button's two texts must not make the other one jump.
     const auto width = [&](const QString& text) {
         return _pauseButton->fontMetrics().horizontalAdvance(text);
@@ -115,6 +115,7 @@ QLabel* MainWindow::createLogo() {
     logo->setObjectName("logo");
     logo->setPixmap(loadImage(_theme.asset("Chat.Logo"), devicePixelRatioF(), logoSize));
     logo->setContentsMargins(5, 0, 0, 0);
+    logo->setAccessibleName(QGuiApplication::applicationDisplayName());
     return logo;
 }
 
@@ -157,10 +158,6 @@ void MainWindow::togglePause() {
     qCInfo(category) << "Screen Share status changed" << toString(_status);
     setScreenSharingStatus(isPaused ? ScreenSharingStatus::Paused : ScreenSharingStatus::Started);
     if (_onPause) _onPause(isPaused);
-}
-
-void MainWindow::endSession() {
-    if (_closeable) _closeable->close({solvane::ui::UiCloseType::EndSession, true});
 }
 
 void MainWindow::bringForward() {
@@ -224,13 +221,7 @@ void MainWindow::setPauseSharingHandler(std::function<void(bool)> handler) {
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {
-    event->ignore();
-    if (!_closeable) return;
-    if (isActiveWindow()) {
-        _closeable->close({solvane::ui::UiCloseType::EndSession, true});
-    } else {
-        _closeable->close({solvane::ui::UiCloseType::Quit, false});
-    }
+    refuseToClose(*this, *event);
 }
 
 void MainWindow::showEvent(QShowEvent* event) {

@@ -10,15 +10,15 @@
 #include <QToolButton>
 
 #include "widgets/AppletUiOptions.h"
-#include "widgets/Closeable.h"
+#include "widgets/ClosedByOwner.h"
 #include "widgets/chat/ChatMessageContainerWidget.h"
 #include "widgets/chat/ChatUserInputWidget.h"
 #include "widgets/chat/IChatWindow.h"
 #include "widgets/theme/ThemeController.h"
 
 // The customer's chat with the technician, with the two buttons that always have to be at hand: pause what is
-// shared, and end the session. It never closes by itself; its owner decides.
-class MainWindow final : public QDialog, public IChatWindow {
+// shared, and end the session.
+class MainWindow final : public QDialog, public IChatWindow, public ClosedByOwner {
     Q_OBJECT
 
 public:
@@ -26,7 +26,6 @@ public:
 
     MainWindow(const ThemeController& theme, const AppletUiOptions& options);
 
-    void setCloseable(Closeable* closeable) { _closeable = closeable; }
     // Called whenever this becomes the active window.
     void setActivationHandler(std::function<void()> handler) { _onActivated = std::move(handler); }
     // What is shared now, which the pause button shows.
@@ -57,7 +56,6 @@ private:
     void setConnected(bool isConnected);
     void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
     void togglePause();
-    void endSession();
 
     const ThemeController& _theme;
     const AppletUiOptions _options;
@@ -72,7 +70,6 @@ private:
     QTimer _scrollTimer;
     ScreenSharingStatus _status = ScreenSharingStatus::Stopped;
     bool _hasBeenShown = false;
-    Closeable* _closeable = nullptr;
     std::function<void(bool)> _onPause;
     std::function<void()> _onActivated;
 };

@@ -49,7 +49,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
         return button;
     };
     connect(addButton("endSessionButton", tr("QMSG_ENDSESSIONBUTTON"), white, blue), &QPushButton::clicked,
-            this, &SessionFinisherBottomBar::endSession);
+            this, [this] { endSession(); });
     connect(addButton("hideButton", tr("QMSG_HIDEBUTTON"), blue, white), &QPushButton::clicked, this,
             &QWidget::showMinimized);
     if (options.chatEnabled) {
@@ -71,18 +71,8 @@ void SessionFinisherBottomBar::place() {
     setGeometry(place);
 }
 
-void SessionFinisherBottomBar::endSession() {
-    if (_closeable) _closeable->close({solvane::ui::UiCloseType::EndSession, true});
-}
-
 void SessionFinisherBottomBar::closeEvent(QCloseEvent* event) {
-    event->ignore();
-    if (!_closeable) return;
-    if (isActiveWindow()) {
-        _closeable->close({solvane::ui::UiCloseType::EndSession, true});
-    } else {
-        _closeable->close({solvane::ui::UiCloseType::Quit, false});
-    }
+    refuseToClose(*this, *event);
 }
 
 void SessionFinisherBottomBar::showEvent(QShowEvent* event) {
