@@ -42,6 +42,12 @@ std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::Mo
     return places;
 }
 
+// Without a title a window bears the program's name, which Qt keeps from screen readers.
+void nameWindow(QWidget& window, const QString& title) {
+    window.setWindowTitle(title);
+    window.setAccessibleName(title.isEmpty() ? QGuiApplication::applicationDisplayName() : title);
+}
+
 } // namespace
 
 AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
@@ -87,8 +93,8 @@ void AppletUiProvider::setCloseable(Closeable* closeable) {
 
 void AppletUiProvider::setTitle(const std::string& title) {
     later("setTitle", [this, title = QString::fromStdString(title)] {
-        _bottomBar->setWindowTitle(title);
-        _mainWindow->setWindowTitle(title);
+        nameWindow(*_bottomBar, title);
+        nameWindow(*_mainWindow, title);
     });
 }
 

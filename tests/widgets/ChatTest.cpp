@@ -210,6 +210,30 @@ TEST_CASE_METHOD(ChatFixture, "every button that is only an icon has a name") {
     }
 }
 
+TEST_CASE_METHOD(ChatFixture, "a screen reader says what is new, and not what was there before") {
+    window.show();
+    const auto now = QDateTime::currentMSecsSinceEpoch();
+    const auto said = [&] {
+        settle();
+        auto* const announcement = window.findChild<Announcement*>();
+        const auto text = announcement->accessibleName();
+        announcement->setAccessibleName({});
+        return text.toStdString();
+    };
+    chat.addMessage("Ann", "said before", false, now, true);
+    chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecording, now - 60'000, {});
+    chat.addMessage("", "my own", true, now, false);
+    CHECK(said() == "");
+    chat.addMessage("Ann", "<b>Hello</b>", false, now, false);
+    CHECK(said() == "Ann messaged you:\nHello");
+    chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecordingStopped, now, {});
+    CHECK(said() == "This session is no longer being recorded.");
+    chat.addFile(file("1", "Ann", "fix.exe", 2048), false);
+    CHECK(said() == "Ann sent you a file:\n'fix.exe' (2 KB)");
+    chat.fileTransferFinished("1");
+    CHECK(said() == "'fix.exe' (2 KB) received.");
+}
+
 TEST_CASE_METHOD(ChatFixture, "while the link is cut nothing can be written, and then as before") {
     const bool canWrite = GENERATE(true, false);
     MainWindow other(theme, {true, !canWrite, helper::ApplicationType::Unattended});

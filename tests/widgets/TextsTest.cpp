@@ -1,6 +1,11 @@
 #include "widgets/Texts.h"
 
-#include <catch2/catch.hpp>
+#include <QDirIterator>
+#include <QFile>
+#include <QRegularExpression>
+
+#include "support/Built.h"
+#include "widgets/WindowsFixture.h"
 
 TEST_CASE("values take their places at once") {
     CHECK(fill("%0 sent %1.", {"%1", "a.pdf"}) == "%1 sent a.pdf.");
@@ -21,4 +26,34 @@ TEST_CASE("a file is called by what can be trusted of its name") {
     CHECK(fileNameOf(QString("invoice_\u202Efdp.exe")) == "invoice_fdp.exe");
     CHECK(fileNameOf("line\nbreak.txt") == "linebreak.txt");
     CHECK(fileNameOf("דוח.pdf") == "דוח.pdf");
+}
+
+TEST_CASE_METHOD(WindowsFixture, "Every text that a window asks for is in the catalogue") {
+    // A method's class, a text asked for with its class, and a text.
+    const QRegularExpression part(
+        "^(?=\\S).*?(\\w+)::~?\\w+\\(|translate\\(\"(\\w+)\",\\s*\"(\\w+)\"|\\btr\\(\"(\\w+)\"|\"(QMSG_\\w+)\"",
+        QRegularExpression::MultilineOption);
+    int count = 0;
+    QDirIterator files(QString::fromStdString(built("../lib/widgets")), {"*.cpp"}, QDir::Files,
+                       QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        QFile file(files.next());
+        REQUIRE(file.open(QIODevice::ReadOnly));
+        QString currentClass;
+        for (auto found = part.globalMatch(file.readAll()); found.hasNext();) {
+            const auto match = found.next();
+            if (match.lastCapturedIndex() == 1) {
+                currentClass = match.captured(1);
+                continue;
+            }
+            const auto key = match.captured(match.lastCapturedIndex());
+            const auto context = match.lastCapturedIndex() == 3   ? match.captured(2)
+                                 : match.lastCapturedIndex() == 4 ? currentClass
+                                                                  : QString("QObject");
+            INFO(file.fileName().toStdString() << ": " << context.toStdString() << ' ' << key.toStdString());
+            CHECK(QCoreApplication::translate(context.toUtf8(), key.toUtf8()) != key);
+            ++count;
+        }
+    }
+    CHECK(count > 40);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QLoggingCategory>
 #include <QPaintEvent>
 #include <QPainter>
@@ -22,6 +23,8 @@ constexpr int spacing = 10;
 constexpr int notificationMs = 10'000;
 // A notification has room for a glance, not for a book.
 constexpr int longestNotification = 250;
+// After a restart of the windows the older ones come again.
+constexpr qint64 newsMs = 10'000;
 
 const char* iconName(common::SystemMessageType type) {
     switch (type) {
@@ -43,7 +46,8 @@ ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& op
                                                        const ThemeController& theme, QWidget* parent)
     : ChatColumn(margins, spacing, parent),
       _theme(theme),
-      _background(theme.color("Chat.MessageBoxBackground")) {
+      _background(theme.color("Chat.MessageBoxBackground")),
+      _announcement(new Announcement(this)) {
     if (options.applicationType != helper::ApplicationType::Attended) return;
     _notificationIcon = std::make_unique<QSystemTrayIcon>(QIcon(productIconPath));
     _notificationIcon->setToolTip(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"));
@@ -86,6 +90,7 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
         auto* const item = createSystemMessageItem(time);
         item->setIcon(_theme.asset(iconName(type)));
         item->setText(fill(SystemMessageTranslator::translateSystemMessage(message), values));
+        if (QDateTime::currentMSecsSinceEpoch() - time < newsMs) _announcement->say(item->text());
         finishAdding(ChatItemType::System);
     });
 }
@@ -123,7 +128,7 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
 
     auto* const result = createSystemMessageItem(info.time);
     result->hide();
-    _transfers[info.guid] = {widget, result};
+    _transfers[info.guid] = {widget, result, isHistory};
 }
 
 void ChatMessageContainerWidget::updateFileProgress(const std::string& guid, std::int64_t progress) {
@@ -162,6 +167,7 @@ void ChatMessageContainerWidget::endTransfer(const std::string& guid, FileTransf
         transfer->result->setIcon(
             _theme.asset(isFinished ? "Chat.SystemMessage.Success" : "Chat.SystemMessage.Fail"));
         transfer->result->show();
+        if (!transfer->isHistory) _announcement->say(transfer->result->text());
     });
 }
 
@@ -179,6 +185,7 @@ void ChatMessageContainerWidget::finishAdding(ChatItemType type) {
 }
 
 void ChatMessageContainerWidget::notify(const QString& title, const QString& text) {
+    _announcement->say(title + '\n' + text);
     if (!_notificationIcon) return;
     _notificationIcon->showMessage(title, text.left(longestNotification), QIcon(productIconPath),
                                    notificationMs);

@@ -6,6 +6,7 @@
 #include <QSystemTrayIcon>
 
 #include "widgets/AppletUiOptions.h"
+#include "widgets/chat/Announcement.h"
 #include "widgets/chat/ChatColumn.h"
 #include "widgets/chat/ChatMessageGroupWidget.h"
 #include "widgets/chat/FileTransferItemWidget.h"
@@ -51,6 +52,7 @@ private:
         FileTransferItemWidget* item;
         // Takes the item's place when the transfer ends.
         SystemMessageItem* result;
+        bool isHistory;
     };
 
     void addMessageNow(const QString& sender, const QString& message, bool isOwn, qint64 time,
@@ -62,6 +64,7 @@ private:
     void endTransfer(const std::string& guid, FileTransferItemWidget::State state,
                      std::function<QString(const FileTransferItemWidget&)> describe);
     void finishAdding(ChatItemType type);
+    // Tells the customer who looks elsewhere, or can't look.
     void notify(const QString& title, const QString& text);
 
     const ThemeController& _theme;
@@ -71,5 +74,6 @@ private:
     std::map<std::string, Transfer> _transfers;
     std::function<void(const std::string&)> _onCancel;
     std::function<void(const std::string&, const std::string&)> _onDownload;
+    Announcement* _announcement;
     std::unique_ptr<QSystemTrayIcon> _notificationIcon;
 };

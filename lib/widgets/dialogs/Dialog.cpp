@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QGridLayout>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QWindow>
 
@@ -30,6 +31,7 @@ QLabel* Dialog::createLogo() {
     auto* const logo = new QLabel(this);
     logo->setObjectName("logo");
     logo->setFixedSize(logoSize, logoSize);
+    logo->setAccessibleName(QGuiApplication::applicationDisplayName());
     logo->setPixmap(loadImage(":/qtPlatform/vdklogo.png", devicePixelRatioF(), logo->size()));
     return logo;
 }
@@ -61,6 +63,7 @@ QDialogButtonBox* Dialog::createQuestion(const QString& text) {
 }
 
 void Dialog::showEvent(QShowEvent* event) {
+    if (windowTitle().isEmpty()) setAccessibleName(QGuiApplication::applicationDisplayName());
     if (parentWidget()) parentWidget()->raise();
     raise();
     activateWindow();

@@ -19,6 +19,8 @@ QPushButton* PermissionDialog::addCountingButton(const QString& text, QDialogBut
     _countingButton = addButton(countingText(), role);
     // The first number is the widest one: the buttons stand still while it counts.
     _countingButton->setMinimumWidth(_countingButton->sizeHint().width());
+    // A screen reader would say every number.
+    _countingButton->setAccessibleName(countingText());
     return _countingButton;
 }
 
