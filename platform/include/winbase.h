@@ -1,8 +1,9 @@
 #pragma once
 
-// Handles, errors and memory that the system hands out.
-// Real.
+// Handles, errors and memory that the system hands out, and acting as another account.
+// Real, but for the accounts: they are those of the simulated machine.
 
+#include "processthreadsapi.h"
 #include "windef.h"
 #include "winerror.h"
 
@@ -21,3 +22,18 @@ constexpr UINT GMEM_MOVEABLE = 0x0002;
 HANDLE GlobalAlloc(UINT flags, SIZE_T size);
 void* GlobalLock(HANDLE memory);
 BOOL GlobalUnlock(HANDLE memory);
+
+// At this computer's screen, with the everyday rights of an administrator; or as if from another computer,
+// with all of them. The caller closes the token. Blocks, elsewhere for as long as it takes to ask the
+// network.
+constexpr DWORD LOGON32_LOGON_INTERACTIVE = 2;
+constexpr DWORD LOGON32_LOGON_NETWORK = 3;
+constexpr DWORD LOGON32_PROVIDER_DEFAULT = 0;
+constexpr DWORD LOGON32_PROVIDER_WINNT50 = 3;
+BOOL LogonUserW(LPCWSTR user, LPCWSTR domain, LPCWSTR password, DWORD type, DWORD provider, HANDLE* token);
+
+// Starts a program as somebody who may sign in here, in this process's session.
+BOOL CreateProcessWithLogonW(LPCWSTR user, LPCWSTR domain, LPCWSTR password, DWORD logonFlags,
+                             LPCWSTR application, LPWSTR commandLine, DWORD flags, void* environment,
+                             LPCWSTR currentDirectory, STARTUPINFOW* startup,
+                             PROCESS_INFORMATION* information);

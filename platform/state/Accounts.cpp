@@ -15,12 +15,12 @@
 namespace platform {
 namespace {
 
-constexpr auto columns = "SELECT sid, domain, name, administrator FROM account ";
+constexpr auto columns = "SELECT sid, domain, name, administrator, network_only FROM account ";
 
 Account readAccount(const database::Rows& rows) {
-    const auto [sid, domain, name, administrator] =
-        rows.values<std::wstring, std::wstring, std::wstring, bool>();
-    return {sid, domain, name, administrator};
+    const auto [sid, domain, name, administrator, networkOnly] =
+        rows.values<std::wstring, std::wstring, std::wstring, bool, bool>();
+    return {sid, domain, name, administrator, networkOnly};
 }
 
 constexpr std::size_t saltSize = 16;
@@ -81,6 +81,10 @@ Account putAccount(std::wstring_view name, bool administrator) {
     const auto account = findAccount(L"", name);
     transaction.commit();
     return *account;
+}
+
+void setNetworkOnly(const Account& account, bool isNetworkOnly) {
+    database::run("UPDATE account SET network_only = ? WHERE sid = ?", isNetworkOnly, account.sid);
 }
 
 void setPassword(const Account& account, std::wstring_view password) {

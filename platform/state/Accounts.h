@@ -13,6 +13,8 @@ struct Account {
     std::wstring domain;
     std::wstring name;
     bool administrator;
+    // Can't sign in at a screen, only from another computer.
+    bool networkOnly = false;
 };
 
 // The account of services, winlogon.exe and the logon screen. It can't sign in.
@@ -27,6 +29,8 @@ std::optional<Account> findAccount(std::wstring_view domain, std::wstring_view n
 
 // Makes an account of this computer, or changes whether it is an administrator.
 Account putAccount(std::wstring_view name, bool administrator);
+
+void setNetworkOnly(const Account& account, bool isNetworkOnly);
 
 // An account without a password accepts the empty one.
 void setPassword(const Account& account, std::wstring_view password);

@@ -103,6 +103,18 @@ constexpr const char* steps[] = {
     )",
     // The process that ends the session.
     "ALTER TABLE session ADD COLUMN closer INTEGER;",
+    // A prompt has an answer, an error code, once somebody has given one; and whose rights come with it.
+    R"(
+    ALTER TABLE account ADD COLUMN network_only INTEGER NOT NULL DEFAULT 0;
+    CREATE TABLE prompt (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        process INTEGER NOT NULL, -- that waits for it
+        program TEXT NOT NULL,
+        asks_for_account INTEGER NOT NULL,
+        answer INTEGER,
+        account TEXT REFERENCES account (sid)
+    );
+    )",
 };
 
 } // namespace

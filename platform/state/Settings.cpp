@@ -14,6 +14,8 @@ bool isYesOrNo(std::string_view value) {
     return value == "yes" || value == "no";
 }
 
+constexpr std::string_view waitsForAnswer = "ask";
+
 // The error code that an answer to the consent prompt stands for.
 bool readAnswer(std::string_view answer, DWORD& error) {
     if (answer == "accept" || answer == "decline") {
@@ -27,7 +29,7 @@ bool readAnswer(std::string_view answer, DWORD& error) {
 
 bool isAnswer(std::string_view value) {
     DWORD ignored;
-    return readAnswer(value, ignored);
+    return value == waitsForAnswer || readAnswer(value, ignored);
 }
 
 bool isOnOrOff(std::string_view value) {
@@ -55,7 +57,7 @@ const std::vector<Setting>& settings() {
     static const std::vector<Setting> all = {
         {"consent", "accept",
          "what the user answers when a program asks to run as administrator: accept, decline, or an error "
-         "code",
+         "code; with ask, it waits for \"machine consent\"",
          isAnswer},
         {"sign-in-at-start", "yes", "whether the user is signed in after a restart: yes or no", isYesOrNo},
         {"display", "", "the X display that programs see, such as :5, or nothing for no screen", isDisplay},
@@ -85,9 +87,11 @@ bool setSetting(std::string_view name, std::string_view value) {
     return true;
 }
 
-DWORD consentAnswer() {
+std::optional<DWORD> consentAnswer() {
+    const auto answer = setting("consent");
+    if (answer == waitsForAnswer) return std::nullopt;
     DWORD error = ERROR_CANCELLED;
-    readAnswer(setting("consent"), error);
+    readAnswer(answer, error);
     return error;
 }
 

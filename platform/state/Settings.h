@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,8 +24,8 @@ std::string setting(std::string_view name);
 bool setSetting(std::string_view name, std::string_view value);
 
 // What the user answers when a program asks to run as administrator: ERROR_SUCCESS, ERROR_CANCELLED when
-// declined, or another error.
-DWORD consentAnswer();
+// declined, or another error. Nothing when they are to be asked.
+std::optional<DWORD> consentAnswer();
 
 std::wstring computerName();
 // The hardware's own identifier, as the firmware tells it.

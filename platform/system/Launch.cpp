@@ -15,12 +15,14 @@
 #include "platform/state/Settings.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Logon.h"
 #include "platform/system/ProcessTable.h"
 #include "platform/system/Shutdown.h"
 #include "platform/system/SystemPrograms.h"
 #include "processthreadsapi.h"
 #include "text/Text.h"
 #include "userenv.h"
+#include "winbase.h"
 #include "winerror.h"
 
 namespace platform {
@@ -223,5 +225,26 @@ BOOL CreateProcessAsUserW(HANDLE handle, LPCWSTR application, LPWSTR commandLine
         if (platform::Shutdown::isUnderWay()) return ERROR_SHUTDOWN_IN_PROGRESS;
         return platform::createProcess(token->identity, application, commandLine, environment,
                                        currentDirectory, information);
+    }));
+}
+
+BOOL CreateProcessWithLogonW(LPCWSTR user, LPCWSTR domain, LPCWSTR password, DWORD, LPCWSTR application,
+                             LPWSTR commandLine, DWORD, void* environment, LPCWSTR currentDirectory,
+                             STARTUPINFOW*, PROCESS_INFORMATION* information) {
+    return platform::succeeded(platform::database::errorCodeOf([&] {
+        platform::Identity identity;
+        const auto error =
+            platform::logOn(domain ? domain : L"", user, password ? password : L"", false, identity);
+        if (error != ERROR_SUCCESS) return error;
+        // Whose programs start with their own variables.
+        void* block = nullptr;
+        const HANDLE token = platform::openToken(identity);
+        if (!environment) CreateEnvironmentBlock(&block, token, FALSE);
+        CloseHandle(token);
+        const auto result =
+            platform::createProcess(identity, application, commandLine, environment ? environment : block,
+                                    currentDirectory, information);
+        if (block) DestroyEnvironmentBlock(block);
+        return result;
     }));
 }

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "platform/state/Database.h"
-#include "platform/state/Settings.h"
 #include "platform/system/CommandLine.h"
+#include "platform/system/Consent.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Journal.h"
 #include "platform/system/Launch.h"
@@ -17,14 +17,6 @@
 namespace {
 
 using namespace platform;
-
-// An administrator agrees to be elevated, or does not. Who is elevated already is not asked.
-DWORD elevate(Identity& identity) {
-    if (identity.isAdministrator()) return ERROR_SUCCESS;
-    const auto answer = consentAnswer();
-    identity.elevated = answer == ERROR_SUCCESS;
-    return answer;
-}
 
 DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& process) {
     // The name may come in quotes.
@@ -50,7 +42,8 @@ DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& proce
     }
 
     if (info.lpVerb && std::wcscmp(info.lpVerb, L"runas") == 0) {
-        if (const auto refusal = elevate(what.identity); refusal != ERROR_SUCCESS) return refusal;
+        if (const auto refusal = elevate(what.identity, path.filename()); refusal != ERROR_SUCCESS)
+            return refusal;
     }
     return launch(what, process);
 }

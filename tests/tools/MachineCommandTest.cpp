@@ -166,6 +166,7 @@ TEST_CASE("a person sees the machine and is told what can't be done") {
         {"set consent perhaps", 1, "accept, decline, or an error code"},
         {"lock 5", 1, "there is no session 5"},
         {"lock 1 2", 2, "usage: machine lock [SESSION]"},
+        {"consent accept", 1, "nothing asks to run as administrator"},
         {"user .. standard", 1, "can't be the name of a user"},
         {"user \"$(printf 'a\\377')\" standard", 1, "can't be the name of a user"},
         {"user \"J\u00fcrgen M.\" standard && " + machineCommand + " users", 0, "\\J\u00fcrgen M. "},

@@ -8,6 +8,7 @@
 #include "Command.h"
 #include "Table.h"
 #include "platform/state/Accounts.h"
+#include "platform/system/Consent.h"
 #include "text/Text.h"
 
 namespace {
@@ -17,8 +18,10 @@ using namespace platform;
 void list(const Arguments&) {
     std::vector<std::vector<std::string>> rows{{"USER", "KIND", "IDENTIFIER"}};
     for (const auto& account : accounts()) {
-        rows.push_back({text::toUtf8(account.domain + L"\\" + account.name),
-                        account.administrator ? "administrator" : "standard", text::toUtf8(account.sid)});
+        std::string kind = account.administrator ? "administrator" : "standard";
+        if (account.networkOnly) kind += ", from the network only";
+        rows.push_back(
+            {text::toUtf8(account.domain + L"\\" + account.name), kind, text::toUtf8(account.sid)});
     }
     printTable(rows);
 }
@@ -44,11 +47,11 @@ void put(const Arguments& arguments) {
 }
 
 // A terminal does not show what is typed.
-std::string readSecret() {
+std::string readSecret(const char* question) {
     termios before{};
     const bool isTerminal = tcgetattr(STDIN_FILENO, &before) == 0;
     if (isTerminal) {
-        std::cout << "New password: " << std::flush;
+        std::cout << question << std::flush;
         auto silent = before;
         // Ctrl+C becomes a character, or it would leave the terminal silent.
         silent.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG);
@@ -60,14 +63,47 @@ std::string readSecret() {
         tcsetattr(STDIN_FILENO, TCSANOW, &before);
         std::cout << std::endl;
     }
-    if (!isGiven) throw Refusal("no password was given, and none changed");
+    if (!isGiven) throw Refusal("no password was given, and nothing is done");
     return secret;
 }
 
+Account accountOf(const std::string& name) {
+    const auto account = findAccount(L"", text::toWide(name));
+    if (!account || account->sid == systemAccount().sid) throw Refusal("there is no user " + name);
+    return *account;
+}
+
 void changePassword(const Arguments& arguments) {
-    const auto account = findAccount(L"", text::toWide(arguments[0]));
-    if (!account || account->sid == systemAccount().sid) throw Refusal("there is no user " + arguments[0]);
-    setPassword(*account, text::toWide(readSecret()));
+    const auto account = accountOf(arguments[0]);
+    setPassword(account, text::toWide(readSecret("New password: ")));
+}
+
+void restrict(const Arguments& arguments) {
+    if (arguments[1] != "here" && arguments[1] != "network")
+        throw Refusal("a user signs in \"here\" or, with \"network\", only from another computer");
+    setNetworkOnly(accountOf(arguments[0]), arguments[1] == "network");
+}
+
+void answerConsent(const Arguments& arguments) {
+    const auto prompt = openPrompt();
+    if (!prompt) throw Refusal("nothing asks to run as administrator");
+    if (arguments.empty()) {
+        std::printf("May %s run as administrator?%s\n", prompt->program.c_str(),
+                    prompt->asksForAccount ? " It takes an administrator's name and password." : "");
+        return;
+    }
+    const bool isAccepted = arguments[0] == "accept";
+    if (!isAccepted && arguments[0] != "decline") throw Refusal("the answer is \"accept\" or \"decline\"");
+
+    std::optional<Account> administrator;
+    if (isAccepted && prompt->asksForAccount) {
+        if (arguments.size() < 2) throw Refusal("it takes an administrator: machine consent accept USER");
+        administrator = accountOf(arguments[1]);
+        if (!isPassword(*administrator, text::toWide(readSecret("Password: "))))
+            throw Refusal("the password is wrong, and the prompt stays");
+        if (!administrator->administrator) throw Refusal(arguments[1] + " is no administrator");
+    }
+    if (!answerPrompt(*prompt, isAccepted, administrator)) throw Refusal("the prompt has just gone");
 }
 
 } // namespace
@@ -76,4 +112,7 @@ const std::vector<Command> accountCommands = {
     {"users", "", "the accounts of people", list},
     {"user", "NAME KIND", "add a user or change one: administrator or standard", put},
     {"password", "USER", "set a user's password, read from the standard input", changePassword},
+    {"signs-in", "USER here|network", "let a user sign in here, or only from another computer", restrict},
+    {"consent", "[accept|decline] [USER]", "answer whether a program may run as administrator",
+     answerConsent},
 };

@@ -12,6 +12,7 @@
 #include "Command.h"
 #include "Table.h"
 #include "platform/state/Sessions.h"
+#include "platform/system/Consent.h"
 #include "platform/system/Process.h"
 #include "platform/system/ProcessTable.h"
 #include "processthreadsapi.h"
@@ -119,8 +120,12 @@ struct User {
 struct View {
     std::map<std::int64_t, Program> programs;
     std::map<DWORD, User> users;
+    // That waits for the user's consent.
+    std::string prompt;
 
-    bool operator==(const View& other) const { return programs == other.programs && users == other.users; }
+    bool operator==(const View& other) const {
+        return programs == other.programs && users == other.users && prompt == other.prompt;
+    }
 };
 
 milliseconds sinceEpoch() {
@@ -149,6 +154,7 @@ View look() {
         if (session.user && session.id != 0)
             view.users[session.id] = {text::toUtf8(session.user->name), session.locked};
     }
+    if (const auto prompt = openPrompt()) view.prompt = prompt->program;
     return view;
 }
 
@@ -195,6 +201,7 @@ void printObject(const View& view) {
     event.AddMember("time", std::int64_t(sinceEpoch().count()), allocator);
     event.AddMember("programs", toList(view.programs, allocator), allocator);
     event.AddMember("users", toList(view.users, allocator), allocator);
+    event.AddMember("prompt", view.prompt, allocator);
     std::printf("%s\n", persistence::toJsonText(event).c_str());
 }
 
@@ -218,6 +225,8 @@ void printChanges(const View& before, const View& after) {
             printLine(program.name, program.isFrozen ? "is frozen" : "goes on");
         }
     }
+    if (!after.prompt.empty() && after.prompt != before.prompt)
+        printLine(after.prompt, "asks to run as administrator; see: consent");
     for (const auto& [session, user] : before.users) {
         if (!after.users.count(session)) printLine(user.name, "has signed out");
     }
