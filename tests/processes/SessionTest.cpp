@@ -14,6 +14,7 @@
 #include "support/MachineScreen.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
+#include "support/SupportSession.h"
 #include "support/UserProxy.h"
 
 using namespace std::chrono_literals;
@@ -23,69 +24,6 @@ namespace {
 constexpr auto service = "VeyradeskService.exe";
 constexpr auto userInterface = "VeyradeskUi.exe";
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
-
-class SupportSession {
-public:
-    // How a customer gets the client.
-    enum class Way { Pin, Link };
-
-    explicit SupportSession(const Installation::Arguments& arguments = {},
-                            const ServerProcess* proxy = nullptr, Way way = Way::Pin) {
-        trustAuthority();
-        // A name that only the proxy knows.
-        const std::string host = proxy ? "service.test" : "127.0.0.1";
-        if (proxy) setUserProxy("127.0.0.1:" + std::to_string(proxy->port()));
-        const auto opened = backend.tell("open 123456");
-        const auto session = opened.substr(opened.find("ID ") + 3, 32);
-        const auto address = backend.url();
-        const auto download = "curl -skH 'Host: " + host + address.substr(address.rfind(':')) + "' '" +
-                              address + "/downloadApplet?" +
-                              (way == Way::Pin ? "pin=123456" : "session=" + session) + "' > '" +
-                              (client.folder() / "params.json").string() + "'";
-        REQUIRE(std::system(download.c_str()) == 0);
-        REQUIRE(client.waitForExit(client.start(service, arguments)) == 0u);
-    }
-
-    void technician(const std::string& command) const { backend.tell(command); }
-    bool isListedAs(const std::string& state) const {
-        return Installation::waitFor(
-            [&] { return backend.tell("customers").find(state) != std::string::npos; });
-    }
-
-    // How often each side has a line of the chat. Waits until both have it.
-    std::pair<int, int> copies(const std::string& line) const {
-        const auto count = [&](const std::string& text) {
-            int number = 0;
-            for (auto at = text.find(line); at != std::string::npos; at = text.find(line, at + 1)) ++number;
-            return number;
-        };
-        std::pair<int, int> found;
-        Installation::waitFor([&] {
-            std::string events;
-            for (const auto& event : backend.sessionEvents()) events += event + '\n';
-            found = {count(events), count(customer::play("look"))};
-            return found.first > 0 && found.second > 0;
-        });
-        return found;
-    }
-
-    // Everything that belongs to the client.
-    bool hasEnded() const {
-        return Installation::waitFor([&] {
-            const auto isRunning = [&](const char* program) { return !client.running(program).empty(); };
-            constexpr const char* programs[] = {service, userInterface, processChecker,
-                                                "VeyradeskLoggerProcess.exe", "VeyradeskCrashHandler.exe"};
-            return std::none_of(std::begin(programs), std::end(programs), isRunning);
-        });
-    }
-    bool isRemoved() const {
-        return Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); });
-    }
-
-    const StandIn backend;
-    const Installation client;
-    const MachineScreen screen;
-};
 
 bool contains(const std::string& text, const std::string& part) {
     return text.find(part) != std::string::npos;

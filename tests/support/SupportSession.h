@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+#include <utility>
+
+#include "support/Installation.h"
+#include "support/MachineScreen.h"
+#include "support/ServerProcess.h"
+#include "support/StandIn.h"
+
+// A support session with the real processes: a technician at the stand-in, and a customer who has just
+// started the client, at the placeholder of the user interface.
+class SupportSession {
+public:
+    // How a customer gets the client.
+    enum class Way { Pin, Link };
+
+    explicit SupportSession(const Installation::Arguments& arguments = {},
+                            const ServerProcess* proxy = nullptr, Way way = Way::Pin);
+
+    void technician(const std::string& command) const { backend.tell(command); }
+    bool isListedAs(const std::string& state) const;
+
+    // Whether what the client has said last, of anything, comes to hold the text.
+    bool says(const std::string& text) const;
+
+    // How often each side has a line of the chat. Waits until both have it.
+    std::pair<int, int> copies(const std::string& line) const;
+
+    // Everything that belongs to the client.
+    bool hasEnded() const;
+    bool isRemoved() const;
+
+    const StandIn backend;
+    const Installation client;
+    const MachineScreen screen;
+};
