@@ -38,6 +38,8 @@ public:
     // the client's latest statuses too.
     Json state() const;
     Json whole() const;
+    // The client's latest of each kind, as JSON.
+    const std::map<std::string, std::string>& statuses() const { return _statuses; }
 
     // -- What the technician does. Each throws with the reason when it can't be done.
 

@@ -28,6 +28,12 @@ std::string list(Service& service, std::string_view, Yield) {
     return text;
 }
 
+std::string showStatuses(Service& service, std::string_view arguments, Yield) {
+    std::string text;
+    for (const auto& [kind, status] : takeSession(service, arguments).statuses()) text += status + '\n';
+    return text;
+}
+
 // A command that does one thing in a session, and how the session stands afterwards.
 template <void (*act)(Session&, std::string_view arguments)>
 std::string in(Service& service, std::string_view arguments, Yield) {
@@ -72,6 +78,10 @@ void openWebsite(Session& session, std::string_view address) {
     session.send("OpenWebsite", {{"url", address}});
 }
 
+void command(Session& session, std::string_view arguments) {
+    const auto type = takeWord(arguments);
+    session.command(type, Json::written(arguments.empty() ? "{}" : std::string(arguments)));
+}
 void happen(Session& session, std::string_view arguments) {
     const auto type = takeWord(arguments);
     session.happen(type, Json::written(std::string(arguments)));
@@ -86,6 +96,7 @@ void send(Session& session, std::string_view arguments) {
 const std::vector<Command> sessionCommands = {
     {"open", "[PIN]", "open a support session, and tell its PIN", open},
     {"customers", "", "the support sessions", list, true},
+    {"statuses", "SESSION", "what the client has said last of each thing, as JSON", showStatuses, true},
     {"ask", "SESSION [NAME]", "ask the customer for remote control", in<ask>},
     {"pick-up", "SESSION [NAME]", "begin to help", in<pickUp>},
     {"chat", "SESSION TEXT", "write to the customer", in<chat>},
@@ -99,5 +110,7 @@ const std::vector<Command> sessionCommands = {
     {"end", "SESSION", "end the session", in<end>},
     {"happen", "SESSION EVENT JSON", "any event, in the names of src/session/protocol/backend.fbs",
      in<happen>},
+    {"command", "SESSION COMMAND JSON",
+     "any command for the customer's computer, such as ServiceModeRequest {}", in<command>},
     {"say", "SESSION MESSAGE JSON", "any other message to the client", in<send>},
 };

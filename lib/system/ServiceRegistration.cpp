@@ -18,9 +18,9 @@ int runProcessCheckerToRegisterItselfAsService(const IParams& params) {
 
     const auto directory = text::toWide(folder.string());
     const auto file = L'"' + text::toWide((folder / "VeyradeskProcessChecker.exe").string()) + L'"';
-    const auto arguments = L"-regsvc -starterpid " + std::to_wstring(starter) + L" -WorkFolder " +
-                           text::quoted(directory) + L" -ApplicationType " +
-                           std::to_wstring(params.getInt("ApplicationType", 0));
+    const auto arguments = L"-regsvc -" + text::toWide(hasAskedKey) + L" -starterpid " +
+                           std::to_wstring(starter) + L" -WorkFolder " + text::quoted(directory) +
+                           L" -ApplicationType " + std::to_wstring(params.getInt("ApplicationType", 0));
     logger.debug("Running registrator ProcessChecker with params:%s", text::toUtf8(arguments).c_str());
 
     SHELLEXECUTEINFOW info{};

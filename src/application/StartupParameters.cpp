@@ -43,7 +43,11 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
 
     enterWorkFolder();
     nameProcess();
-    params->addLayer(std::make_unique<JsonFileParams>(fileName, IParams::AccessLevel::ReadWrite), File);
+    // A launcher that a running session has started leaves the session's file to the session: each writes it
+    // whole, from what it has read at its start.
+    const bool isBesideSession = params->hasValue("regsvc") && params->hasValue("starterpid");
+    const auto access = isBesideSession ? IParams::AccessLevel::ReadOnly : IParams::AccessLevel::ReadWrite;
+    params->addLayer(std::make_unique<JsonFileParams>(fileName, access), File);
     auto mandatory = std::make_unique<MandatoryParams>();
     const bool isFirstStart = mandatory->keys().empty();
     if (!isFirstStart) params->addLayer(std::move(mandatory), Mandatory);

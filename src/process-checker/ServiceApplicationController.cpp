@@ -6,6 +6,7 @@
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
+#include "system/ProcessState.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "text/Quoting.h"
@@ -32,6 +33,10 @@ bool isElevated() {
     return OpenProcessToken(GetCurrentProcess(), TOKEN_QUERY, token.receive()) &&
            GetTokenInformation(token.get(), TokenElevation, &elevation, sizeof(elevation), &size) &&
            elevation.TokenIsElevated;
+}
+
+bool isRunning(DWORD processId) {
+    return common::util::isProcessRunning(processId) == common::util::ProcessState::Running;
 }
 
 // Started by the system and not by a user who is signed in.
@@ -94,6 +99,10 @@ bool ServiceApplicationController::RegisterService(bool doNotStart) {
         _logger.info("install service entry");
         return createAndStartService(doNotStart);
     }
+    if (_params.getBool(common::util::hasAskedKey, false)) {
+        _logger.error("RegisterService: the prompt gave no administrator's rights");
+        return false;
+    }
     const auto code = common::util::runProcessCheckerToRegisterItselfAsService(_params);
     if (code != 0) _logger.error("RegisterService: registration failed. %d", code);
     return code == 0;
@@ -101,6 +110,11 @@ bool ServiceApplicationController::RegisterService(bool doNotStart) {
 
 bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     _logger.debug("Create and start service");
+    // A prompt can stay open for long. Its session may have ended since, or another process goes on with it.
+    if (_starterPid != 0 && !isRunning(_starterPid)) {
+        _logger.error("The process that asked for the service has gone");
+        return false;
+    }
     // The attended service is kept, and told where the client stands now.
     if (_type != helper::ApplicationType::Attended) common::serviceutils::stopAndDeleteService(_serviceName);
 

@@ -28,8 +28,11 @@ void IncomingMessages::addCustomerCommands() {
     });
 
     commands.on<StartSystemInfoPolling>(logUnavailable("Information about the computer"));
-    commands.on<ServiceModeRequest>(
-        [this](const ServiceModeRequest&) { _session.sendServiceStatus(ElevationFailed{}); });
+    commands.on<ServiceModeRequest>([this](const ServiceModeRequest& request) {
+        _session.notify(&Client::onSessionControllerServiceModeRequest,
+                        flatbuffers::GetString(request.username()),
+                        flatbuffers::GetString(request.password()));
+    });
     commands.on<UnattendedInstallRequest>([this](const UnattendedInstallRequest&) {
         _session.send(ComposeUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState::Failed));
     });

@@ -35,6 +35,10 @@ public:
     // What a technician has written.
     virtual void onSessionControllerChatMessage(const std::string& /*text*/, bool /*history*/) {}
 
+    // For the computer.
+    virtual void onSessionControllerServiceModeRequest(const std::string& /*user*/,
+                                                       const std::string& /*password*/) {}
+
     // For the remote control.
     virtual void onSessionControllerRemoteControlRequested() {}
     virtual void onSessionControllerMediaMessage(const std::string& /*signal*/) {}

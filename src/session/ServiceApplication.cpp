@@ -46,7 +46,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _uiController(*_ipcController, _session),
       _diagnostics(_session, params, *_ipcController,
-                   [this](const IpcMessage& message) { sendToRemoteControl(message); }) {
+                   [this](const IpcMessage& message) { sendToRemoteControl(message); }),
+      _elevation(_session, params, scheduler) {
     reportStart();
     setProxyHandlers();
     addMessages();

@@ -9,6 +9,7 @@
 #include "remote-control/IRCApplication.h"
 #include "session/Diagnostics.h"
 #include "session/DirectFoundationLogSender.h"
+#include "session/Elevation.h"
 #include "session/RcController.h"
 #include "session/SessionController.h"
 #include "session/SessionInitializer.h"
@@ -89,6 +90,7 @@ private:
     interprocess::ipcmessages::DisplayChanged _displayChange;
     UiController _uiController;
     Diagnostics _diagnostics;
+    Elevation _elevation;
     bool _isQuitting = false;
 };
 

@@ -140,6 +140,7 @@ private:
     State showChatMessage(ChatLog::ChatMessage message);
     State showHistory();
     State onServiceStatus(ServiceStatus status);
+    State onUnheardServiceStatus(ServiceStatus status);
     State onScreenShare(interprocess::ipcmessages::ScreenShare change);
     State onScreenBlanked(bool isBlanked);
     State onFatalError(interprocess::ipcmessages::FatalError error);

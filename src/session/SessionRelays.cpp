@@ -282,6 +282,12 @@ SessionController::State SessionController::onServiceStatus(service::ServiceStat
     return _machine.state();
 }
 
+// No technician is there to hear of it. But the service waits for our end, to take over.
+SessionController::State SessionController::onUnheardServiceStatus(service::ServiceStatus status) {
+    if (std::holds_alternative<service::ElevationStarted>(status)) stopSession(StopType::RestartAsService);
+    return _machine.state();
+}
+
 void SessionController::autologon(AutologonEvent event) {
     post(Event::Autologon, ComposeAutologonStatus(event));
 }

@@ -74,6 +74,7 @@ void SessionController::addTransitions() {
     on(E::EventBlockSendingFailed, {S::Connected, S::PickedUp}, &Self::relay);
 
     on(E::SendServiceStatus, {S::PickedUp}, &Self::onServiceStatus);
+    on(E::SendServiceStatus, {S::Connecting, S::Connected, S::Halted}, &Self::onUnheardServiceStatus);
     on(E::SendVDKV4AutoLoginAvailable, {S::PickedUp}, &Self::relay);
     on(E::SendVDKV4AutoLoginUnavailable, {S::PickedUp}, &Self::relay);
     on(E::Autologon, {S::PickedUp}, &Self::relay);

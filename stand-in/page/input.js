@@ -162,5 +162,5 @@ field.onpaste = event => {
     event.preventDefault();
     releaseAll();
     const text = event.clipboardData.getData("text/plain");
-    if (text) act("say", "SetClipboardText", JSON.stringify({text, force_paste: true}));
+    if (text) act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
 };

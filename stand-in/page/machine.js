@@ -68,8 +68,18 @@ function laneOfUser(user) {
     return users.get(user);
 }
 
+// What only the customer can answer. One without an administrator's rights needs a name and a password, which are for
+// the terminal: machine consent accept USER.
+const question = make("span");
+const prompt = make("p", {class: "notice warn", role: "status", hidden: true}, question, " ",
+                    button("Yes", "Answer yes, as the customer", "machine", "consent", "accept"), " ",
+                    button("No", "Answer no, as the customer", "machine", "consent", "decline"));
+body.prepend(prompt);
+
 on("machine", machine => {
     restart.hidden = false;
+    prompt.hidden = !machine.prompt;
+    question.textContent = `The customer is being asked: may ${machine.prompt} run as administrator?`;
     const byName = Map.groupBy(machine.programs, program => program.name);
     for (const [name, lane] of programs) lane.keep((byName.get(name) ?? []).map(program => program.id), machine.time);
     for (const [name, all] of byName) {

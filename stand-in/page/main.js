@@ -5,6 +5,7 @@ import "./screen.js";
 import "./input.js";
 import "./chat.js";
 import "./clipboard.js";
+import "./computer.js";
 import "./machine.js";
 import "./technician.js";
 

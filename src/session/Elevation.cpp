@@ -1,0 +1,220 @@
+#include "session/Elevation.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "application/AppHandlerExitCode.h"
+#include "common/Folders.h"
+#include "common/RegKey.h"
+#include "common/logging/TelemetryTags.h"
+#include "session/protocol/backend_generated.h"
+#include "system/Users.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
+#include "winbase.h"
+
+namespace solvane::service {
+
+using common::AppHandlerExitCode;
+
+namespace {
+
+// Only a 0 there keeps the system from asking.
+bool isUacEnabled() {
+    constexpr auto path = L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System";
+    common::util::RegKey key;
+    DWORD value = 1, size = sizeof(value), type = 0;
+    const bool isRead =
+        RegOpenKeyExW(HKEY_LOCAL_MACHINE, path, 0, KEY_READ, key.receive()) == ERROR_SUCCESS &&
+        RegQueryValueExW(key.get(), L"EnableLUA", nullptr, &type, reinterpret_cast<BYTE*>(&value), &size) ==
+            ERROR_SUCCESS &&
+        type == REG_DWORD && size == sizeof(value);
+    return !isRead || value != 0;
+}
+
+} // namespace
+
+Elevation::Credentials::Credentials(const std::string& fullName, const std::string& secret)
+    : password(text::toWide(secret)) {
+    if (!fullName.empty()) common::util::splitUserName(fullName, domain, user);
+}
+
+Elevation::Credentials::~Credentials() {
+    std::fill(password.begin(), password.end(), L'\0');
+}
+
+Elevation::Elevation(ISessionController& session, common::IParams& params, common::ITaskScheduler& scheduler)
+    : _session(session),
+      _params(params),
+      _taskQueue(scheduler.createTaskQueue("Elevation")),
+      _launcherEnd(scheduler.mainLoop(), [this] { onLauncherEnded(); }) {
+    _session.addObserver(this);
+}
+
+Elevation::~Elevation() {
+    _session.removeObserver(this);
+    if (_worker.valid()) _worker.wait();
+    // What the worker has just started comes in with the last task.
+    _taskQueue->runNow([this] { return _taskQueue->hasTasks(); }, true);
+    if (_start.launcher) TerminateProcess(_start.launcher->get(), 1);
+}
+
+void Elevation::onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) {
+    if (_params.getBool("Service", false)) return _session.sendServiceStatus(AlreadyElevated{});
+    // One prompt is enough for the customer.
+    if (_isUnderWay) return sendWaitingForUacIfEnabled();
+    _isUnderWay = true;
+    switchToServiceModeWithUserCredential(user, password);
+}
+
+void Elevation::switchToServiceModeWithUserCredential(const std::string& user, const std::string& password) {
+    _logger.info("Starting service mode elevation.");
+    _params.removeValue("RegisteredProcess");
+    _worker = std::async(std::launch::async, [this, user, password] {
+        const Credentials credentials(user, password);
+        auto start =
+            std::make_shared<Start>(common::util::isUserAdmin(nullptr) ? elevateAsAdminUser(credentials)
+                                                                       : elevateAsStandardUser(credentials));
+        _taskQueue->push([this, start](bool&, std::uint32_t) { onStarted(std::move(*start)); });
+    });
+}
+
+Elevation::Start Elevation::elevateAsAdminUser(const Credentials& credentials) {
+    static constexpr Outcomes without{
+        "Going to admin mode failed as admin user without credentials provided, because customer declined "
+        "UAC!",
+        "Going to admin mode failed as admin user without credentials provided due to unexpected error!"};
+    static constexpr Outcomes with{
+        "Going to admin mode failed as admin user with credentials provided, because customer declined UAC!",
+        "Going to admin mode failed as admin user with credentials provided due to unexpected error!"};
+    _metrics.report({common::metrics::tags::healthStartServiceModeElevation, {}});
+    return startSecondaryServiceProcess(credentials, credentials.user.empty() ? without : with);
+}
+
+Elevation::Start Elevation::elevateAsStandardUser(const Credentials& credentials) {
+    static constexpr Outcomes outcomes{
+        "Going to admin mode failed as standard user, with correct credentials provided, while using local "
+        "login, because customer declined UAC.",
+        "Going to admin mode failed as standard user, with correct credentials provided, while using local "
+        "login, due to unknown error."};
+    if (credentials.user.empty() || credentials.password.empty()) {
+        _logger.info("Going to admin mode failed as standard user, because credentials were not provided.");
+        return {nullptr, nullptr, CredentialsNeeded{CredentialsReason::AdministratorNeeded}};
+    }
+    _metrics.report({common::metrics::tags::healthStartServiceModeElevation, {}});
+    common::ScopedHandle token;
+    if (!LogonUserW(credentials.user.c_str(), credentials.domain.c_str(), credentials.password.c_str(),
+                    LOGON32_LOGON_INTERACTIVE, LOGON32_PROVIDER_DEFAULT, token.receive())) {
+        _logger.debug("Could not login locally, trying to login from network.");
+        return elevateOverNetwork(credentials);
+    }
+    if (!common::util::isUserAdmin(token.get())) {
+        _logger.info("User logged in successfully, but does not have admin privileges.");
+        return {nullptr, nullptr, CredentialsNeeded{CredentialsReason::NotAnAdministrator}};
+    }
+    return startSecondaryServiceProcess(credentials, outcomes);
+}
+
+// The launcher starts with the rights of this process, and the prompt asks for an administrator.
+Elevation::Start Elevation::elevateOverNetwork(const Credentials& credentials) {
+    static constexpr Outcomes outcomes{
+        "Going to admin mode failed as standard user, with correct credentials provided, because customer "
+        "declined UAC.",
+        "Going to admin mode failed as standard user, with correct credentials provided, due to unkown "
+        "error."};
+    common::ScopedHandle logon, token;
+    if (!LogonUserW(credentials.user.c_str(), credentials.domain.c_str(), credentials.password.c_str(),
+                    LOGON32_LOGON_NETWORK, LOGON32_PROVIDER_WINNT50, logon.receive())) {
+        _logger.info(
+            "Going to admin mode failed as standard user, because wrong credentials were provided. Error "
+            "Code: %d",
+            GetLastError());
+        return {nullptr, nullptr, CredentialsNeeded{CredentialsReason::WrongCredentials}};
+    }
+    if (!DuplicateTokenEx(logon.get(), MAXIMUM_ALLOWED | TOKEN_ALL_ACCESS, nullptr, SecurityImpersonation,
+                          TokenPrimary, token.receive())) {
+        _logger.error("Token duplication failed! Error Code: %d", GetLastError());
+        return {};
+    }
+    if (!ImpersonateLoggedOnUser(token.get())) {
+        _logger.error("Impersonation failed! Error Code: %d", GetLastError());
+        return {};
+    }
+    auto start = startSecondaryServiceProcess({}, outcomes);
+    RevertToSelf();
+    return start;
+}
+
+Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& credentials,
+                                                         const Outcomes& outcomes) {
+    common::Logger logger("startSecondaryServiceProcess");
+    logger.info("Start secondary service process");
+    const auto program = text::toWide(common::util::getModulePath().string());
+    const auto folder = text::toWide(_params.getValue("WorkFolder"));
+    // The service waits for the end of the process that it takes the session over from, and that is this one.
+    auto commandLine = text::quoted(program) + L" -regsvc -starterpid " +
+                       std::to_wstring(GetCurrentProcessId()) + L" -WorkFolder " + text::quoted(folder) +
+                       L" -ApplicationType " + std::to_wstring(_params.getInt("ApplicationType", 0));
+
+    STARTUPINFOW startup{};
+    startup.cb = sizeof(startup);
+    PROCESS_INFORMATION process{};
+    const bool hasUser = !credentials.user.empty();
+    const bool isCreated =
+        hasUser ? CreateProcessWithLogonW(credentials.user.c_str(), credentials.domain.c_str(),
+                                          credentials.password.c_str(), 0, program.c_str(),
+                                          commandLine.data(), 0, nullptr, folder.c_str(), &startup, &process)
+                : CreateProcessW(program.c_str(), commandLine.data(), nullptr, nullptr, FALSE,
+                                 CREATE_NO_WINDOW, nullptr, nullptr, &startup, &process);
+    if (!isCreated) {
+        logger.error(hasUser ? "Starting secondary service process with logon failed with errorcode (%d)"
+                             : "Starting secondary service process failed with errorcode (%d)",
+                     GetLastError());
+        _logger.info("%s", outcomes.failed);
+        return {};
+    }
+    logger.info("Create Process succeeded!");
+    const common::ScopedHandle thread(process.hThread);
+    return {std::make_unique<common::ScopedHandle>(process.hProcess), &outcomes};
+}
+
+void Elevation::onStarted(Start start) {
+    if (!start.launcher) {
+        _isUnderWay = false;
+        return _session.sendServiceStatus(start.failure);
+    }
+    _start = std::move(start);
+    sendWaitingForUacIfEnabled();
+    const auto id = GetProcessId(_start.launcher->get());
+    _launcherEnd.follow(id);
+    if (!_launcherEnd.isRunning(id)) onLauncherEnded();
+}
+
+void Elevation::onLauncherEnded() {
+    // Both ways of noticing may notice.
+    const auto start = std::exchange(_start, {});
+    if (!start.launcher) return;
+    DWORD exitCode = 0xFFFFFFFF;
+    GetExitCodeProcess(start.launcher->get(), &exitCode);
+    _logger.debug("Secondary service exited with exit code: %d, calling callback", exitCode);
+    switch (static_cast<AppHandlerExitCode>(exitCode)) {
+        case AppHandlerExitCode::Success:
+            // Under way for good. The launcher leaves the session's file alone, so this is for us to say.
+            _params.removeValue("UserMode");
+            return _session.sendServiceStatus(ElevationStarted{});
+        case AppHandlerExitCode::UACDeclined:
+            _logger.info("%s", start.outcomes->declined);
+            _session.sendServiceStatus(ElevationFailed{true});
+            break;
+        default:
+            _logger.info("%s", start.outcomes->failed);
+            _session.sendServiceStatus(ElevationFailed{false});
+    }
+    _isUnderWay = false;
+}
+
+void Elevation::sendWaitingForUacIfEnabled() {
+    if (_start.launcher && isUacEnabled()) _session.sendServiceStatus(WaitingForCustomerToAcceptUAC{});
+}
+
+} // namespace solvane::service

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <future>
+#include <memory>
+#include <string>
+
+#include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "common/params/IParams.h"
+#include "common/tasks/ITaskScheduler.h"
+#include "session/ISessionController.h"
+#include "system/ProcessEnd.h"
+
+namespace solvane::service {
+
+// Brings the client into service mode when the technician asks for it. A second launcher has the system ask
+// the customer, and registers the Windows service, which then waits for this process to end and goes on with
+// the session. The technician hears of every step.
+//
+// Lives on the main thread. Signing somebody in may have to ask the network, so it happens on a worker.
+class Elevation final : private ISessionControllerClient {
+public:
+    // All must outlive the object.
+    Elevation(ISessionController& session, common::IParams& params, common::ITaskScheduler& scheduler);
+    // Nobody else waits for an open prompt: it goes.
+    ~Elevation() override;
+
+private:
+    // In domain, user and password, or all empty for the user whose process this is.
+    struct Credentials {
+        Credentials() = default;
+        Credentials(const std::string& user, const std::string& password);
+        ~Credentials();
+
+        std::wstring domain, user, password;
+    };
+    // What the log says of a customer who declined, and of any other failure.
+    struct Outcomes {
+        const char* declined;
+        const char* failed;
+    };
+    // A launcher that runs, or why there is none.
+    struct Start {
+        std::unique_ptr<common::ScopedHandle> launcher;
+        const Outcomes* outcomes = nullptr;
+        ServiceStatus failure = ElevationFailed{};
+    };
+
+    // ISessionControllerClient
+    void onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) override;
+
+    void switchToServiceModeWithUserCredential(const std::string& user, const std::string& password);
+    // On the worker.
+    Start elevateAsAdminUser(const Credentials& credentials);
+    Start elevateAsStandardUser(const Credentials& credentials);
+    Start elevateOverNetwork(const Credentials& credentials);
+    Start startSecondaryServiceProcess(const Credentials& credentials, const Outcomes& outcomes);
+
+    void onStarted(Start start);
+    void onLauncherEnded();
+    void sendWaitingForUacIfEnabled();
+
+    ISessionController& _session;
+    common::IParams& _params;
+    common::Logger _logger{"ServiceApp"};
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    std::future<void> _worker;
+    bool _isUnderWay = false;
+    Start _start;
+    common::util::ProcessEnd _launcherEnd;
+};
+
+} // namespace solvane::service

@@ -1,0 +1,159 @@
+// A client without an administrator's rights gets them during the session, which goes on.
+
+#include <csignal>
+#include <cstdlib>
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/Browser.h"
+#include "support/Customer.h"
+#include "support/SupportSession.h"
+
+namespace {
+
+constexpr auto service = "VeyradeskService.exe";
+constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+constexpr auto secret = "geheim";
+constexpr auto runOnce = "registry HKCU/Software/Microsoft/Windows/CurrentVersion/RunOnce";
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+// In user mode, and somebody helps.
+struct HelpedCustomer : SupportSession {
+    explicit HelpedCustomer(const char* kind = "administrator") {
+        client.play("set consent ask");
+        const auto typed = client.machine().folder() / "typed";
+        std::ofstream(typed) << secret << '\n';
+        for (const std::string user : {"helper administrator", "other standard"}) {
+            client.play("user " + user);
+            client.play("password " + user.substr(0, user.find(' ')) + " < " + typed.string());
+        }
+        const auto user = client.play("get user");
+        client.play("user " + user.substr(0, user.find('\n')) + ' ' + kind);
+        REQUIRE(isListedAs("arrived"));
+        technician("pick-up 1 Anna");
+        REQUIRE(isListedAs("picked up"));
+    }
+
+    void ask(const std::string& user = {}, const std::string& password = {}) const {
+        technician("command 1 ServiceModeRequest {\"username\":\"" + user + "\",\"password\":\"" + password +
+                   "\"}");
+    }
+
+    bool isPrompted() const {
+        return Installation::waitFor([&] { return contains(client.play("consent"), "May "); });
+    }
+
+    // The same talk, with one client, under the Windows service; and nothing else is left.
+    void goesOnAsService() const {
+        CHECK(says(R"("service_mode": true)"));
+        CHECK(isListedAs("picked up by Anna, VM, PIN"));
+        technician("chat 1 Now I can.");
+        CHECK(customer::sees("chat Anna: Now I can."));
+        CHECK(contains(client.play("services"), "running"));
+        CHECK(Installation::waitFor([&] { return client.running(processChecker).size() == 1; }));
+        CHECK(client.running(service).size() == 1);
+        CHECK_FALSE(contains(client.play(runOnce), "Veyradesk"));
+    }
+};
+
+} // namespace
+
+TEST_CASE("On the page the technician asks for rights, and the customer is asked") {
+    const HelpedCustomer session;
+    const Browser browser(1500, 1000);
+    browser.open(session.backend.pageUrl());
+    browser.click("[role=tab]", "Machine");
+    browser.click("#computer button", "Ask for them");
+    browser.waitFor("document.querySelector('#computer').innerText.includes('The customer is being asked.')");
+    if (const auto* picture = std::getenv("PICTURE")) browser.takePicture(picture);
+    session.client.play("consent accept");
+    browser.waitFor("document.querySelector('#computer').innerText.includes('They are there.')");
+    CHECK(browser.log() == "");
+}
+
+TEST_CASE("The customer lets the technician have an administrator's rights, and the talk goes on") {
+    const HelpedCustomer session;
+    session.technician("chat 1 Before.");
+    REQUIRE(customer::sees("chat Anna: Before."));
+
+    session.ask();
+    REQUIRE(session.isPrompted());
+    CHECK(session.says("WaitingForCustomerToAcceptUAC"));
+    session.client.play("consent decline");
+    CHECK(session.says(R"("customer_declined": 1)"));
+
+    session.ask();
+    REQUIRE(session.isPrompted());
+    // A second prompt would be one too many.
+    session.ask();
+    session.client.play("consent accept");
+    session.goesOnAsService();
+    CHECK(customer::sees("chat Anna: Before."));
+    session.ask();
+    CHECK(session.says("AlreadyElevated"));
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+}
+
+TEST_CASE("A standard user's computer needs an administrator, here or in the network") {
+    const HelpedCustomer session("standard");
+    const auto& client = session.client;
+    client.play("signs-in helper network");
+
+    session.ask();
+    CHECK(session.says("AdministratorNeeded"));
+    session.ask("helper", "wrong");
+    CHECK(session.says("WrongCredentials"));
+    session.ask("other", secret);
+    CHECK(session.says("NotAnAdministrator"));
+
+    // The way over the network ends at a prompt that asks again.
+    session.ask("helper", secret);
+    REQUIRE(session.isPrompted());
+    CHECK(contains(client.play("consent"), "an administrator's name and password"));
+    client.play("consent decline");
+    CHECK(session.says(R"("customer_declined": 1)"));
+
+    client.play("signs-in helper here");
+    session.ask("helper", secret);
+    REQUIRE(session.isPrompted());
+    CHECK_FALSE(contains(client.play("consent"), "password"));
+    client.play("consent accept");
+    session.goesOnAsService();
+}
+
+TEST_CASE("A prompt that gives no rights fails, and is not asked again") {
+    const HelpedCustomer session("standard");
+    session.client.play("set consent accept");
+    session.client.play("signs-in helper network");
+    session.ask("helper", secret);
+    CHECK(session.says(R"("customer_declined": 0)"));
+    CHECK(session.client.running(processChecker).size() == 1);
+}
+
+TEST_CASE("Whatever happens while the prompt is open, one client keeps the session") {
+    const HelpedCustomer session;
+    const auto main = session.client.waitForProcess(service);
+    session.ask();
+    REQUIRE(session.isPrompted());
+    SECTION("the session is on hold") {
+        session.technician("hold 1");
+        session.client.play("consent accept");
+        CHECK(session.says(R"("service_mode": true)"));
+        session.technician("resume 1");
+        session.goesOnAsService();
+    }
+    SECTION("the main process is killed") {
+        kill(static_cast<pid_t>(main), SIGKILL);
+        session.client.play("consent accept");
+        session.client.waitForProcess(service, main);
+        session.technician("chat 1 Still here?");
+        CHECK(customer::sees("chat Anna: Still here?"));
+        CHECK_FALSE(contains(session.client.play("services"), "running"));
+    }
+}
