@@ -1,0 +1,151 @@
+// A customer with real windows in a session with a technician: real processes, a real X server, proxy,
+// browser and screen reader.
+
+#include <QImage>
+#include <catch2/catch.hpp>
+#include <csignal>
+#include <cstdio>
+
+#include "support/Built.h"
+#include "support/ScreenSession.h"
+#include "support/UserProxy.h"
+
+namespace {
+
+constexpr auto service = "VeyradeskService.exe";
+constexpr auto windows = "VeyradeskUi.exe";
+
+// The bus on which a reader and the programs meet. Its port tells that it is ready.
+constexpr char bus[] = R"(<busconfig>
+    <listen>unix:path=FOLDER/bus</listen>
+    <listen>tcp:host=127.0.0.1,port=PORT,family=ipv4</listen>
+    <policy context="default"><allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy>
+</busconfig>)";
+
+// A frame's colour; nothing else on this screen has it.
+bool isYellow(const QImage& picture, int x, int y) {
+    return picture.pixelColor(x, y) == Qt::yellow;
+}
+
+QImage takePicture(const Installation& client) {
+    const auto file = (client.machine().folder() / "picture.png").string();
+    client.play("picture '" + file + "'");
+    return QImage(QString::fromStdString(file));
+}
+
+class Terminal {
+public:
+    explicit Terminal(const std::string& options)
+        : _program(popen(("exec setpriv --pdeathsig TERM xterm " + options + " -e cat 2> /dev/null").c_str(),
+                         "we")) {
+        runOnHost("xdotool search --sync --onlyvisible --class xterm");
+    }
+    ~Terminal() {
+        runOnHost("xdotool search --class xterm windowkill");
+        pclose(_program);
+    }
+    Terminal(const Terminal&) = delete;
+    Terminal& operator=(const Terminal&) = delete;
+
+private:
+    std::FILE* const _program;
+};
+
+// Whether the monitors' own corners, a pair for each, become as they should be.
+bool isFramed(const Installation& client, bool left, bool right) {
+    return Installation::waitFor([&] {
+        const auto picture = takePicture(client);
+        return isYellow(picture, 2, 2) == left && isYellow(picture, 636, 796) == left &&
+               isYellow(picture, 642, 2) == right && isYellow(picture, 1276, 596) == right;
+    });
+}
+
+class Reader {
+public:
+    Reader() : _bus("dbus-daemon --nofork --config-file FOLDER/configuration", bus) {
+        std::filesystem::permissions(_bus.folder(), std::filesystem::perms::owner_all);
+        setenv("XDG_RUNTIME_DIR", _bus.folder().c_str(), 1);
+        setenv("DBUS_SESSION_BUS_ADDRESS", ("unix:path=" + (_bus.folder() / "bus").string()).c_str(), 1);
+    }
+    ~Reader() {
+        unsetenv("XDG_RUNTIME_DIR");
+        unsetenv("DBUS_SESSION_BUS_ADDRESS");
+    }
+    Reader(const Reader&) = delete;
+    Reader& operator=(const Reader&) = delete;
+
+    // Qt describes its windows to a reader that starts after them. It ends with the bus.
+    void start() const {
+        runOnHost(
+            "/usr/libexec/at-spi-bus-launcher --launch-immediately --screen-reader=1 > /dev/null 2>&1 &");
+    }
+    // A line for each thing that can be seen: what it is and what it says.
+    std::string text(const std::string& kind = {}) const {
+        return outputOf("timeout 10 /usr/bin/python3 -B " + built("tests/scripts/screen_reader.py") + ' ' +
+                        windows + " 2> /dev/null | grep '^" + kind + "'");
+    }
+    bool reads(const std::string& text) const {
+        std::string all;
+        const bool isRead =
+            Installation::waitFor([&] { return (all = this->text()).find(text) != std::string::npos; });
+        if (!isRead) UNSCOPED_INFO(all);
+        return isRead;
+    }
+
+private:
+    const ServerProcess _bus;
+};
+
+} // namespace
+
+TEST_CASE("A customer's windows bring a session through a proxy, a crash and two monitors") {
+    const auto proxy = startSquid("basic");
+    const StandIn backend;
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), windows);
+    const Reader reader;
+    const MachineScreen screen;
+    trustAuthority();
+    setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
+    backend.tell("open 123456");
+    const auto address = backend.url();
+    runOnHost("curl -skH 'Host: service.test" + address.substr(address.rfind(':')) + "' '" + address +
+              "/downloadApplet?pin=123456' -o '" + (client.folder() / "params.json").string() + "'");
+    REQUIRE(client.waitForExit(client.start(service)) == 0u);
+    const auto process = client.waitForProcess(windows);
+    reader.start();
+
+    CHECK(reader.reads("label: Enter your proxy information. (127.0.0.1:"));
+    runOnHost("xdotool key Tab type --delay 5 anna");
+    runOnHost("xdotool key Tab type --delay 5 geheim");
+    runOnHost("xdotool key Return");
+    REQUIRE(Installation::waitFor(
+        [&] { return backend.tell("customers").find("arrived") != std::string::npos; }));
+    const ScreenPage page(backend);
+    page.browser().waitFor("document.querySelector('#screen video').videoWidth");
+
+    // Two monitors, one of them taller than the other.
+    runOnHost("xrandr --setmonitor left 640/100x800/100+0+0 screen");
+    runOnHost("xrandr --setmonitor '*right' 640/100x600/100+640+0 none");
+    page.choose("left");
+    CHECK(isFramed(client, true, false));
+    page.choose("right");
+    CHECK(isFramed(client, false, true));
+    page.choose("All");
+    {
+        const Terminal everything("-fullscreen");
+        CHECK(isFramed(client, true, true));
+    }
+
+    backend.tell("chat 1 Good morning.");
+    CHECK(reader.reads("notification: Alex messaged you: Good morning."));
+    runOnHost("xdotool type --delay 5 'My printer is asleep.'");
+    runOnHost("xdotool key Return");
+    CHECK(reader.reads("label: My printer is asleep."));
+    const auto chat = reader.text("label: ");
+    kill(static_cast<pid_t>(process), SIGKILL);
+    client.waitForProcess(windows, process);
+    CHECK(reader.reads("label: My printer is asleep."));
+    CHECK(reader.text("label: ") == chat);
+    CHECK(isFramed(client, true, true));
+}
