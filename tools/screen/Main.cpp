@@ -84,7 +84,10 @@ int takePicture(int count, char** values, const std::string& file) {
     if (screen.display.empty()) throw std::runtime_error("the machine has no screen");
     enter(screen);
     const QGuiApplication application(count, values);
-    const auto picture = QGuiApplication::primaryScreen()->grabWindow(0);
+    // All monitors. Places are counted from this one's corner.
+    auto* const monitor = QGuiApplication::primaryScreen();
+    const auto all = monitor->virtualGeometry().translated(-monitor->geometry().topLeft());
+    const auto picture = monitor->grabWindow(0, all.x(), all.y(), all.width(), all.height());
     if (!picture.save(QString::fromStdString(file), "PNG")) throw std::runtime_error("can't write " + file);
     std::printf("The picture is %s\n", file.c_str());
     return 0;
