@@ -5,16 +5,19 @@
 
 #include <QRegularExpression>
 
+#include "text/ByteSize.h"
+
 namespace {
 
+constexpr QChar leftToRightIsolate(0x2066);
 constexpr QChar firstStrongIsolate(0x2068);
 constexpr QChar popDirectionalIsolate(0x2069);
 
-QString isolated(const QString& value) {
-    const bool isRightToLeft = std::any_of(value.begin(), value.end(), [](QChar character) {
+QString isolated(const QString& value, QChar direction = firstStrongIsolate) {
+    const bool hasRightToLeft = std::any_of(value.begin(), value.end(), [](QChar character) {
         return character.direction() == QChar::DirR || character.direction() == QChar::DirAL;
     });
-    return isRightToLeft ? firstStrongIsolate + value + popDirectionalIsolate : value;
+    return hasRightToLeft ? direction + value + popDirectionalIsolate : value;
 }
 
 } // namespace
@@ -50,4 +53,9 @@ QString fileNameOf(const QString& path) {
         if (category != QChar::Other_Control && category != QChar::Other_Format) name += character;
     }
     return name;
+}
+
+QString describeFile(const QString& name, qint64 size) {
+    const auto bytes = common::util::formatByteSize(static_cast<quint64>(std::max<qint64>(0, size)));
+    return '\'' + isolated(name, leftToRightIsolate) + "' (" + QString::fromStdString(bytes) + ')';
 }

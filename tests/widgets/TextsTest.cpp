@@ -6,6 +6,7 @@
 
 #include "support/Built.h"
 #include "widgets/WindowsFixture.h"
+#include "widgets/chat/ChatText.h"
 
 TEST_CASE("values take their places at once") {
     CHECK(fill("%0 sent %1.", {"%1", "a.pdf"}) == "%1 sent a.pdf.");
@@ -28,10 +29,29 @@ TEST_CASE("a file is called by what can be trusted of its name") {
     CHECK(fileNameOf("דוח.pdf") == "דוח.pdf");
 }
 
+TEST_CASE_METHOD(WindowsFixture, "words from right to left turn neither a sentence nor a file's ending") {
+    const auto picture = [](const QString& text) {
+        ChatText line(nullptr);
+        line.setText(text);
+        line.resize(300, 30);
+        return line.grab().toImage();
+    };
+    constexpr QChar leftToRight(0x200E);
+    const auto file = describeFile("דוח (2).pdf", 2048);
+    CHECK(file.endsWith("' (2 KB)"));
+    for (const auto& text : {fill("%0 sent.", {file}), fill("%0 is here to help", {"דנה"}), file}) {
+        INFO(text.toStdString());
+        CHECK(picture(text) == picture(leftToRight + text));
+    }
+    CHECK(picture(file) == picture(leftToRight + file.left(1) + leftToRight + file.mid(2)));
+    CHECK(picture("דנה.") != picture(leftToRight + QString("דנה.")));
+}
+
 TEST_CASE_METHOD(WindowsFixture, "Every text that a window asks for is in the catalogue") {
     // A method's class, a text asked for with its class, and a text.
     const QRegularExpression part(
-        "^(?=\\S).*?(\\w+)::~?\\w+\\(|translate\\(\"(\\w+)\",\\s*\"(\\w+)\"|\\btr\\(\"(\\w+)\"|\"(QMSG_\\w+)\"",
+        "^(?=\\S).*?(\\w+)::~?\\w+\\(|translate\\(\"(\\w+)\",\\s*\"(\\w+)\"|\\btr\\(\"(\\w+)\"|\"(QMSG_\\w+)"
+        "\"",
         QRegularExpression::MultilineOption);
     int count = 0;
     QDirIterator files(QString::fromStdString(built("../lib/widgets")), {"*.cpp"}, QDir::Files,

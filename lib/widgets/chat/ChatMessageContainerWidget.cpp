@@ -9,7 +9,6 @@
 #include <QPainter>
 
 #include "qt-platform/Posting.h"
-#include "text/ByteSize.h"
 #include "widgets/Resources.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/SystemMessageTranslator.h"
@@ -118,11 +117,10 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
 
     if (!isHistory) {
         const auto name = fileNameOf(QString::fromStdString(info.name.empty() ? info.path : info.name));
-        const auto size = common::util::formatByteSize(static_cast<std::uint64_t>(std::max(0L, info.size)));
         const auto title = item.incoming
                                ? fill(tr("QMSG_FILESENDBYAGENT"), {QString::fromStdString(info.sender)})
                                : tr("QMSG_FILESENDBYCUSTOMER");
-        notify(title, fill("'%0' (%1)", {name, QString::fromStdString(size)}));
+        notify(title, describeFile(name, info.size));
     }
     finishAdding(ChatItemType::File);
 

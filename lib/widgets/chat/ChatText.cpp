@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr int fontSize = 8;
 constexpr int timeFontSize = 6;
 constexpr double disabledOpacity = 0.45;
 // Counted in characters, with some for each layout itself.
@@ -31,12 +30,6 @@ constexpr int longestMarkup = 20'000;
 QCache<const ChatText*, QTextDocument>& layoutsInUse() {
     static QCache<const ChatText*, QTextDocument> layouts(charactersInUse);
     return layouts;
-}
-
-QFont fontOfSize(int size) {
-    auto font = QGuiApplication::font();
-    font.setPointSize(size);
-    return font;
 }
 
 // Markup names pictures and style sheets, anywhere on the computer or the network.
@@ -90,6 +83,17 @@ QString withoutControls(QString text) {
     });
     text.truncate(static_cast<int>(end - text.begin()));
     return text;
+}
+
+// Qt turns a whole paragraph by its first letter, even by one of a name that is kept apart from its sentence.
+void keepSentencesStraight(QTextDocument& document) {
+    for (auto block = document.begin(); block != document.end(); block = block.next()) {
+        const auto direction = block.text().isRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight;
+        if (block.textDirection() == direction) continue;
+        QTextBlockFormat format;
+        format.setLayoutDirection(direction);
+        QTextCursor(block).mergeBlockFormat(format);
+    }
 }
 
 class AccessibleText final : public QAccessibleWidget {
@@ -171,7 +175,7 @@ std::unique_ptr<QTextDocument> ChatText::createLayout() const {
     auto document = std::make_unique<ClosedDocument>();
     document->setUndoRedoEnabled(false);
     document->setDocumentMargin(0);
-    document->setDefaultFont(fontOfSize(fontSize));
+    document->setDefaultFont(font());
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     document->setDefaultTextOption(option);
@@ -180,6 +184,7 @@ std::unique_ptr<QTextDocument> ChatText::createLayout() const {
     } else {
         document->setPlainText(withBrokenWords(_text));
     }
+    keepSentencesStraight(*document);
     return document;
 }
 
@@ -232,7 +237,9 @@ void ChatText::paintEvent(QPaintEvent* event) {
 
 void ChatText::paintTime(QPainter& painter) const {
     if (!underMouse() || _time.isEmpty()) return;
-    painter.setFont(fontOfSize(timeFontSize));
+    auto small = font();
+    small.setPointSize(timeFontSize);
+    painter.setFont(small);
     painter.setPen(_timeColor);
     painter.drawText(rect().adjusted(0, _margins.top(), -2, 0), Qt::AlignTop | Qt::AlignRight, _time);
 }

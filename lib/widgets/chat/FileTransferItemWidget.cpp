@@ -10,7 +10,6 @@
 #include <QPainter>
 #include <QStandardPaths>
 
-#include "text/ByteSize.h"
 #include "widgets/Drawing.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/ChatMetrics.h"
@@ -72,6 +71,7 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
 
     if (_info.incoming) {
         _downloadButton = new QPushButton(tr("QMSG_DOWNLOAD"), this);
+        _downloadButton->setObjectName("downloadButton");
         const auto color = [&](const char* name) { return ThemeController::toCss(theme.color(name)); };
         _downloadButton->setStyleSheet(
             QString("QPushButton { color: %1; background-color: %2; border: 1px solid %3; border-radius: 4px;"
@@ -103,19 +103,14 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
 
 // The size stays whole: it is the name that has to be shortened.
 QString FileTransferItemWidget::makeDisplayName() const {
-    const auto size =
-        QString::fromStdString(common::util::formatByteSize(static_cast<quint64>(std::max(0LL, _info.size))));
-    auto small = font();
-    small.setPointSize(8);
-    const QFontMetrics metrics(small);
-    const QString pattern("'%0' (%1)");
-    const int room = widestName - metrics.horizontalAdvance(fill(pattern, {"", size}));
+    const auto metrics = fontMetrics();
+    const int room = widestName - metrics.horizontalAdvance(describeFile({}, _info.size));
     auto name = fileNameOf(_info.path);
     if (metrics.horizontalAdvance(name) > room) {
         while (!name.isEmpty() && metrics.horizontalAdvance(name + "...") > room) name.chop(1);
         name += "...";
     }
-    return fill(pattern, {name, size});
+    return describeFile(name, _info.size);
 }
 
 void FileTransferItemWidget::updateProgress(qint64 bytesDone) {
