@@ -7,7 +7,7 @@ find_program(LRELEASE lrelease HINTS /usr/lib/qt5/bin REQUIRED)
 
 set(images ${CMAKE_CURRENT_SOURCE_DIR}/images)
 set(made ${CMAKE_CURRENT_BINARY_DIR}/windows)
-file(MAKE_DIRECTORY ${made}/chat)
+file(MAKE_DIRECTORY ${made}/chat ${made}/files)
 
 # bundle(FOLDER NAME FILE): the file is found as :/FOLDER/NAME.
 set(bundled_files)
@@ -43,7 +43,9 @@ macro(icon drawing output)
   bundle(qtPlatform ${output}.ico ${made}/${output}.ico)
 endmacro()
 
-foreach(drawing chat/sendfile chat/sendmessage chat/pause chat/resume chat/exit Alert Tick CrossFail Question)
+foreach(drawing chat/sendfile chat/sendmessage chat/pause chat/resume chat/exit Alert Tick CrossFail Question
+                files/back files/forward files/up files/newfolder files/list files/details files/folder files/file
+                files/computer)
   dark(${drawing})
   bundle(qtPlatform ${drawing}.svg ${images}/${drawing}.svg)
   bundle(qtPlatform ${drawing}-dark.svg ${made}/${drawing}-dark.svg)

@@ -5,7 +5,9 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileDialog>
 #include <QProcess>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QTextStream>
 #include <iostream>
@@ -42,6 +44,7 @@ public:
 
     void takeAll() {
         takeConversation();
+        takeScripts();
         takeFiles();
         takeStates();
         takeDialogs();
@@ -95,20 +98,56 @@ private:
         save(*window, "chat-reconnecting");
     }
 
+    // Words from right to left, and others that have no blanks.
+    void takeScripts() {
+        const auto window = makeChat();
+        window->resize(400, 620);
+        auto& chat = *window->getMessageContainer();
+        constexpr char arab[] = "ليلى حداد";
+        chat.addSystemMessage(SystemMessageType::Success, SystemMessage::RemoteControlConnected, noon,
+                              {arab});
+        chat.addMessage(arab, "مرحبًا! هل يمكنك فتح الملف report.pdf (الصفحة 3)؟", false, noon, true);
+        chat.addMessage("", "نعم، لحظة من فضلك.", true, noon, true);
+        addFile(chat, arab, "تقرير المبيعات 2024.pdf", 1'048'576);
+        chat.updateFileProgress(addFile(chat, arab, "صور.zip", 4'096'000), 2'000'000);
+        chat.fileTransferFinished(addFile(chat, "", "חשבונית (2).pdf", 2'048));
+        chat.addMessage("דנה", "שלום, אני יכולה לראות את המסך שלך. אפשר להתחיל?", false, noon, true);
+        chat.addMessage("山田", "こんにちは。プリンターの電源は入っていますか？少し時間がかかります。", false,
+                        noon, true);
+        scrollToEnd(*window);
+        save(*window, "chat-scripts");
+    }
+
+    std::string addFile(IMessageContainer& chat, const char* sender, const char* name, std::int64_t size) {
+        common::FileTransferInfo info;
+        info.sender = sender;
+        info.path = info.name = name;
+        info.guid = std::to_string(++_fileCount);
+        info.size = size;
+        info.time = noon;
+        info.isAutoDownload = false;
+        chat.addFile(info, true);
+        return info.guid;
+    }
+
+    // The window that opens when this button is pressed.
+    void saveOpenedBy(QAbstractButton& button, const QString& name) {
+        button.click();
+        settle();
+        for (auto* const window : button.window()->findChildren<QDialog*>()) {
+            if (!window->isVisible()) continue;
+            if (auto* const files = qobject_cast<QFileDialog*>(window)) files->setDirectory(_folder);
+            save(*window, name);
+            window->close();
+        }
+        settle();
+    }
+
     void takeFiles() {
         const auto window = makeChat();
         auto& chat = *window->getMessageContainer();
-        int number = 0;
         const auto addFile = [&](const char* sender, const char* name, std::int64_t size) {
-            common::FileTransferInfo info;
-            info.sender = sender;
-            info.path = info.name = name;
-            info.guid = std::to_string(++number);
-            info.size = size;
-            info.time = noon;
-            info.isAutoDownload = false;
-            chat.addFile(info, true);
-            return info.guid;
+            return this->addFile(chat, sender, name, size);
         };
         chat.fileTransferFinished(addFile("", "screenshot.png", 184'320));
         chat.fileTransferCancelled(addFile("", "everything.zip", 734'003'200), technician);
@@ -120,6 +159,13 @@ private:
         chat.updateFileProgress(addFile(technician, "driver.msi", 9'000'000), 3'000'000);
         scrollToEnd(*window);
         save(*window, "files");
+        window->show();
+        saveOpenedBy(*window->findChild<QToolButton*>("sendFileButton"), "one-file-only");
+        saveOpenedBy(*window->findChild<QToolButton*>("cancelButton"), "ask-cancel");
+        saveOpenedBy(*window->findChild<QPushButton*>("downloadButton"), "save-file");
+        const auto other = makeChat();
+        other->show();
+        saveOpenedBy(*other->findChild<QToolButton*>("sendFileButton"), "send-file");
     }
 
     void takeStates() {
@@ -144,10 +190,16 @@ private:
         ProxyCredentialsDialog proxy(ignore, nullptr);
         proxy.setProxyInfo("proxy.example.test:3128");
         save(proxy, "ask-proxy");
+        proxy.show();
+        saveOpenedBy(*proxy.findChild<QPushButton*>("confirmButton"), "proxy-incomplete");
+        RemoteControlPermissionDialog stranger(
+            "Doctor Wilhelmina Featherstonehaugh-Cholmondeley from the second floor", ignore, nullptr);
+        save(stranger, "ask-control-long");
     }
 
     const QDir _folder;
     const ThemeController& _theme;
+    int _fileCount = 0;
 };
 
 int takePictures(char** arguments) {
@@ -157,7 +209,7 @@ int takePictures(char** arguments) {
     int count = 1;
     const auto application = createWindowApplication(count, arguments, arguments[4]);
     // As on a display; without one, Qt would take another font.
-    QApplication::setFont(QFont("Sans Serif", 9));
+    QApplication::setFont(QFont("Sans Serif", QApplication::font().pointSize()));
     const ThemeController controller(UiTheme::loaded(), UiTheme::defaults());
     QApplication::setPalette(controller.palette());
     Pictures(folder, controller).takeAll();

@@ -5,20 +5,6 @@
 #include <QPair>
 #include <QSvgRenderer>
 
-namespace {
-
-// Qt's own way makes an icon grey, which shows on none that is white.
-QPixmap faded(const QPixmap& pixmap) {
-    QPixmap result(pixmap.size());
-    result.fill(Qt::transparent);
-    QPainter painter(&result);
-    painter.setOpacity(0.4);
-    painter.drawPixmap(0, 0, pixmap);
-    return result;
-}
-
-} // namespace
-
 QIcon renderSvgIcon(const QString& path, double devicePixelRatio, const QSize& size) {
     QPixmap pixmap(size * devicePixelRatio);
     pixmap.fill(Qt::transparent);
@@ -26,9 +12,7 @@ QIcon renderSvgIcon(const QString& path, double devicePixelRatio, const QSize& s
     QPainter painter(&pixmap);
     drawing.render(&painter);
     painter.end();
-    QIcon icon(pixmap);
-    icon.addPixmap(faded(pixmap), QIcon::Disabled);
-    return icon;
+    return QIcon(pixmap);
 }
 
 QPixmap loadImage(const QString& path, double devicePixelRatio, const QSize& size) {

@@ -1,6 +1,7 @@
 #include "widgets/WindowApplication.h"
 
 #include <QDebug>
+#include <QFont>
 #include <QIcon>
 #include <QLocale>
 #include <QTranslator>
@@ -10,6 +11,7 @@
 
 namespace {
 
+constexpr int fontSize = 8;
 constexpr char catalogue[] = "strings";
 constexpr char folder[] = ":/localization";
 
@@ -52,6 +54,9 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     auto application = std::make_unique<QApplication>(argumentCount, argumentValues);
     registerResources();
     QApplication::setStyle(new WindowStyle);
+    auto font = QApplication::font();
+    font.setPointSize(fontSize);
+    QApplication::setFont(font);
     QApplication::setWindowIcon(QIcon(productIconPath));
     loadTexts(*application, language);
     QGuiApplication::setApplicationDisplayName(QCoreApplication::translate("QObject", "QMSG_ATTENDED_TITLE"));

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <QGuiApplication>
+#include <QIcon>
 #include <QPainter>
 #include <QPushButton>
 #include <QStyleOption>
@@ -63,6 +65,28 @@ void drawScrollBar(const QStyleOptionSlider& option, const QRect& slider, QPaint
     painter->restore();
 }
 
+// Those of message boxes and file dialogs.
+constexpr std::pair<QStyle::StandardPixmap, const char*> icons[] = {
+    {QStyle::SP_MessageBoxInformation, "Alert"},
+    {QStyle::SP_MessageBoxQuestion, "Question"},
+    {QStyle::SP_MessageBoxWarning, "Question"},
+    {QStyle::SP_MessageBoxCritical, "CrossFail"},
+    {QStyle::SP_FileDialogBack, "files/back"},
+    {QStyle::SP_ArrowBack, "files/back"},
+    {QStyle::SP_ArrowForward, "files/forward"},
+    {QStyle::SP_FileDialogToParent, "files/up"},
+    {QStyle::SP_FileDialogNewFolder, "files/newfolder"},
+    {QStyle::SP_FileDialogListView, "files/list"},
+    {QStyle::SP_FileDialogDetailedView, "files/details"},
+    {QStyle::SP_DirIcon, "files/folder"},
+    {QStyle::SP_DirLinkIcon, "files/folder"},
+    {QStyle::SP_DirHomeIcon, "files/folder"},
+    {QStyle::SP_FileIcon, "files/file"},
+    {QStyle::SP_FileLinkIcon, "files/file"},
+    {QStyle::SP_ComputerIcon, "files/computer"},
+    {QStyle::SP_DriveHDIcon, "files/computer"},
+};
+
 } // namespace
 
 WindowStyle::WindowStyle() : QProxyStyle("Fusion") {}
@@ -85,6 +109,7 @@ int WindowStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWi
                            QStyleHintReturn* returnData) const {
     // Words tell what a button does; small pictures beside them only make them wider.
     if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
+    if (hint == SH_UnderlineShortcut) return 0;
     return QProxyStyle::styleHint(hint, option, widget, returnData);
 }
 
@@ -180,4 +205,26 @@ QRect WindowStyle::subControlRect(ComplexControl control, const QStyleOptionComp
         default:
             return {};
     }
+}
+
+// Qt's own way makes an icon grey, which shows on none that is white.
+QPixmap WindowStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap,
+                                         const QStyleOption* option) const {
+    if (mode != QIcon::Disabled) return QProxyStyle::generatedIconPixmap(mode, pixmap, option);
+    QPixmap faded(pixmap.size());
+    faded.setDevicePixelRatio(pixmap.devicePixelRatio());
+    faded.fill(Qt::transparent);
+    QPainter painter(&faded);
+    painter.setOpacity(0.4);
+    painter.drawPixmap(0, 0, pixmap);
+    return faded;
+}
+
+QIcon WindowStyle::standardIcon(StandardPixmap icon, const QStyleOption* option,
+                                const QWidget* widget) const {
+    const auto* const found = std::find_if(std::begin(icons), std::end(icons),
+                                           [&](const auto& each) { return each.first == icon; });
+    if (found == std::end(icons)) return QProxyStyle::standardIcon(icon, option, widget);
+    const bool isDark = QGuiApplication::palette().color(QPalette::Window).lightness() < 128;
+    return QIcon(QString(":/qtPlatform/") + found->second + (isDark ? "-dark.svg" : ".svg"));
 }

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int fontSize = 8;
 constexpr int spacing = 10;
 constexpr QSize buttonSize(30, 32);
 constexpr int lowestInput = 32;
@@ -32,10 +31,7 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
           createButton("sendMessageButton", "Chat.SendMessage", tr("QMSG_ATTENDED_CHAT_SEND_MESSAGE"))),
       _reconnectingLabel(new QLabel(tr("QMSG_RECONNECTING"), this)),
       _placeholder(tr("QMSG_ATTENDED_CHAT_INPUT_PLACEHOLDER")) {
-    auto small = font();
-    small.setPointSize(fontSize);
     _input->setObjectName("userInput");
-    _input->setFont(small);
     // One line stands in the middle of the field.
     _input->document()->setDocumentMargin((lowestInput - _input->fontMetrics().height()) / 2.0);
     _input->setFrameShape(QFrame::NoFrame);
@@ -54,7 +50,6 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     connect(_input, &QTextEdit::textChanged, this, &ChatUserInputWidget::fitHeight);
 
     _reconnectingLabel->setObjectName("reconnectingLabel");
-    _reconnectingLabel->setFont(small);
     _reconnectingLabel->setIndent(static_cast<int>(_input->document()->documentMargin()));
     _reconnectingLabel->setGeometry(buttonSize.width() + 2 * spacing + padding, 0, 250, lowestInput);
     _reconnectingLabel->hide();

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int fontSize = 8;
 constexpr int padding = 10;
 constexpr int barHeight = 22;
 constexpr int radius = 4;
@@ -23,9 +22,6 @@ FileProgressBar::FileProgressBar(const ThemeController& theme, const QString& te
       _disabledColor(theme.color("Chat.Disabled")),
       _chunkColor(theme.color("Chat.ProgressBarChunk")),
       _text(text) {
-    auto small = font();
-    small.setPointSize(fontSize);
-    setFont(small);
     setFixedSize(fontMetrics().horizontalAdvance(text) + 2 * padding, barHeight);
     setAccessibleName(text);
     _timer.setInterval(stepMs);

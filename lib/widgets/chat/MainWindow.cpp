@@ -20,7 +20,6 @@ Q_LOGGING_CATEGORY(category, "MainWindow")
 
 constexpr int windowWidth = 400;
 constexpr int lowestWindow = 400;
-constexpr int fontSize = 8;
 constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
 // From the bottom of the screen, when it opens.
@@ -123,9 +122,6 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
     auto* const button = new QToolButton(this);
     button->setObjectName(name);
     button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
-    auto small = button->font();
-    small.setPointSize(fontSize);
-    button->setFont(small);
     button->setText(text);
     button->setIcon(icon);
     button->setIconSize(iconSize);

@@ -11,20 +11,25 @@
 
 namespace {
 
-constexpr int fontSize = 8;
 constexpr int spacing = 12;
 constexpr int logoSize = 64;
 // Longer lines are broken.
 constexpr int widestText = 300;
+
+// Where the text needs several lines, they are about as long as each other.
+int balancedWidth(const QLabel& label) {
+    int width = std::min(label.fontMetrics().horizontalAdvance(label.text()) + spacing, widestText);
+    const int height = label.heightForWidth(width);
+    if (height <= label.fontMetrics().lineSpacing()) return width;
+    while (label.heightForWidth(width - 1) == height) --width;
+    return width;
+}
 
 } // namespace
 
 Dialog::Dialog(QWidget* parent) : QDialog(parent) {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     setWindowFlag(Qt::WindowMaximizeButtonHint, false);
-    auto small = font();
-    small.setPointSize(fontSize);
-    setFont(small);
 }
 
 QLabel* Dialog::createLogo() {
@@ -44,7 +49,7 @@ QDialogButtonBox* Dialog::createQuestion(const QString& text) {
     label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
     label->setText(text);
-    label->setMinimumWidth(std::min(label->fontMetrics().horizontalAdvance(text) + spacing, widestText));
+    label->setFixedWidth(balancedWidth(*label));
 
     auto* const buttonBox = new QDialogButtonBox(this);
     buttonBox->setObjectName("buttonBox");
@@ -57,7 +62,8 @@ QDialogButtonBox* Dialog::createQuestion(const QString& text) {
     layout->setContentsMargins(spacing, spacing, spacing, spacing);
     layout->setSizeConstraint(QLayout::SetFixedSize);
     layout->addWidget(createLogo(), 0, 0);
-    layout->addWidget(label, 0, 1);
+    layout->setColumnStretch(1, 1);
+    layout->addWidget(label, 0, 1, Qt::AlignLeft | Qt::AlignVCenter);
     layout->addWidget(buttonBox, 1, 0, 1, 2);
     return buttonBox;
 }

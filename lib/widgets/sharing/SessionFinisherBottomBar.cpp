@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int fontSize = 8;
 constexpr int distanceFromBottom = 10;
 constexpr int raiseDelayMs = 100;
 
@@ -29,9 +28,6 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     setObjectName("SessionFinisherBottomBar");
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     setWindowFlag(Qt::WindowMaximizeButtonHint, false);
-    auto small = font();
-    small.setPointSize(fontSize);
-    setFont(small);
 
     auto* const layout = new QHBoxLayout(this);
     layout->setObjectName("mainLayout");
