@@ -1,6 +1,6 @@
 // What the customer has copied, and what the customer is to paste.
 import {addPanel, complain, make} from "./panels.js";
-import {act, onCustomer, watch} from "./sessions.js";
+import {act, current, onCustomer, watch} from "./sessions.js";
 
 const panel = addPanel("side", "clipboard", "Clipboard");
 
@@ -21,12 +21,18 @@ ours.onkeydown = event => {
 onCustomer("ClipboardChanged", () => panel.mark("•"));
 panel.body.onpointerenter = panel.body.onfocusin = () => panel.mark();
 
+const isShared = session => session.events.findLast(({event_type}) => event_type === "ClipboardSyncToggled")?.event.enabled ?? false;
+
+// Into the program in front. The customer's computer takes texts only while the clipboards are shared.
+export async function paste(text) {
+    if (isShared(current()) || await act("clipboards", "on")) act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
+}
+
 watch(session => {
     const isHelped = session?.stage === "picked up";
     panel.show(isHelped);
     if (!isHelped) return;
-    const last = session.events.findLast(({event_type}) => event_type === "ClipboardSyncToggled");
-    follow.checked = last?.event.enabled ?? false;
+    follow.checked = isShared(session);
     theirs.textContent = session.statuses.ClipboardChanged?.text ?? "";
     theirs.hidden = copy.hidden = !theirs.textContent;
 });

@@ -1,6 +1,6 @@
 // The technician's mouse and keyboard on the customer's screen.
 import {make} from "./panels.js";
-import {act} from "./sessions.js";
+import {paste} from "./clipboard.js";
 import {modifiers, transportKeys} from "./keys.js";
 import {actions, body, media, video} from "./screen.js";
 
@@ -162,5 +162,5 @@ field.onpaste = event => {
     event.preventDefault();
     releaseAll();
     const text = event.clipboardData.getData("text/plain");
-    if (text) act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
+    if (text) paste(text);
 };

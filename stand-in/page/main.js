@@ -2,9 +2,9 @@
 import "./customers.js";
 import "./session.js";
 import "./screen.js";
-import "./input.js";
 import "./chat.js";
 import "./clipboard.js";
+import "./input.js";
 import "./computer.js";
 import "./machine.js";
 import "./technician.js";

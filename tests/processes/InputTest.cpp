@@ -150,3 +150,146 @@ TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician point
     pointsAt("All", "1280", 900, 300, 900, 300);
     CHECK(browser.log() == "");
 }
+
+TEST_CASE(
+    "Each key of the technician's arrives as the same key, each character as it is, and a paste as a paste") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    const Technician technician(session);
+    const auto& screen = technician.screen;
+    const auto& browser = technician.page.browser();
+    const auto folder = session.client.machine().folder();
+    screen.act("mousemove " + technician.at(1200, 700) + " click 1");
+
+    // By the browser's names, with the X server's numbers.
+    const std::pair<const char*, int> keys[] = {
+        {"Escape", 9},
+        {"F1", 67},
+        {"F10", 76},
+        {"F11", 95},
+        {"F12", 96},
+        {"ScrollLock", 78},
+        {"F13", 191},
+        {"F19", 197},
+        {"Backquote", 49},
+        {"Digit1", 10},
+        {"Digit0", 19},
+        {"Minus", 20},
+        {"Equal", 21},
+        {"Backspace", 22},
+        {"Insert", 118},
+        {"Home", 110},
+        {"PageUp", 112},
+        {"NumpadDivide", 106},
+        {"NumpadMultiply", 63},
+        {"NumpadSubtract", 82},
+        {"NumpadEqual", 21},
+        {"Tab", 23},
+        {"KeyQ", 24},
+        {"KeyP", 33},
+        {"BracketLeft", 34},
+        {"BracketRight", 35},
+        {"Enter", 36},
+        {"Delete", 119},
+        {"End", 115},
+        {"PageDown", 117},
+        {"Numpad7", 79},
+        {"Numpad9", 81},
+        {"NumpadAdd", 86},
+        {"KeyA", 38},
+        {"KeyL", 46},
+        {"Semicolon", 47},
+        {"Quote", 48},
+        {"Backslash", 51},
+        {"Numpad4", 83},
+        {"Numpad6", 85},
+        {"ShiftLeft", 50},
+        {"IntlBackslash", 94},
+        {"KeyZ", 52},
+        {"KeyM", 58},
+        {"Comma", 59},
+        {"Period", 60},
+        {"Slash", 61},
+        {"ShiftRight", 62},
+        {"ArrowUp", 111},
+        {"Numpad1", 87},
+        {"Numpad3", 89},
+        {"NumpadEnter", 104},
+        {"ControlLeft", 37},
+        {"MetaLeft", 133},
+        {"AltLeft", 64},
+        {"Space", 65},
+        {"AltRight", 64},
+        {"MetaRight", 134},
+        {"ContextMenu", 135},
+        {"ControlRight", 105},
+        {"ArrowLeft", 113},
+        {"ArrowDown", 116},
+        {"ArrowRight", 114},
+        {"Numpad0", 90},
+        {"NumpadDecimal", 91},
+        {"NumLock", 77},
+        {"Pause", 127},
+        {"PrintScreen", 107},
+        {"KanaMode", 101},
+        {"IntlRo", 97},
+        {"Convert", 100},
+        {"NonConvert", 102},
+        {"IntlYen", 132},
+        {"MediaTrackPrevious", 173},
+        {"MediaStop", 174},
+        {"MediaPlayPause", 172},
+        {"MediaTrackNext", 171},
+        {"AudioVolumeMute", 121},
+        {"AudioVolumeDown", 122},
+        {"AudioVolumeUp", 123},
+        {"BrowserSearch", 225},
+        {"LaunchApp2", 148},
+        {"LaunchMail", 163},
+        {"BrowserHome", 180},
+        {"BrowserFavorites", 164},
+        {"NumLock", 77},
+        {"ScrollLock", 78},
+    };
+    InputWitness witness(folder);
+    std::string names, expected;
+    for (const auto& [name, code] : keys) {
+        names += std::string("'") + name + "', ";
+        expected += '+' + std::to_string(code) + " -" + std::to_string(code) + ' ';
+    }
+    browser.waitFor("[" + names + R"(].forEach(code => ['keydown', 'keyup'].forEach(type =>
+        document.querySelector('.keys').dispatchEvent(new KeyboardEvent(type, {code, key: 'Unidentified'})))) || true)");
+    CHECK(witness.next(expected) == expected);
+
+    const Editor editor(Editor::Kind::FeatherPad, folder);
+    screen.act("mousemove " + technician.at(600, 300) + " click 1");
+    // Characters of the technician's layout, and what an input method has written.
+    runOnHost("DISPLAY=" + screen.display() + " setxkbmap de");
+    screen.act("type --delay 30 'zß€@ '");
+    browser.waitFor(R"((() => {
+        const field = document.querySelector('.keys');
+        field.value = '漢字 😀 ';
+        field.dispatchEvent(new CompositionEvent('compositionend', {data: field.value}));
+        return true;
+    })())");
+    const std::string written = "zß€@ 漢字 😀 \n";
+    screen.act("sleep 0.5 key ctrl+s");
+    CHECK(editor.text(written) == written);
+
+    // From the technician's clipboard by the customer's into the program in front.
+    runOnHost("printf 'pasted ä\n' | DISPLAY=" + screen.display() + " xclip -selection clipboard");
+    screen.act("key ctrl+v");
+    const auto clipboard = [] {
+        return outputOf("xclip -selection clipboard -o -t UTF8_STRING 2> /dev/null");
+    };
+    CHECK(Installation::waitFor([&] { return clipboard() == "pasted ä\n"; }, std::chrono::seconds(5)));
+    screen.act("sleep 0.5 key ctrl+s");
+    CHECK(editor.text(written + "pasted ä\n") == written + "pasted ä\n");
+    // What the customer's program has copied stays there.
+    screen.act("key ctrl+Home shift+Right ctrl+c ctrl+v ctrl+v sleep 0.2 key ctrl+s");
+    CHECK(editor.text("z" + written + "pasted ä\n") == "z" + written + "pasted ä\n");
+
+    browser.click("#screen button", "Ctrl+Alt+Del");
+    CHECK(Installation::waitFor(
+        [&] { return session.client.play("journal").find("Ctrl+Alt+Del") != std::string::npos; }));
+    CHECK(browser.log() == "");
+}

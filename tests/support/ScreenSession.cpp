@@ -5,6 +5,7 @@
 #include <memory>
 #include <stdexcept>
 
+#include "support/Built.h"
 #include "support/ServerProcess.h"
 
 void runOnHost(const std::string& command) {
@@ -19,16 +20,19 @@ std::string outputOf(const std::string& command) {
     return output;
 }
 
-ScreenSession::ScreenSession(const std::string& screenSize, const std::string& settings)
+ScreenSession::ScreenSession(const std::string& screenSize, const std::string& settings, Client kind)
     : _screen(screenSize) {
     trustAuthority();
     backend.tell("open 123456");
     const auto parameters = client.folder() / "params.json";
     backend.download("/downloadApplet?pin=123456", parameters);
     if (!settings.empty()) runOnHost("sed -i 's/^{/{" + settings + ",/' '" + parameters.string() + "'");
-    if (client.waitForExit(client.start("VeyradeskService.exe")) != 0u || !Installation::waitFor([&] {
-            return backend.tell("customers").find("arrived") != std::string::npos;
-        })) {
+    const bool isWhole = kind == Client::Whole;
+    if (isWhole) client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
+    const auto arguments = isWhole ? Installation::Arguments{"-regsvc"} : Installation::Arguments{};
+    if (client.waitForExit(client.start("VeyradeskService.exe", arguments)) != 0u ||
+        !Installation::waitFor(
+            [&] { return backend.tell("customers").find("arrived") != std::string::npos; })) {
         throw std::runtime_error("the customer does not come into the session");
     }
 }

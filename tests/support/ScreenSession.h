@@ -10,8 +10,16 @@
 // A customer with a screen, who has come into a support session and waits for a technician.
 class ScreenSession {
 public:
+    enum class Client {
+        // The test plays the customer, see Customer.h.
+        Played,
+        // With its real windows, and as a service of the computer.
+        Whole,
+    };
+
     // The settings are members of the client's parameter file: "\"DrawMouseCursor\":\"1\"".
-    explicit ScreenSession(const std::string& screenSize, const std::string& settings = {});
+    explicit ScreenSession(const std::string& screenSize, const std::string& settings = {},
+                           Client kind = Client::Played);
 
     const StandIn backend;
     const Installation client;
