@@ -446,6 +446,7 @@ void RCApplication::closed() {
 void RCApplication::onMessage(const char* text) {
     if (_isChannelBroken) return;
     _watch.noteTraffic();
+    if (_input) _input->noteTraffic();
     std::vector<std::uint8_t> bytes;
     try {
         bytes = common::util::base64DecodeToBytes(text);

@@ -14,6 +14,8 @@ namespace {
 using Mouse = CQDMMouseEventArgs;
 
 constexpr std::int64_t localControlCheckMs = 1000;
+constexpr std::int64_t lineCheckMs = 1000;
+constexpr int mostSilentLooks = 3;
 // What fails once often fails a thousand times.
 constexpr auto errorInterval = std::chrono::seconds(10);
 // Half a notch.
@@ -112,6 +114,28 @@ bool UserInputApplier::forcePaste() {
 }
 
 void UserInputApplier::onDataChannelMessage(const datachannel::ToCustomer& message) {
+    apply(message);
+    if (_server->IsHolding()) watchHeldInput();
+}
+
+void UserInputApplier::watchHeldInput() {
+    if (std::exchange(_isWatching, true)) return;
+    _silentLooks = 0;
+    _queue->push(
+        [this](bool& runAgain, std::uint32_t) {
+            _silentLooks = std::exchange(_hasTraffic, false) ? 0 : _silentLooks + 1;
+            runAgain = _isWatching = _server->IsHolding() && _silentLooks < mostSilentLooks;
+            if (_silentLooks == mostSilentLooks) {
+                _logger.warning("The technician is gone, and lets go of everything");
+                ReleaseAllPressedButtons();
+            } else if (runAgain && hasDelegate()) {
+                delegate()->sendPing();
+            }
+        },
+        lineCheckMs);
+}
+
+void UserInputApplier::apply(const datachannel::ToCustomer& message) {
     using Payload = datachannel::InboundPayload;
     switch (message.payload_type()) {
         case Payload::MouseEvent:
@@ -132,7 +156,8 @@ void UserInputApplier::onDataChannelMessage(const datachannel::ToCustomer& messa
         }
         default:
             // Earlier versions send 1 and 2.
-            if (const auto number = static_cast<int>(message.payload_type()); number == 1 || number == 2) break;
+            if (const auto number = static_cast<int>(message.payload_type()); number == 1 || number == 2)
+                break;
             logWarningRateLimited(_logger, errorInterval, "Unhandled datachannel message!!!");
     }
 }

@@ -23,6 +23,8 @@ public:
     // The customer's own hand has mouse and keyboard, or no longer. Until then nothing of the technician's
     // counts.
     virtual void customerControllingAction(bool inProgress) = 0;
+    // Has the technician's page give a sign of life.
+    virtual void sendPing() = 0;
 };
 
 // Plays what the technician does with mouse and keyboard, at the place on the customer's screen that was
@@ -49,6 +51,8 @@ public:
     bool isPaused() const { return _pauses > 0; }
 
     void onDataChannelMessage(const datachannel::ToCustomer& message);
+    // Something has come from the page, whatever it is.
+    void noteTraffic() { _hasTraffic = true; }
     bool ApplyCtrlAltDel();
     // Ctrl+V.
     bool forcePaste();
@@ -56,6 +60,7 @@ public:
 
 private:
     bool isReady() const { return _isStarted && _isShown && !isPaused(); }
+    void apply(const datachannel::ToCustomer& message);
     bool ApplyKeyboardKey(int character, int transportKey, bool isDown);
     bool ApplyKeyboardKey(int action, int key, int character, int modifier);
     bool ApplyMouseEvent(const CQDMMouseEventArgs& event);
@@ -64,6 +69,9 @@ private:
     std::optional<POINT> placeOf(const datachannel::Position* position) const;
     bool isApplied(DWORD result, const char* what);
     void noteLocalControl();
+    // The media library needs twenty seconds to tell that the technician is gone, and all that time the
+    // customer would type with a Shift that nobody holds.
+    void watchHeldInput();
 
     common::Logger _logger{"UserInputApplier"};
     const std::unique_ptr<common::ITaskQueue> _queue;
@@ -77,6 +85,9 @@ private:
     POINT _lastPlace{};
     bool _isLocallyControlled = false;
     bool _wasRejected = false;
+    bool _hasTraffic = false;
+    bool _isWatching = false;
+    int _silentLooks = 0;
 };
 
 } // namespace rc

@@ -142,6 +142,7 @@ field.onkeyup = event => {
 };
 // No key is seen to go up elsewhere.
 field.onblur = releaseAll;
+addEventListener("pagehide", releaseAll);
 addEventListener("blur", () => isTheirs = false);
 
 function write() {

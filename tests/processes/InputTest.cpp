@@ -3,6 +3,7 @@
 // arrived.
 
 #include <catch2/catch.hpp>
+#include <csignal>
 #include <sstream>
 
 #include "support/Customer.h"
@@ -292,4 +293,53 @@ TEST_CASE(
     CHECK(Installation::waitFor(
         [&] { return session.client.play("journal").find("Ctrl+Alt+Del") != std::string::npos; }));
     CHECK(browser.log() == "");
+}
+
+TEST_CASE("Whatever ends the control, no key and no button stays pressed") {
+    const ScreenSession session("1280x800");
+    const Technician technician(session);
+    const auto& [backend, client] = std::tie(session.backend, session.client);
+    const auto& screen = technician.screen;
+    const auto& page = technician.page;
+    const auto held = [] {
+        return outputOf(
+            "for kind in keyboard pointer; do xinput query-state \"Virtual core XTEST $kind\"; done"
+            " | sed -n 's/=down//p' | tr -d '\\n\\t '");
+    };
+    const std::string all = "key[22]key[50]button[1]";
+    const auto isHeld = [&](const std::string& keys, int seconds) {
+        return Installation::waitFor([&] { return held() == keys; }, std::chrono::seconds(seconds));
+    };
+    const auto killProgram = [&](const char* program) {
+        kill(static_cast<pid_t>(client.waitForProcess(program)), SIGKILL);
+    };
+
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"another window", [&] { page.browser().click("#chat textarea"); }},
+        {"a pause", [&] { customer::play("pause"); }},
+        {"a hold", [&] { backend.tell("hold 1"); }},
+        {"a change of the screen", [&] { runOnHost("xrandr --setmonitor one 1280/100x700/100+0+0 screen"); }},
+        {"a locked computer", [&] { client.play("lock"); }},
+        {"a dead line", [&] { killProgram("ZizovIzovevIdi.exe"); }},
+        {"a lost session", [&] { backend.tell("cut"); }},
+        {"a dead main process", [&] { killProgram("VeyradeskService.exe"); }},
+        {"a closed page", [&] { page.browser().open("about:blank"); }},
+    };
+    for (const auto& [name, end] : ends) {
+        INFO(name);
+        // Each time the technician's hands come back by themselves.
+        CHECK(Installation::waitFor([&] {
+            screen.act("mousemove " + technician.at(600, 400) +
+                       " keydown shift keydown BackSpace mousedown 1");
+            if (isHeld(all, 2)) return true;
+            screen.act("mouseup 1 keyup BackSpace keyup shift");
+            return false;
+        }));
+        end();
+        CHECK(isHeld("", 30));
+        screen.act("mouseup 1 keyup BackSpace keyup shift");
+        if (std::string(name) == "a pause") customer::play("resume");
+        if (std::string(name) == "a hold") backend.tell("resume 1");
+        if (std::string(name) == "a locked computer") client.play("unlock");
+    }
 }

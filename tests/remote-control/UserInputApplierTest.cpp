@@ -14,7 +14,7 @@ namespace {
 
 // Writes down what it is told to play.
 struct FakeServer final : IQDMTerminalInputServer {
-    bool Start() override { return isStarting; }
+    bool Start() override { return true; }
     void Stop() override { log += "stop "; }
     DWORD WaitForStop() override { return QDMSuccess; }
     void EnableLocalInput(bool) override {}
@@ -28,7 +28,12 @@ struct FakeServer final : IQDMTerminalInputServer {
     DWORD GenerateCtrlAltDel(DWORD) override { return QDMFailure; }
     void SwapAltCmdKeys(bool) override {}
     void SetRawScancodeMode(bool) override {}
-    bool ReleasePressedButtons() override { return log += "release ", true; }
+    bool ReleasePressedButtons() override {
+        isHolding = false;
+        log += "release ";
+        return true;
+    }
+    bool IsHolding() const override { return isHolding; }
 
     DWORD note(char kind, std::initializer_list<int> values) {
         if (result != QDMSuccess) return result;
@@ -38,7 +43,7 @@ struct FakeServer final : IQDMTerminalInputServer {
         return QDMSuccess;
     }
 
-    bool isStarting = true;
+    bool isHolding = false;
     DWORD result = QDMSuccess;
     std::string log;
 };
@@ -54,6 +59,8 @@ struct Test : IUserInputApplierDelegate {
     void customerControllingAction(bool inProgress) override {
         server.log += inProgress ? "customer " : "free ";
     }
+
+    void sendPing() override { server.log += "ping "; }
 
     template <typename Create>
     std::string say(InboundPayload type, const Create& create) {
@@ -194,4 +201,24 @@ TEST_CASE("It is told once that the customer has taken over, and once that this 
     test.queue.advance(1100);
     CHECK(std::exchange(test.server.log, {}) == "free ");
     CHECK(test.key(65) == "customer ");
+}
+
+TEST_CASE("What is held is let go when the technician's line is dead, and not while it is only still") {
+    Test test;
+    test.server.isHolding = true;
+    test.key(80);
+    for (int second = 0; second < 60; ++second) {
+        test.applier.noteTraffic();
+        test.queue.advance(1000);
+    }
+    CHECK(std::exchange(test.server.log, {}).find("release") == std::string::npos);
+    test.queue.advance(3000);
+    CHECK(std::exchange(test.server.log, {}) == "ping ping release ");
+    // And nobody looks any more.
+    CHECK(test.queue.nextDelay() == -1);
+    test.server.isHolding = true;
+    test.key(80);
+    test.server.isHolding = false;
+    test.queue.advance(1000);
+    CHECK(test.queue.nextDelay() == -1);
 }

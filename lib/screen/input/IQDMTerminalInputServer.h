@@ -51,6 +51,8 @@ public:
     virtual void SetRawScancodeMode(bool isOn) = 0;
     // Also keys, and also drops what waits.
     virtual bool ReleasePressedButtons() = 0;
+    // Whether a key or a button is down that somebody has to release.
+    virtual bool IsHolding() const = 0;
 };
 
 std::unique_ptr<IQDMTerminalInputServer> CreateTerminalInputServer();

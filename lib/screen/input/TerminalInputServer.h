@@ -31,6 +31,7 @@ public:
     void SwapAltCmdKeys(bool isOn) override { _isAltCmdSwapped = isOn; }
     void SetRawScancodeMode(bool isOn) override { _isRaw = isOn; }
     bool ReleasePressedButtons() override;
+    bool IsHolding() const override { return _buttonsDown || !_keysDown.empty(); }
 
 private:
     enum class State { Stopped, Running, Stopping };
