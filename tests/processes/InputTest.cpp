@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "support/Customer.h"
+#include "support/CustomerHand.h"
 #include "support/Editor.h"
 #include "support/InputWitness.h"
 #include "support/ScreenSession.h"
@@ -342,4 +343,66 @@ TEST_CASE("Whatever ends the control, no key and no button stays pressed") {
         if (std::string(name) == "a hold") backend.tell("resume 1");
         if (std::string(name) == "a locked computer") client.play("unlock");
     }
+}
+
+TEST_CASE("The customer's own hand wins, the page says so, and nobody writes down what was typed") {
+    const ScreenSession session("1280x800");
+    const Technician technician(session);
+    const auto& [backend, client] = std::tie(session.backend, session.client);
+    const auto& screen = technician.screen;
+    const auto& browser = technician.page.browser();
+    const auto folder = client.machine().folder();
+    backend.tell("chat 1 /diag set_log_level 0");
+    backend.tell("chat 1 /diag set_jingle_log_level 1");
+    const std::string password = "Zq7-kraken";
+    const auto typePassword = [&] {
+        screen.act("type --delay 20 " + password);
+        browser.waitFor(
+            "import('/page/screen.js').then(({media}) => media.say('CharacterEvent', {text: '\u2603'})), "
+            "true");
+    };
+    {
+        const Editor terminal(Editor::Kind::Xterm, folder);
+        screen.act("mousemove " + technician.at(300, 250) + " click 1");
+        typePassword();
+        screen.act("sleep 0.3 key Return");
+        CHECK(terminal.text(password + "\u2603\n") == password + "\u2603\n");
+    }
+    client.play("lock");
+    typePassword();
+    client.play("unlock");
+    // Neither the text nor the numbers of its characters, wherever the machine writes.
+    std::filesystem::remove(folder / "typed");
+    CHECK(client.waitForLog("VeyradeskService.exe", "][ Trace"));
+    CHECK(outputOf("grep -rlE 'kraken|9731' " + folder.string()) == "");
+    for (const auto& sent : backend.batches()) CHECK(sent.find("kraken") == std::string::npos);
+    CHECK(backend.output().find("kraken") == std::string::npos);
+
+    const std::string notice = "The customer is using the mouse";
+    const auto shows = "document.body.innerText.includes('" + notice + "')";
+    const CustomerHand customer;
+    const auto isRefused = [&] {
+        screen.act("mousemove_relative 3 3");
+        return outputOf("xdotool getmouselocation").rfind("x:10 y:10 ", 0) == 0;
+    };
+    browser.waitFor("document.querySelector('#screen .reason').hidden && !" + shows);
+    customer.moveMouse(-2000, -2000);
+    customer.moveMouse(10, 10);
+    CHECK(isRefused());
+    browser.waitFor(shows);
+    CHECK(Installation::waitFor([&] { return !isRefused(); }, std::chrono::seconds(10)));
+    browser.waitFor('!' + shows);
+
+    // Without the module that watches the customer's hand, the technician can still work.
+    const auto module = client.folder() / "QDMInputHook32.dll";
+    std::filesystem::remove(module);
+    const auto process = client.waitForProcess("VeyradeskService.exe");
+    kill(static_cast<pid_t>(process), SIGKILL);
+    client.waitForProcess("VeyradeskService.exe", process);
+    CHECK(Installation::waitFor([&] {
+        customer.moveMouse(1, 1);
+        screen.act("mousemove " + technician.at(600, 400));
+        return isPointerAt(600, 400);
+    }));
+    CHECK(client.waitForLog("VeyradeskService.exe", "failed to load Hook DLL: QDMInputHook32.dll"));
 }
