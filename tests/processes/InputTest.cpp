@@ -386,10 +386,13 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
         return outputOf("xdotool getmouselocation").rfind("x:10 y:10 ", 0) == 0;
     };
     browser.waitFor("document.querySelector('#screen .reason').hidden && !" + shows);
+    // It may be gone again by the time that somebody asks.
+    browser.waitFor("(new MutationObserver(() => window.wasTold ||= " + shows +
+                    ").observe(document.body, {subtree: true, childList: true}), true)");
     customer.moveMouse(-2000, -2000);
     customer.moveMouse(10, 10);
     CHECK(isRefused());
-    browser.waitFor(shows);
+    browser.waitFor("window.wasTold");
     CHECK(Installation::waitFor([&] { return !isRefused(); }, std::chrono::seconds(10)));
     browser.waitFor('!' + shows);
 
