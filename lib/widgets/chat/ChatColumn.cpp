@@ -23,6 +23,8 @@ ChatColumn::ChatColumn(const QMargins& margins, int spacing, QWidget* parent)
 void ChatColumn::append(QWidget* item) {
     _items.push_back(item);
     _measuredWidth = -1;
+    // As wide as it will be: a long text takes its time to be laid out, once for each width.
+    item->resize(width() - _margins.left() - _margins.right(), item->height());
     if (isVisible()) item->show();
     updateGeometry();
     // Its own size counts as well as its parent's.
