@@ -210,6 +210,24 @@ TEST_CASE_METHOD(ChatFixture, "every button that is only an icon has a name") {
     }
 }
 
+TEST_CASE_METHOD(ChatFixture, "the newest line is in sight, unless the customer reads an older one") {
+    window.show();
+    auto* const bar = window.findChild<QScrollArea*>()->verticalScrollBar();
+    for (int i = 0; i < 100; ++i) chat.addMessage("Ann", "line " + std::to_string(i), false, 0, true);
+    CHECK(QTest::qWaitFor([&] { return bar->maximum() > 1000 && bar->value() == bar->maximum(); }));
+    // What was there may grow late, and the window may shrink.
+    window.resize(400, 450);
+    settle();
+    CHECK(bar->value() == bar->maximum());
+    window.findChild<ChatText*>()->setText(QString("long text ").repeated(500));
+    settle();
+    CHECK(bar->value() == bar->maximum());
+    bar->setValue(10);
+    window.resize(400, 500);
+    settle();
+    CHECK(bar->value() == 10);
+}
+
 TEST_CASE_METHOD(ChatFixture, "a screen reader says what is new, and not what was there before") {
     window.show();
     const auto now = QDateTime::currentMSecsSinceEpoch();

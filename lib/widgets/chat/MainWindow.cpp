@@ -81,9 +81,12 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _messages->itemAddedHandler = [this](auto type) { onItemAdded(type); };
     _scrollTimer.setSingleShot(true);
     _scrollTimer.setInterval(scrollDelayMs);
-    connect(&_scrollTimer, &QTimer::timeout, this, [this] {
-        auto* const bar = _scrollArea->verticalScrollBar();
-        bar->setValue(bar->maximum());
+    auto* const bar = _scrollArea->verticalScrollBar();
+    connect(&_scrollTimer, &QTimer::timeout, this, [bar] { bar->setValue(bar->maximum()); });
+    // Whoever sees the end goes on seeing it, when a long message takes its room late or the window shrinks.
+    connect(bar, &QScrollBar::valueChanged, this, [=](int value) { _isAtEnd = value == bar->maximum(); });
+    connect(bar, &QScrollBar::rangeChanged, this, [=](int, int end) {
+        if (_isAtEnd) bar->setValue(end);
     });
 
     _input->canSendFileHandler = [this] { return !_messages->isSendingFile(); };

@@ -68,6 +68,7 @@ private:
     ChatMessageContainerWidget* _messages;
     ChatUserInputWidget* _input;
     QTimer _scrollTimer;
+    bool _isAtEnd = true;
     ScreenSharingStatus _status = ScreenSharingStatus::Stopped;
     bool _hasBeenShown = false;
     std::function<void(bool)> _onPause;
