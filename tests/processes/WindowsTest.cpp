@@ -248,6 +248,63 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(client.waitForExit(process) == 0u);
 }
 
+TEST_CASE("files go where the customer says, with the keyboard alone") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    write(client, R"("ChatEnabled":1)");
+    Service service(client);
+    const auto process = client.start(program);
+    REQUIRE(service.hasWindows());
+    const auto offer = [&](const char* guid) {
+        FileTransferItem item;
+        item.info.guid = guid;
+        item.info.sender = "Ann";
+        item.info.name = item.info.path = "C:\\tools\\fix.exe";
+        item.info.size = 2048;
+        item.info.isAutoDownload = false;
+        item.info.status = common::FileTransferInfo::Status::New;
+        service.say(item);
+        return item;
+    };
+
+    auto first = offer("one");
+    REQUIRE(chatIsActive());
+    // Back over the button for files and the one that cancels.
+    press("shift+Tab shift+Tab shift+Tab space");
+    REQUIRE(dialogIsActive("Save As"));
+    const auto target = (client.machine().folder() / "mended.exe").string();
+    press("ctrl+a");
+    run("xdotool type --delay 5 '" + target + "'");
+    press("Return");
+    const auto download = service.hear<FileTransferDownload>();
+    CHECK(download.fileGuid == "one");
+    CHECK(download.path == target);
+    first.info.status = common::FileTransferInfo::Status::Finished;
+    service.say(first);
+
+    offer("two");
+    REQUIRE(chatIsActive());
+    press("shift+Tab shift+Tab space");
+    REQUIRE(dialogIsActive("File Transfer"));
+    press("Return");
+    CHECK(service.hear<FileTransferCancelled>().fileGuid == "two");
+
+    REQUIRE(chatIsActive());
+    press("shift+Tab space");
+    REQUIRE(dialogIsActive("Open"));
+    run("xdotool type --delay 5 '" + (client.folder() / "params.json").string() + "'");
+    press("Return");
+    CHECK(service.hear<FileSendRequest>().path == (client.folder() / "params.json").string());
+
+    // A question that is open keeps nobody from leaving.
+    REQUIRE(chatIsActive());
+    press("shift+Tab space");
+    REQUIRE(dialogIsActive("Open"));
+    service.say(QuitRequest{});
+    CHECK(client.waitForExit(process) == 0u);
+}
+
 TEST_CASE("the windows wait some seconds for a service that has gone") {
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);

@@ -80,7 +80,7 @@ QToolButton* ChatUserInputWidget::createButton(const char* name, const char* ass
     button->setAccessibleName(text);
     const auto color = [&](const char* element) { return ThemeController::toCss(_theme.color(element)); };
     button->setStyleSheet(
-        QString("QToolButton { border: 2px solid transparent; border-radius: 15px; }"
+        QString("QToolButton { border: 2px solid transparent; border-radius: 15px; outline: none; }"
                 "QToolButton:hover { background: %1; }"
                 "QToolButton:pressed { background: %2; }"
                 "QToolButton:focus { border-color: %3; }")

@@ -28,13 +28,14 @@ public:
 };
 
 void makeFlat(QToolButton& button, const ThemeController& theme) {
-    button.setStyleSheet(QString("QToolButton { border: 1px solid transparent; border-radius: 4px; }"
-                                 "QToolButton:hover { background: %1; }"
-                                 "QToolButton:pressed { background: %2; }"
-                                 "QToolButton:focus { border-color: %3; }")
-                             .arg(ThemeController::toCss(theme.color("Chat.ButtonHover")),
-                                  ThemeController::toCss(theme.color("Chat.ButtonPressed")),
-                                  ThemeController::toCss(theme.color("Chat.ButtonForeground"))));
+    button.setStyleSheet(
+        QString("QToolButton { border: 1px solid transparent; border-radius: 4px; outline: none; }"
+                "QToolButton:hover { background: %1; }"
+                "QToolButton:pressed { background: %2; }"
+                "QToolButton:focus { border-color: %3; }")
+            .arg(ThemeController::toCss(theme.color("Chat.ButtonHover")),
+                 ThemeController::toCss(theme.color("Chat.ButtonPressed")),
+                 ThemeController::toCss(theme.color("Chat.ButtonForeground"))));
 }
 
 } // namespace
@@ -75,7 +76,7 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
         const auto color = [&](const char* name) { return ThemeController::toCss(theme.color(name)); };
         _downloadButton->setStyleSheet(
             QString("QPushButton { color: %1; background-color: %2; border: 1px solid %3; border-radius: 4px;"
-                    " padding: 5px 20px; }"
+                    " padding: 5px 20px; outline: none; }"
                     "QPushButton:disabled { color: %4; }"
                     "QPushButton:hover { background-color: %5; }"
                     "QPushButton:focus { border-color: %6; }")

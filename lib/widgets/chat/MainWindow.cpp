@@ -130,7 +130,7 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
     button->setIconSize(iconSize);
     const auto color = [&](const char* element) { return ThemeController::toCss(_theme.color(element)); };
     button->setStyleSheet(
-        QString("QToolButton { border: 2px solid transparent; color: %3;"
+        QString("QToolButton { border: 2px solid transparent; outline: none; color: %3;"
                 " border-radius: 6px; margin: 4px 0; padding-top: 6px; padding-bottom: 2px; }"
                 "QToolButton:disabled { color: %4; }"
                 "QToolButton:hover { background: %1; }"
@@ -197,8 +197,18 @@ void MainWindow::setConnected(bool isConnected) {
     if (isConnected && focusWidget() == this) _input->takeFocus();
 }
 
+// The keyboard reaches the buttons in the chat where they are seen, and not behind everything older.
+void MainWindow::orderFocus() {
+    QWidget* last = _scrollArea;
+    for (auto* const button : _messages->findChildren<QAbstractButton*>()) {
+        setTabOrder(last, button);
+        last = button;
+    }
+}
+
 // Shows what is new, and the window with it when somebody has written or sent something.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
+    if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus();
     if (!_scrollTimer.isActive()) _scrollTimer.start();
     if (hasFocus() || type == ChatMessageContainerWidget::ChatItemType::System) return;
     // A question stays in front until it is answered.

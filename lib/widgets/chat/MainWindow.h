@@ -54,6 +54,7 @@ private:
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
     void setConnected(bool isConnected);
+    void orderFocus();
     void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
     void togglePause();
 

@@ -15,7 +15,7 @@ constexpr int raiseDelayMs = 100;
 
 constexpr char buttonStyle[] =
     "QPushButton { background-color: %2; color: %1; border: 1px solid rgb(82, 138, 233);"
-    " border-radius: 4px; padding: 6px 16px; }"
+    " border-radius: 4px; padding: 6px 16px; outline: none; }"
     "QPushButton:hover { border-color: rgb(30, 80, 170); }"
     "QPushButton:pressed { border-color: rgb(30, 80, 170); padding-top: 7px; padding-bottom: 5px; }"
     "QPushButton:focus { border: 2px solid rgb(20, 50, 110); padding: 5px 15px; }";
