@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "interprocess/IpcMessage.h"
+#include "platform/desktop/Screen.h"
 #include "support/Built.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
@@ -137,6 +138,25 @@ std::string pasted() {
     return run("timeout 5 xclip -selection clipboard -o");
 }
 
+// Has copied something, and gives it to nobody.
+class SilentOwner {
+public:
+    SilentOwner() {
+        const auto window = xcb_generate_id(_screen.connection());
+        xcb_create_window(_screen.connection(), XCB_COPY_FROM_PARENT, window, _screen.root(), 0, 0, 1, 1, 0,
+                          XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+        constexpr std::string_view name = "CLIPBOARD";
+        const platform::XcbReply<xcb_intern_atom_reply_t> clipboard(xcb_intern_atom_reply(
+            _screen.connection(), xcb_intern_atom(_screen.connection(), 0, name.size(), name.data()),
+            nullptr));
+        xcb_set_selection_owner(_screen.connection(), window, clipboard->atom, XCB_CURRENT_TIME);
+        xcb_flush(_screen.connection());
+    }
+
+private:
+    const platform::Screen _screen;
+};
+
 ChatMessage chat(const std::string& id, const std::string& text) {
     ChatMessage message;
     message.messageId = id;
@@ -226,6 +246,14 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(service.hear<ClipboardChanged>().text == std::string(5'000'000, 'x'));
     run("printf 'no text' | xclip -selection clipboard -t image/png >/dev/null");
     CHECK(service.hearsNothing<ClipboardChanged>(500ms));
+    // Whoever copies and then hangs stops neither the windows nor the next one who copies.
+    const SilentOwner hanging;
+    service.say(chat("2", "Are you still there?"));
+    run("xdotool type --delay 5 Yes");
+    press("Return");
+    CHECK(service.hear<ChatMessage>().message.value == "Yes");
+    run("printf 'next' | xclip -selection clipboard >/dev/null");
+    CHECK(service.hear<ClipboardChanged>().text == "next");
     service.say(EnableClipboardSyncRequest{false});
     service.say(SetTextClipboardRequest{"too late", true});
     CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
