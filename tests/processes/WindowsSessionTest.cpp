@@ -112,7 +112,7 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     runOnHost("curl -skH 'Host: service.test" + address.substr(address.rfind(':')) + "' '" + address +
               "/downloadApplet?pin=123456' -o '" + (client.folder() / "params.json").string() + "'");
     REQUIRE(client.waitForExit(client.start(service)) == 0u);
-    const auto process = client.waitForProcess(windows);
+    auto process = client.waitForProcess(windows);
     reader.start();
 
     CHECK(reader.reads("label: Enter your proxy information. (127.0.0.1:"));
@@ -143,9 +143,25 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     runOnHost("xdotool key Return");
     CHECK(reader.reads("label: My printer is asleep."));
     const auto chat = reader.text("label: ");
-    kill(static_cast<pid_t>(process), SIGKILL);
-    client.waitForProcess(windows, process);
+    const auto pause = [&] {
+        CHECK(reader.reads("text: Enter your message here (focus)"));
+        runOnHost("xdotool key Tab Tab space");
+    };
+    const auto crash = [&] {
+        kill(static_cast<pid_t>(process), SIGKILL);
+        process = client.waitForProcess(windows, process);
+    };
+    crash();
     CHECK(reader.reads("label: My printer is asleep."));
     CHECK(reader.text("label: ") == chat);
+    CHECK(isFramed(client, true, true));
+
+    // A pause outlives them, too.
+    pause();
+    CHECK(isFramed(client, false, false));
+    crash();
+    CHECK(reader.reads("push button: Resume Sharing"));
+    CHECK(isFramed(client, false, false));
+    pause();
     CHECK(isFramed(client, true, true));
 }
