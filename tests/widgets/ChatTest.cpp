@@ -137,7 +137,6 @@ TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks a
 
 TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     std::vector<std::string> cancelled;
-    chat.setFileCancelHandler([&](const std::string& guid) { cancelled.push_back(guid); });
     window.show();
     chat.addFile(file("out", "", "/home/ann/report.pdf", 2048), true);
     chat.addFile(file("in", "Lee", "C:\\tools\\fix.exe", 2048), true);
@@ -159,6 +158,8 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     CHECK(window.findChild<QMessageBox*>()->text() == "Only one file can be sent at a time.");
     delete window.findChild<QMessageBox*>();
 
+    // A session that goes on has its files before anybody listens.
+    chat.setFileCancelHandler([&](const std::string& guid) { cancelled.push_back(guid); });
     find<QToolButton>("cancelButton")->click();
     auto* const question = window.findChild<QMessageBox*>();
     question->button(QMessageBox::Yes)->click();

@@ -112,7 +112,15 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
     item.incoming = !info.sender.empty();
     item.size = info.size;
     item.autoDownload = info.isAutoDownload;
-    auto* const widget = new FileTransferItemWidget(_onCancel, _onDownload, _theme, item, this);
+    // The handlers may come after the first file.
+    auto* const widget = new FileTransferItemWidget(
+        [this](const auto& guid) {
+            if (_onCancel) _onCancel(guid);
+        },
+        [this](const auto& guid, const auto& path) {
+            if (_onDownload) _onDownload(guid, path);
+        },
+        _theme, item, this);
     append(widget);
 
     if (!isHistory) {
