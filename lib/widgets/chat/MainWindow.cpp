@@ -173,7 +173,7 @@ void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
     if (isVisible()) {
         activateWindow();
-        setFocus(Qt::OtherFocusReason);
+        _input->takeFocus();
     } else {
         show();
     }
