@@ -266,6 +266,7 @@ TEST_CASE_METHOD(ChatFixture, "while the link is cut nothing can be written, and
     if (canWrite) CHECK(other.focusWidget() == &other);
     CHECK(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
     other.connected();
+    other.showAndRaise();
     settle();
     CHECK(input->isEnabled() == canWrite);
     if (canWrite) CHECK(other.focusWidget() == input);
