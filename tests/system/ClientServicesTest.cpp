@@ -129,7 +129,8 @@ TEST_CASE("The process checker registers itself as administrator") {
     CHECK(util::runProcessCheckerToRegisterItselfAsService(*params) == ERROR_ALREADY_EXISTS);
     std::string arguments;
     std::getline(std::ifstream(folder / "arguments"), arguments);
-    CHECK(arguments == "-regsvc|-starterpid|4711|-WorkFolder|" + folder.string() + "|-ApplicationType|4|");
+    CHECK(arguments ==
+          "-regsvc|-HasAsked|-starterpid|4711|-WorkFolder|" + folder.string() + "|-ApplicationType|4|");
 
     REQUIRE(platform::setSetting("consent", "decline"));
     CHECK(util::runProcessCheckerToRegisterItselfAsService(*params) == ERROR_CANCELLED);
