@@ -5,6 +5,7 @@
 #include "network/http/HTTPCookieStore.h"
 #include "network/proxy/NetworkConnectivityWindows.h"
 #include "network/socket/AsyncSSLContext.h"
+#include "network/websocket/AsyncWebSocket.h"
 
 namespace network {
 
@@ -22,6 +23,10 @@ std::shared_ptr<ITCPSocket> AsyncNetworkFactory::CreateTCPSocket() {
 
 std::shared_ptr<IHTTPConnection> AsyncNetworkFactory::GetHTTPConnection() {
     return _pool->CreateConnectionHandle();
+}
+
+std::shared_ptr<IWebSocket> AsyncNetworkFactory::CreateWebSocket() {
+    return std::make_shared<AsyncWebSocket>(_services);
 }
 
 } // namespace network

@@ -14,6 +14,7 @@ public:
 
     std::shared_ptr<ITCPSocket> CreateTCPSocket() override;
     std::shared_ptr<IHTTPConnection> GetHTTPConnection() override;
+    std::shared_ptr<IWebSocket> CreateWebSocket() override;
     std::shared_ptr<INetworkConnectivity> GetNetworkConnectivity() override { return _services.connectivity; }
     std::shared_ptr<HTTPCookieStore> GetCookieStore() override { return _cookies; }
 

@@ -19,6 +19,7 @@ public:
     virtual std::shared_ptr<ITCPSocket> CreateTCPSocket() = 0;
     // Connections are shared behind the scenes and kept for the next request.
     virtual std::shared_ptr<IHTTPConnection> GetHTTPConnection() = 0;
+    virtual std::shared_ptr<IWebSocket> CreateWebSocket() = 0;
     virtual std::shared_ptr<INetworkConnectivity> GetNetworkConnectivity() = 0;
     virtual std::shared_ptr<HTTPCookieStore> GetCookieStore() = 0;
 };

@@ -147,29 +147,26 @@ ServerProcess startTlsServer(const std::string& certificate) {
 }
 
 ServerProcess startSquid(const std::string& scheme) {
-    const std::string program =
-        scheme == "basic" ? "basic_ncsa_auth FOLDER/users" : "digest_file_auth -c FOLDER/users";
-    const std::string user = scheme == "basic"
-                                 ? "anna:$(openssl passwd -apr1 geheim)"
-                                 : "anna:squid:$(printf anna:squid:geheim | md5sum | cut -c-32)";
+    std::string program = "/usr/lib/squid/basic_ncsa_auth FOLDER/users";
+    std::string user = "anna:$(openssl passwd -apr1 geheim)";
+    if (scheme == "digest") {
+        program = "/usr/lib/squid/digest_file_auth -c FOLDER/users";
+        user = "anna:squid:$(printf anna:squid:geheim | md5sum | cut -c-32)";
+    } else if (scheme == "ntlm") {
+        program = "/usr/bin/ntlm_auth --helper-protocol=squid-2.5-ntlmssp --password=geheim";
+    }
+    const std::string realm = scheme == "ntlm" ? "" : "auth_param " + scheme + " realm squid\n";
     return ServerProcess("sh -c 'echo \"" + user +
                              "\" > FOLDER/users; echo 127.0.0.1 service.test > FOLDER/hosts;" +
                              " chmod a+r FOLDER/*; exec squid -N -n squidPORT -f FOLDER/configuration'",
-                         "http_port 127.0.0.1:PORT\n"
-                         "auth_param " +
-                             scheme + " program /usr/lib/squid/" + program +
-                             "\n"
-                             "auth_param " +
-                             scheme +
-                             " realm squid\n"
-                             "auth_param " +
-                             scheme + " children 1\n" + R"(
+                         "http_port 127.0.0.1:PORT\nauth_param " + scheme + " program " + program + '\n' +
+                             realm + "auth_param " + scheme + " children 1\n" + R"(
 acl known proxy_auth REQUIRED
 http_access allow known
 http_access deny all
 hosts_file FOLDER/hosts
 cache deny all
-access_log none
+access_log stdio:FOLDER/access
 cache_log FOLDER/log
 pid_filename none
 pinger_enable off

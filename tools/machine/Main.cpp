@@ -1,18 +1,14 @@
 // The `machine` command: looks at a simulated machine, and plays its user and its administrator.
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <clocale>
 #include <cstdio>
 #include <cstdlib>
 #include <iterator>
 
+#include "ChooseMachine.h"
 #include "Command.h"
 #include "platform/state/MachineFolder.h"
-#include "platform/system/ProcessTable.h"
 
 namespace {
 
@@ -33,22 +29,6 @@ void printHelp(std::FILE* out) {
         std::fprintf(out, "  machine %-30s %s\n", form.c_str(), command.help);
     }
     std::fputs("\nMACHINE_DIR names another machine.\n", out);
-}
-
-// Without a MACHINE_DIR it is the machine of the ./run that is at work in this checkout: that holds a lock
-// beside its folder. Says so when it is another one.
-void chooseMachine(bool isCommand) {
-    if (const char* chosen = std::getenv("MACHINE_DIR"); chosen && *chosen) return;
-    const auto build = platform::ownExecutable().parent_path().parent_path();
-    const int lock = open((build / "demo.lock").c_str(), O_RDONLY | O_CLOEXEC);
-    const bool isAtWork = lock >= 0 && flock(lock, LOCK_SH | LOCK_NB) != 0;
-    if (lock >= 0) close(lock);
-    if (isAtWork) {
-        setenv("MACHINE_DIR", (build / "demo/machine").c_str(), 1);
-    } else if (isCommand) {
-        std::fprintf(stderr, "No ./run is at work here; this is the machine in %s.\n",
-                     platform::machineFolderOf(std::getenv).c_str());
-    }
 }
 
 // "NAME [VALUE]" takes one or two.

@@ -2,6 +2,7 @@
 
 #include "network/proxy/BasicAuthentication.h"
 #include "network/proxy/DigestAuthentication.h"
+#include "network/proxy/NTLMAuthentication.h"
 #include "text/IgnoreCase.h"
 
 namespace network {
@@ -16,6 +17,10 @@ constexpr struct {
     Method method;
     std::unique_ptr<INetworkAuthentication> (*create)(Credentials, const std::string& address);
 } schemes[] = {
+    {"NTLM", Method::NTLM,
+     [](Credentials credentials, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
+         return std::make_unique<NTLMAuthentication>(std::move(credentials));
+     }},
     {"Digest", Method::Digest,
      [](Credentials credentials, const std::string& address) -> std::unique_ptr<INetworkAuthentication> {
          return std::make_unique<DigestAuthentication>(std::move(credentials), address);

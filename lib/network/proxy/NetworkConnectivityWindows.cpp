@@ -130,7 +130,12 @@ URL NetworkConnectivityWindows::GetProxyForURL(const std::string& address) {
 
     URL proxy;
     const bool isSet = !proxies.empty() && (isFound || (proxies != ":" && proxies != "::"));
-    if (isSet && !IsBypassed(url.host, bypass)) proxy = SelectProxyFromList(proxies, url.scheme);
+    const bool isBypassed = IsBypassed(url.host, bypass);
+    if (isSet && !isBypassed) proxy = SelectProxyFromList(proxies, url.scheme);
+    _logger.debug("Proxy: %s", !proxy.host.empty() ? proxy.ToString().c_str()
+                               : !isSet            ? "none, as nobody has set one"
+                               : isBypassed        ? "none, as the host is to be reached directly"
+                                                   : "none, as the one that is set is for other addresses");
     _logger.debug("GetProxyForURL call took %lld ms", msSince(start));
     return proxy;
 }

@@ -204,6 +204,8 @@ ITCPSocket::ErrorCode AsyncTCPSocket::explain(const Error& error, const char* op
         return ErrorCode::ConnectionClosed;
     }
     _logger.error("TCP %s error; reason: %s", operation, ErrorReason(error).c_str());
+    // Nothing more would come, and whoever waited for it without a limit would wait for ever.
+    _stream->cut();
     return code;
 }
 

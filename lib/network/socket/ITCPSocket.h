@@ -15,7 +15,7 @@ using Bytes = core::NonInitializingBuffer<unsigned char>;
 struct CBYTESubBuffer {
     std::uint32_t offset = 0;
     std::uint32_t length = 0;
-    std::shared_ptr<const Bytes> buffer;
+    std::shared_ptr<Bytes> buffer;
 
     CBYTESubBuffer() = default;
     explicit CBYTESubBuffer(Bytes bytes)

@@ -1,0 +1,92 @@
+#include <catch2/catch.hpp>
+#include <fstream>
+#include <iterator>
+
+#include "NetworkClient.h"
+#include "network/proxy/INetworkConnectivity.h"
+#include "support/LogLines.h"
+#include "support/ServerProcess.h"
+#include "support/UserProxy.h"
+
+namespace {
+
+std::string nameOf(const ServerProcess& proxy) {
+    return "127.0.0.1:" + std::to_string(proxy.port());
+}
+
+// Under a name that only the proxies know.
+std::string addressOf(const ServerProcess& server, const std::string& scheme = "https") {
+    return scheme + "://service.test:" + std::to_string(server.port());
+}
+
+long requestsTo(const ServerProcess& proxy) {
+    std::ifstream log(proxy.folder() / "access");
+    return std::count(std::istreambuf_iterator<char>(log), {}, '\n');
+}
+
+} // namespace
+
+TEST_CASE("A proxy gets the customer's password, and a wrong one only once") {
+    NetworkClient client;
+    trustAuthority();
+    const LogLines log;
+    const auto scheme = GENERATE("basic", "digest", "ntlm");
+    CAPTURE(scheme);
+    const auto proxy = startSquid(scheme);
+    setUserProxy(nameOf(proxy));
+    const auto server = startNginx("location / { return 200 $connection; }");
+    const auto connectivity = client.factory().GetNetworkConnectivity();
+
+    CHECK(client.ask(addressOf(server)).status == 407);
+    connectivity->SetProxyCredentials("anna", "falsch");
+    CHECK(client.ask(addressOf(server)).status == 407);
+    const auto requests = requestsTo(proxy);
+    CHECK(client.ask(addressOf(server)).status == 407);
+    // It has only been asked what it wants to know.
+    CHECK(requestsTo(proxy) == requests + 1);
+
+    connectivity->SetProxyCredentials("anna", "geheim");
+    const auto first = client.ask(addressOf(server));
+    CHECK(first.status == 200);
+    CHECK(client.ask(addressOf(server)).body == first.body);
+    CHECK(log.count("geheim") == 0);
+    CHECK(log.count("YW5uYTpnZWhlaW0") == 0);
+}
+
+TEST_CASE("A proxy that closes the connection behind its question is answered on the next") {
+    NetworkClient client;
+    trustAuthority();
+    const auto next = startSquid("basic");
+    const auto proxy = startTinyproxy(next.port());
+    setUserProxy(nameOf(proxy));
+    const auto server = startNginx("location / { return 200 hello; }");
+    CHECK(client.ask(addressOf(server)).status == 407);
+    client.factory().GetNetworkConnectivity()->SetProxyCredentials("anna", "geheim");
+    CHECK(client.ask(addressOf(server)).body == "hello");
+}
+
+TEST_CASE("The way is the one that the user has set now") {
+    NetworkClient client;
+    const auto connectivity = client.factory().GetNetworkConnectivity();
+    const auto proxyFor = [&](const std::string& url) { return connectivity->FindProxy(url).ToString(); };
+    CHECK(proxyFor("https://service.test/").empty());
+    const auto [set, url, expected] = GENERATE(table<std::string, std::string, std::string>({
+        {"proxy.test:3128", "https://service.test/", "proxy.test:3128"},
+        {"http=one.test:80;https=two.test:8443", "https://service.test/", "two.test:8443"},
+        {"http=one.test:80;https=two.test:8443", "http://service.test/", "one.test:80"},
+        {"http=one.test:80;https=two.test:8443", "wss://service.test/", ""},
+        {"http=one.test:80; three.test:1", "wss://service.test/", "three.test:1"},
+        {"http=one.test:80;", "https://service.test/", ""},
+        {":", "https://service.test/", ""},
+        {"proxy.test:3128", "no address", ""},
+    }));
+    setUserProxy(set);
+    CHECK(proxyFor(url) == expected);
+    setUserProxy(set, 0);
+    CHECK(proxyFor(url).empty());
+
+    network::URL own;
+    own.host = "own.test";
+    connectivity->SetProxy(own);
+    CHECK(proxyFor(url) == "own.test");
+}
