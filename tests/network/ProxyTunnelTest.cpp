@@ -1,6 +1,4 @@
 #include <catch2/catch.hpp>
-#include <fstream>
-#include <iterator>
 
 #include "NetworkClient.h"
 #include "network/proxy/INetworkConnectivity.h"
@@ -19,11 +17,6 @@ std::string addressOf(const ServerProcess& server, const std::string& scheme = "
     return scheme + "://service.test:" + std::to_string(server.port());
 }
 
-long requestsTo(const ServerProcess& proxy) {
-    std::ifstream log(proxy.folder() / "access");
-    return std::count(std::istreambuf_iterator<char>(log), {}, '\n');
-}
-
 } // namespace
 
 TEST_CASE("A proxy gets the customer's password, and a wrong one only once") {
@@ -40,10 +33,10 @@ TEST_CASE("A proxy gets the customer's password, and a wrong one only once") {
     CHECK(client.ask(addressOf(server)).status == 407);
     connectivity->SetProxyCredentials("anna", "falsch");
     CHECK(client.ask(addressOf(server)).status == 407);
-    const auto requests = requestsTo(proxy);
+    const auto requests = log.count("Sending HTTP CONNECT");
     CHECK(client.ask(addressOf(server)).status == 407);
     // It has only been asked what it wants to know.
-    CHECK(requestsTo(proxy) == requests + 1);
+    CHECK(log.count("Sending HTTP CONNECT") == requests + 1);
 
     connectivity->SetProxyCredentials("anna", "geheim");
     const auto first = client.ask(addressOf(server));

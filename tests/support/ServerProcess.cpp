@@ -166,7 +166,7 @@ http_access allow known
 http_access deny all
 hosts_file FOLDER/hosts
 cache deny all
-access_log stdio:FOLDER/access
+access_log none
 cache_log FOLDER/log
 pid_filename none
 pinger_enable off

@@ -44,8 +44,7 @@ ServerProcess startNginx(const std::string& server);
 ServerProcess startTlsServer(const std::string& certificate);
 
 // Proxies that let nobody through but "anna" with the password "geheim". They know 127.0.0.1 as service.test:
-// Qt asks no proxy for what is on the same computer. The scheme is "basic", "digest" or "ntlm"; the file
-// "access" in its folder has a line for each request.
+// Qt asks no proxy for what is on the same computer. The scheme is "basic", "digest" or "ntlm".
 ServerProcess startSquid(const std::string& scheme);
 // This one hands everything to another proxy but what is for away.test, which it can't find.
 ServerProcess startTinyproxy(std::uint16_t nextProxy);

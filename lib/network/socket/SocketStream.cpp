@@ -42,8 +42,15 @@ SocketStream::Done SocketStream::inTime(asio::steady_timer& timer, std::chrono::
     });
     return [self = shared_from_this(), &timer, done = std::move(done)](const Error& error, std::size_t size) {
         timer.expires_at(never);
-        done(self->_isLate ? asio::error::timed_out : error, size);
+        done(self->reason(error), size);
     };
+}
+
+// Whoever closes the connection may come between two steps. Then it is the next one that fails, and
+// differently.
+SocketStream::Error SocketStream::reason(const Error& error) const {
+    if (_isLate) return asio::error::timed_out;
+    return error && _isClosed ? asio::error::operation_aborted : error;
 }
 
 void SocketStream::connect(const Endpoint& endpoint, Done done) {
@@ -75,7 +82,7 @@ void SocketStream::readSome(void* data, std::size_t size, Done done) {
 void SocketStream::awaitSome(void* data, std::size_t size, Done done) {
     read(data, size,
          [self = shared_from_this(), done = std::move(done)](const Error& error, std::size_t read) {
-             done(self->_isLate ? asio::error::timed_out : error, read);
+             done(self->reason(error), read);
          });
 }
 
@@ -121,6 +128,7 @@ void SocketStream::close(std::function<void()> done) {
         return done();
     }
     _tls->isOpen = false;
+    _isClosed = true;
     Error ignored;
     _socket.cancel(ignored);
     auto end = inTime(_writeLimit, goodbyeLimit, [this, done = std::move(done)](const Error&, std::size_t) {
@@ -131,6 +139,7 @@ void SocketStream::close(std::function<void()> done) {
 }
 
 void SocketStream::cut() {
+    _isClosed = true;
     Error ignored;
     _socket.shutdown(asio::ip::tcp::socket::shutdown_both, ignored);
     _socket.close(ignored);

@@ -58,6 +58,7 @@ private:
 
     // Has the connection end when that takes longer, and keeps it alive until then.
     Done inTime(boost::asio::steady_timer& timer, std::chrono::milliseconds limit, Done done);
+    Error reason(const Error& error) const;
     void read(void* data, std::size_t size, Done done);
     void writeRest(const std::shared_ptr<Writing>& writing);
 
@@ -70,6 +71,7 @@ private:
     std::string _unread;
     bool _isWriting = false;
     bool _isLate = false;
+    bool _isClosed = false;
 };
 
 // As a log line tells it.
