@@ -1,8 +1,9 @@
 // Asks for an address the way a service process does when its ordinary road is broken, and tells each step:
+// the proxy, the addresses, the certificates, redirects, and the answer.
 //
-//     reach https://support.example/     the proxy, the addresses, the certificates, redirects, and the
-//     answer reach wss://support.example/       the same; then every line goes to the server, and each of its
-//     frames is one
+//     reach https://support.example/
+//
+// With "wss:" every line that it is given then goes to the server, and each frame of the server's is one.
 //
 // What it tells goes to the error output, what the server says to the ordinary one.
 
