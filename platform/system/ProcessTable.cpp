@@ -100,10 +100,13 @@ public:
                               isSelf || !identity ? processIdentity() : toIdentity(identity)};
     }
 
-    std::vector<RunningProcess> findAll() {
+    // Those among the processes that `isChosen` takes by their id.
+    template <typename Choice>
+    std::vector<RunningProcess> findAll(Choice isChosen) {
         std::vector<RunningProcess> processes;
         while (const dirent* entry = _directory ? readdir(_directory.get()) : nullptr) {
             if (entry->d_name[0] < '0' || entry->d_name[0] > '9') continue;
+            if (!isChosen(static_cast<DWORD>(std::strtoul(entry->d_name, nullptr, 10)))) continue;
             if (auto process = find(entry->d_name)) processes.push_back(std::move(*process));
         }
         return processes;
@@ -131,7 +134,20 @@ private:
 } // namespace
 
 std::vector<RunningProcess> runningProcesses() {
-    return Table().findAll();
+    return Table().findAll([](DWORD) { return true; });
+}
+
+std::vector<RunningProcess> ProcessWatch::look() {
+    std::unordered_map<DWORD, unsigned> seen;
+    auto processes = Table().findAll([&](DWORD id) {
+        const auto known = _strangers.find(id);
+        const unsigned looks = seen[id] = known == _strangers.end() ? 0 : known->second + 1;
+        // At first, after 1, 2, 4, 8 ... looks, and then with every 32nd.
+        return (looks & (looks - 1)) == 0 || looks % 32 == 0;
+    });
+    for (const auto& process : processes) seen.erase(process.id);
+    _strangers = std::move(seen);
+    return processes;
 }
 
 std::optional<RunningProcess> findProcess(DWORD id) {

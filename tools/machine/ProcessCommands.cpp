@@ -142,10 +142,12 @@ milliseconds hostStart() {
 View look() {
     static const auto start = hostStart().count();
     static const auto ticks = sysconf(_SC_CLK_TCK);
+    static ProcessWatch processes;
     View view;
-    for (const auto& process : otherProcesses()) {
+    for (const auto& process : processes.look()) {
+        if (!isOfClient(process.executable)) continue;
         const auto status = readProcessStatus(process.id);
-        if (!status || status->hasEnded || !isOfClient(process.executable)) continue;
+        if (!status || status->hasEnded) continue;
         const auto since = start + static_cast<std::int64_t>(status->key.startTime) * 1000 / ticks;
         view.programs[status->key.number()] = {shortName(process.executable), since, process.identity.session,
                                                status->isFrozen};
