@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """Holds every include to the order of the rooms in rooms.txt."""
 
-import re, sys
+import os, re, sys
 from pathlib import Path
 
 root = Path(__file__).resolve().parent.parent
@@ -9,8 +9,15 @@ order = root / "cmake/rooms.txt"
 lines = [line for line in order.read_text().splitlines() if not line.startswith("#")]
 levels = {room: level for level, line in enumerate(lines) for room in line.split()}
 folders = sorted({room.split("/")[0] for room in levels})
-interfaces = {file.name for file in (root / "platform/include").iterdir()}
-include = re.compile(r'^\s*#\s*include\s*["<]([^">]+)[">]', re.MULTILINE)
+files = {
+    os.path.relpath(os.path.join(place, name), root)
+    for folder in folders
+    for place, _, names in os.walk(root / folder)
+    for name in names
+    if name.endswith((".h", ".cpp"))
+}
+interfaces = {os.path.basename(file) for file in files if file.startswith("platform/include/")}
+include = re.compile(r'^[ \t]*#[ \t]*include[ \t]*["<]([^">]+)[">]', re.MULTILINE)
 
 
 def room_of(path):
@@ -18,29 +25,28 @@ def room_of(path):
     return parts[0] if parts[0] in levels else "/".join(parts[:2])
 
 
-def room_of_include(name, file):
-    beside = file.parent / name
-    if beside.exists():
-        return room_of(str(beside.resolve().relative_to(root)))
+def room_of_include(name, path):
+    beside = os.path.normpath(os.path.join(os.path.dirname(path), name))
+    if beside in files:
+        return room_of(beside)
     if name in interfaces:
         return "platform/include"
     return next((room for room in map(room_of, ("lib/" + name, "src/" + name, name)) if room in levels), None)
 
 
 failed = False
-for file in (file for folder in folders for kind in ("*.h", "*.cpp") for file in (root / folder).rglob(kind)):
-    path = str(file.relative_to(root))
+for path in sorted(files):
     room = room_of(path)
     if room not in levels:
         print(f"{path}:1: error: {room} has no place in cmake/rooms.txt yet")
         failed = True
         continue
-    if room == "platform/include" and file.name[0].isupper():
+    if room == "platform/include" and os.path.basename(path)[0].isupper():
         print(f"{path}:1: error: {room} has the system's own headers only; this one belongs where its subject lives")
         failed = True
-    text = file.read_text()
+    text = (root / path).read_text()
     for match in include.finditer(text):
-        target = room_of_include(match[1], file)
+        target = room_of_include(match[1], path)
         if target in (None, room) or levels[target] > levels[room]:
             continue
         line = text.count("\n", 0, match.start(1)) + 1
