@@ -45,7 +45,7 @@ install_packages() {
         if ! command -v sudo >/dev/null || ! { [ -t 0 ] || sudo -n true 2>/dev/null; }; then
             fail "Some Debian packages are missing, and installing them takes the rights of root. Let somebody who has them run:
 
-    apt-get update; apt-get install --no-install-recommends" $missing
+    $PWD/cmake/install-packages.sh" $missing
         fi
     fi
     say "Installing what is missing from Debian, which can take some minutes:" "$(echo $missing | fold -s -w 100)"
