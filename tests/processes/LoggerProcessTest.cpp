@@ -6,6 +6,7 @@
 #include <iterator>
 #include <map>
 #include <numeric>
+#include <set>
 
 #include "deployment/Settings.h"
 #include "support/Built.h"
@@ -20,7 +21,7 @@ using namespace std::string_literals;
 namespace {
 
 constexpr auto program = "VeyradeskLoggerProcess.exe";
-constexpr auto listening = "ocket server is listening";
+constexpr auto owned = "Identified owner process local socket. Owner Process: Service";
 
 // An installation whose logger process reports to the monitoring server.
 class LoggerTest {
@@ -98,12 +99,13 @@ public:
         return Installation::waitFor([&] { return ownLog().find(text) != std::string::npos; });
     }
 
-    int timesListening() const {
+    int timesLogged(const std::string& text) const {
         const auto log = ownLog();
         int count = 0;
-        for (auto at = log.find(listening); at != log.npos; at = log.find(listening, at + 1)) ++count;
+        for (auto at = log.find(text); at != log.npos; at = log.find(text, at + 1)) ++count;
         return count;
     }
+    int timesListening() const { return timesLogged("ocket server is listening"); }
 
     const Installation client;
     const fs::path appData = client.folder() / "appdata";
@@ -222,7 +224,7 @@ TEST_CASE("There is one logger process for an installation, and it ends with its
     CHECK(test.waitForOwnLog("Successfully removed used socket server"));
 
     const auto owner = test.client.start("TelemetrySender", {"Service", "0", "3", "stay"});
-    REQUIRE(test.waitForOwnLog("Identified owner process local socket. Owner Process: Service"));
+    REQUIRE(test.waitForOwnLog(owned));
     CHECK(test.server.events().empty());
     kill(static_cast<pid_t>(owner), SIGKILL);
     CHECK(test.client.waitForExit(test.logger) == 0u);
@@ -233,7 +235,7 @@ TEST_CASE("A logger process takes over from one that is still at its last upload
     LoggerTest test;
     test.server.tell("silent");
     const auto owner = test.client.start("TelemetrySender", {"Service", "0", "3", "stay"});
-    REQUIRE(test.waitForOwnLog("Identified owner process local socket. Owner Process: Service"));
+    REQUIRE(test.waitForOwnLog(owned));
     kill(static_cast<pid_t>(owner), SIGKILL);
     REQUIRE(test.waitForOwnLog("Owner process died, time to quit."));
 
@@ -250,11 +252,36 @@ TEST_CASE("A logger process takes over from one that is still at its last upload
     CHECK(test.arrived("Service") == std::vector<int>{0, 1, 2});
 }
 
+TEST_CASE("What a killed main process and the next one report arrives once each") {
+    LoggerTest test;
+    REQUIRE(test.end() == 0u);
+    test.server.tell("silent");
+    const auto start = [&] { return test.client.start("VeyradeskService.exe", {"-RegisteredProcess"}); };
+    const auto first = start();
+    REQUIRE(test.waitForOwnLog(owned));
+    test.report("ProcessChecker", 3);
+    kill(static_cast<pid_t>(first), SIGKILL);
+    const auto second = start();
+    REQUIRE(test.waitForOwnLog("Another instance is running, waiting for its end."));
+    test.server.tell("back");
+    REQUIRE(Installation::waitFor([&] { return test.timesLogged(owned) == 2; }));
+    CHECK(test.client.running(program).size() == 1);
+    kill(static_cast<pid_t>(second), SIGTERM);
+    CHECK(test.client.waitForExit(second) == 0u);
+    CHECK(test.haveAllArrived());
+    const auto events = test.server.events();
+    CHECK(std::set<std::string>(events.begin(), events.end()).size() == events.size());
+    const auto isStart = [](const auto& event) {
+        return event.find("health-service-starting") != event.npos;
+    };
+    CHECK(std::count_if(events.begin(), events.end(), isStart) == 2);
+}
+
 TEST_CASE("A main process has its events collected to the last one, also when the logger process crashes") {
     LoggerTest test;
     REQUIRE(test.end() == 0u);
     const auto service = test.client.start("VeyradeskService.exe", {"-RegisteredProcess"});
-    REQUIRE(test.waitForOwnLog("Identified owner process local socket. Owner Process: Service"));
+    REQUIRE(test.waitForOwnLog(owned));
     const auto running = test.client.running(program);
     REQUIRE(running.size() == 1);
     const auto before = test.timesListening();

@@ -194,7 +194,9 @@ TEST_CASE("A client whose PIN is refused removes itself") {
 }
 
 TEST_CASE("A proxy's password is asked for once, and opens the way to the PIN and to the session") {
-    const auto proxy = startSquid("basic");
+    // Two in a row: the first one has to say that the second is away.
+    auto next = startSquid("basic");
+    const auto proxy = startTinyproxy(next.port());
     const SupportSession session({}, &proxy);
     REQUIRE(customer::sees("question ProxyPassword 127.0.0.1:"));
     customer::play("password anna geheim");
@@ -202,6 +204,18 @@ TEST_CASE("A proxy's password is asked for once, and opens the way to the PIN an
     session.technician("pick-up 1 Anna");
     session.technician("chat 1 Well done.");
     CHECK(customer::sees("chat Anna: Well done."));
+
+    // A new start, while the proxy is in trouble, relies on the password and waits for better times.
+    next.stop();
+    const auto& client = session.client;
+    const auto first = client.waitForProcess(service);
+    kill(static_cast<pid_t>(first), SIGKILL);
+    client.waitForProcess(service, first);
+    CHECK(client.waitForLog(service, "ProxyProtocolError"));
+    next.start();
+    session.technician("chat 1 Are you back?");
+    CHECK(customer::sees("chat Anna: Are you back?"));
+
     const auto seen = customer::play("look");
     CHECK(seen.find("question") == seen.rfind("question"));
     CHECK_FALSE(contains(session.client.log(service), "geheim"));

@@ -61,23 +61,35 @@ std::uint16_t portOf(int socket) {
 } // namespace
 
 ServerProcess::ServerProcess(const std::string& command, const std::string& configuration)
-    : _folder(makeFolder()), _reservation(reservePort()), _port(portOf(_reservation)) {
+    : _command(command),
+      _folder(makeFolder()),
+      _reservation(reservePort()),
+      _port(portOf(_reservation)) {
     std::ofstream(_folder / "configuration") << fill(configuration);
+    start();
+}
 
-    const auto line = "exec " + fill(command) + " > " + (_folder / "output").string() + " 2>&1";
+void ServerProcess::start() {
+    const auto line = "exec " + fill(_command) + " > " + (_folder / "output").string() + " 2>&1";
     const char* const arguments[] = {"/bin/sh", "-c", line.c_str(), nullptr};
     if (posix_spawn(&_process, arguments[0], nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
         throw std::runtime_error("could not start: " + line);
     waitUntilItAccepts();
 }
 
-ServerProcess::~ServerProcess() {
+void ServerProcess::stop() {
+    if (_process <= 0) return;
     kill(_process, SIGTERM);
     kill(_process, SIGCONT);
     for (int i = 0; i < 500 && waitpid(_process, nullptr, WNOHANG) == 0; ++i) {
         if (i == 400) kill(_process, SIGKILL);
         std::this_thread::sleep_for(10ms);
     }
+    _process = -1;
+}
+
+ServerProcess::~ServerProcess() {
+    stop();
     close(_reservation);
     std::error_code ignored;
     fs::remove_all(_folder, ignored);

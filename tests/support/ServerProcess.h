@@ -19,6 +19,9 @@ public:
 
     // It says nothing from now on, and takes what fits into the buffers on the way.
     void freeze() const;
+    // Its port stays its own, and refuses everybody until it is started again.
+    void stop();
+    void start();
 
     std::uint16_t port() const { return _port; }
     const std::filesystem::path& folder() const { return _folder; }
@@ -27,6 +30,7 @@ private:
     std::string fill(std::string text) const;
     void waitUntilItAccepts() const;
 
+    const std::string _command;
     const std::filesystem::path _folder;
     // Keeps the port from everybody but the server.
     const int _reservation;
