@@ -12,11 +12,8 @@
 #include <benchmark/benchmark.h>
 
 #include "common/logging/Logger.h"
-#include "common/tasks/TaskSchedulerWin.h"
-#include "interprocess/IpcLocalSocketController.h"
 #include "interprocess/IpcMessage.h"
-#include "qt-platform/QtCorePlatform.h"
-#include "support/TestMachine.h"
+#include "support/Peer.h"
 
 // What a message of 1 KB costs: its JSON form, and its way to another process and the short answer back,
 // through the controllers and beside it through a bare pair of sockets. The argument is the number of
@@ -83,17 +80,6 @@ private:
     int _answers = 0;
 };
 
-// A process with one controller.
-struct Process {
-    explicit Process(const char* name)
-        : controller(name, "bench", *scheduler, &qt, std::make_unique<common::Logger>("Controller")) {}
-
-    std::shared_ptr<common::TaskSchedulerWin> scheduler =
-        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 1ms);
-    QtCorePlatform qt{scheduler.get(), nullptr, "Benchmark"};
-    IpcLocalSocketController controller;
-};
-
 class Sender final : public IIpcControllerClient {
 public:
     void onIpcClientConnected(const std::string&) override { isConnected = true; }
@@ -107,38 +93,38 @@ public:
 
 class Answerer final : public IIpcControllerClient {
 public:
-    explicit Answerer(Process& process) : _process(process) {}
+    explicit Answerer(Peer& process) : _process(process) {}
 
-    void onIpcClientDisconnected(const std::string&) override { _process.scheduler->stop(); }
+    void onIpcClientDisconnected(const std::string&) override { _process.scheduler().stop(); }
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string&) override {
-        _process.controller.send(from, "ok");
+        _process.links.send(from, "ok");
     }
 
 private:
-    Process& _process;
+    Peer& _process;
 };
 
 int answer() {
-    Process process("AttendedUi");
+    Peer process("AttendedUi", "bench");
     Answerer answerer(process);
-    process.controller.addObserver(&answerer);
-    process.controller.start();
-    return process.scheduler->run({});
+    process.links.addObserver(&answerer);
+    process.links.start();
+    return process.scheduler().run({});
 }
 
 void controllers(benchmark::State& state) {
-    static Process process("Attended");
+    static Peer process("Attended", "bench");
     static Sender sender;
     if (!sender.isConnected) {
-        process.controller.addObserver(&sender);
-        process.controller.start();
+        process.links.addObserver(&sender);
+        process.links.start();
         if (fork() == 0) execl("/proc/self/exe", "IpcBenchmark", "answer", nullptr);
-        process.scheduler->runWhile([] { return !sender.isConnected; });
+        process.scheduler().runWhile([] { return !sender.isConnected; });
     }
     const auto json = chatMessage();
     sender.journeys.run(
-        state, [&] { process.controller.send(helper::ApplicationType::AttendedUi, json); },
-        [&](const auto& condition) { process.scheduler->runWhile(condition); });
+        state, [&] { process.links.send(helper::ApplicationType::AttendedUi, json); },
+        [&](const auto& condition) { process.scheduler().runWhile(condition); });
 }
 BENCHMARK(controllers)->Arg(1)->Arg(MessageCount)->Unit(benchmark::kMillisecond)->UseRealTime();
 

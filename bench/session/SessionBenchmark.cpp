@@ -17,12 +17,10 @@
 
 #include "application/Application.h"
 #include "common/params/ComputerParams.h"
-#include "common/tasks/TaskSchedulerWin.h"
-#include "interprocess/IpcLocalSocketController.h"
 #include "session/MessageComposer.h"
 #include "session/ServiceMessages.h"
 #include "session/SessionController.h"
-#include "support/TestMachine.h"
+#include "support/Peer.h"
 
 namespace {
 
@@ -36,40 +34,30 @@ using Milliseconds = std::chrono::duration<double, std::milli>;
 constexpr int lineCount = 2000;
 constexpr char question[] = "Are you there?";
 
-struct Process {
-    explicit Process(const char* name)
-        : controller(name, "bench", *scheduler, &qt, std::make_unique<common::Logger>("Controller")) {}
-
-    std::shared_ptr<common::TaskSchedulerWin> scheduler =
-        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 1ms);
-    QtCorePlatform qt{scheduler.get(), nullptr, "Benchmark"};
-    IpcLocalSocketController controller;
-};
-
 // The customer's user interface, in a process of its own: it answers the question, whoever brings it.
 class Customer final : public IIpcControllerClient {
 public:
-    explicit Customer(Process& process) : _process(process) {}
+    explicit Customer(Peer& process) : _process(process) {}
 
-    void onIpcClientDisconnected(const std::string&) override { _process.scheduler->stop(); }
+    void onIpcClientDisconnected(const std::string&) override { _process.scheduler().stop(); }
     void onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) override {
         const auto message = persistence::json_deserialize(json);
         const auto* const chat = std::get_if<ipcmessages::ChatMessage>(&*message);
         if (!chat || chat->message.value != question) return;
-        _process.controller.send(
+        _process.links.send(
             from, persistence::json_serialize(ipcmessages::ChatMessage{0, {}, {}, {"Yes."}, true, false}));
     }
 
 private:
-    Process& _process;
+    Peer& _process;
 };
 
 int playCustomer() {
-    Process process("AttendedUi");
+    Peer process("AttendedUi", "bench");
     Customer customer(process);
-    process.controller.addObserver(&customer);
-    process.controller.start();
-    return process.scheduler->run({});
+    process.links.addObserver(&customer);
+    process.links.start();
+    return process.scheduler().run({});
 }
 
 // The service's end of the link, on a thread of its own. It greets whoever comes with what it is told to.
@@ -147,17 +135,17 @@ private:
 };
 
 // The client's process, linked with a customer's.
-struct Client : Process, IIpcControllerClient {
-    Client() : Process("Attended") {
-        controller.addObserver(this);
-        controller.start();
+struct Client : Peer, IIpcControllerClient {
+    Client() : Peer("Attended", "bench") {
+        links.addObserver(this);
+        links.start();
         if (fork() == 0) execl("/proc/self/exe", "SessionBenchmark", "customer", nullptr);
         runUntil([this] { return isLinked; });
     }
 
     template <typename Condition>
     void runUntil(const Condition& condition) {
-        scheduler->runWhile([&] { return !condition(); });
+        scheduler().runWhile([&] { return !condition(); });
     }
 
     void onIpcClientConnected(const std::string&) override { isLinked = true; }
@@ -172,7 +160,7 @@ Client& client() {
 
 struct Session {
     explicit Session(std::unique_ptr<common::IConnectionController> link, std::uint16_t port = 9)
-        : controller(*client().scheduler, std::move(link), params, *safeStore, client().controller) {
+        : controller(client().scheduler(), std::move(link), params, *safeStore, client().links) {
         params.setSessionId("bench");
         params.setWebsocketUrl("ws://127.0.0.1:" + std::to_string(port));
         controller.startSession();
@@ -199,7 +187,7 @@ void askAndWait(benchmark::State& state, Service& service, const IsReady& isRead
 void chatLine(benchmark::State& state) {
     Service service;
     common::Logger logger("Benchmark");
-    const Session session(common::createConnectionController(logger, *client().scheduler, client().qt,
+    const Session session(common::createConnectionController(logger, client().scheduler(), *client(),
                                                              ApplicationType::Attended),
                           service.port);
     askAndWait(state, service, [&] { return service.isGreeted.load(); });
@@ -209,8 +197,8 @@ BENCHMARK(chatLine)->Unit(benchmark::kMillisecond)->UseRealTime();
 // The same way without a session: what comes from the one goes to the other.
 class Forwarder final : public IIpcControllerClient {
 public:
-    explicit Forwarder(std::uint16_t port) : _queue(client().scheduler->createTaskQueue("Forwarder")) {
-        client().controller.addObserver(this);
+    explicit Forwarder(std::uint16_t port) : _queue(client().scheduler().createTaskQueue("Forwarder")) {
+        client().links.addObserver(this);
         std::promise<void> running;
         _thread = std::thread([this, port, &running] {
             QEventLoop loop;
@@ -228,7 +216,7 @@ public:
         running.get_future().wait();
     }
     ~Forwarder() override {
-        client().controller.removeObserver(this);
+        client().links.removeObserver(this);
         QMetaObject::invokeMethod(_loop, &QEventLoop::quit, Qt::QueuedConnection);
         _thread.join();
     }
@@ -242,9 +230,9 @@ private:
                 ->payload_as_SolvaneProtocol_Session_SessionEvents_SessionEventPayload();
         const auto* const line = event ? event->event_as_ChatMessageReceived() : nullptr;
         if (!line) return;
-        client().controller.send(ApplicationType::AttendedUi,
-                                 persistence::json_serialize(ipcmessages::ChatMessage{
-                                     0, event->id()->str(), {}, {line->text()->str()}, false, false}));
+        client().links.send(ApplicationType::AttendedUi,
+                            persistence::json_serialize(ipcmessages::ChatMessage{
+                                0, event->id()->str(), {}, {line->text()->str()}, false, false}));
     }
     void onIpcClientMessageReceived(const ApplicationType&, const std::string& json) override {
         const auto message = persistence::json_deserialize(json);
@@ -307,7 +295,7 @@ void reconnect(benchmark::State& state) {
     const Session session{std::unique_ptr<common::IConnectionController>(link)};
     double longest = 0;
     double last = 0;
-    const auto queue = client().scheduler->createTaskQueue("Probe");
+    const auto queue = client().scheduler().createTaskQueue("Probe");
     queue->push(
         [&](bool& runAgain, std::uint32_t) {
             const auto now = threadTimeMs();
@@ -353,7 +341,7 @@ void thousandReconnects(benchmark::State& state) {
     const Session session{std::unique_ptr<common::IConnectionController>(link)};
     const auto history =
         accepted({pickedUp("1", 1), chat("2", 2, events::MessageSource::Technician, "Hello!")});
-    const auto queue = client().scheduler->createTaskQueue("Wait");
+    const auto queue = client().scheduler().createTaskQueue("Wait");
     const auto comeBack = [&] {
         link->delegate()->onConnected({}, 0, {}, {});
         link->delegate()->onMessage(history);

@@ -14,10 +14,8 @@
 #include "common/Folders.h"
 #include "common/logging/FileSink.h"
 #include "common/logging/Logger.h"
-#include "common/tasks/TaskSchedulerWin.h"
-#include "interprocess/IpcLocalSocketController.h"
 #include "interprocess/IpcMessage.h"
-#include "qt-platform/QtCorePlatform.h"
+#include "support/Peer.h"
 #include "text/Text.h"
 
 using helper::ApplicationType;
@@ -26,8 +24,7 @@ namespace {
 
 class ScriptedProcess final : public interprocess::IIpcControllerClient {
 public:
-    ScriptedProcess(common::ITaskScheduler& scheduler, interprocess::IIpcController& links)
-        : _scheduler(scheduler), _links(links) {}
+    explicit ScriptedProcess(Peer& self) : _self(self) {}
 
     void onIpcClientConnected(const std::string& name) override {
         if (name != helper::toString(ApplicationType::ProcessChecker)) return;
@@ -37,7 +34,7 @@ public:
         for (std::string order, message; script >> order;) {
             _logger.info("Order: %s", order.c_str());
             if (order == "say" && std::getline(script >> std::ws, message)) {
-                _links.sendSync(ApplicationType::ProcessChecker, message);
+                _self.links.sendSync(ApplicationType::ProcessChecker, message);
             } else if (order == "deaf") {
                 _isDeaf = true;
             }
@@ -48,12 +45,11 @@ public:
         const auto message = persistence::json_deserialize(json);
         if (!message || !std::holds_alternative<interprocess::ipcmessages::QuitRequest>(*message)) return;
         _logger.info(_isDeaf ? "Asked to quit, and ignoring it" : "Asked to quit");
-        if (!_isDeaf) _scheduler.stop();
+        if (!_isDeaf) _self.scheduler().stop();
     }
 
 private:
-    common::ITaskScheduler& _scheduler;
-    interprocess::IIpcController& _links;
+    Peer& _self;
     common::Logger _logger{"ScriptedProcess"};
     bool _isDeaf = false;
 };
@@ -70,22 +66,11 @@ ApplicationType ownKind() {
 } // namespace
 
 int main() {
-    const auto arguments = common::util::getCommandLineArguments();
-    const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
-        std::make_unique<common::Logger>("TaskScheduler"), std::chrono::milliseconds(1));
-    QtCorePlatform platform(scheduler.get(), nullptr, arguments.front());
     common::Logger::init("ScriptedProcess", common::ILogger::Level::Info);
-    common::addFileSink(arguments.front(), {});
-
-    // Without parameters, an installation has no id.
-    interprocess::IpcLocalSocketController links(helper::toString(ownKind()), "", *scheduler, &platform,
-                                                 std::make_unique<common::Logger>("Links"));
-    ScriptedProcess process(*scheduler, links);
-    links.addObserver(&process);
-    links.start();
-    scheduler->run(arguments);
-    links.removeObserver(&process);
-    links.stop();
+    common::addFileSink(common::util::getCommandLineArguments().front(), {});
+    Peer self(helper::toString(ownKind()));
+    ScriptedProcess process(self);
+    self.run(process);
     common::Logger::shutdown();
     return 0;
 }

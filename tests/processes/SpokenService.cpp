@@ -9,9 +9,7 @@
 #include "common/CommandLine.h"
 #include "common/logging/FileSink.h"
 #include "common/logging/Logger.h"
-#include "common/tasks/TaskSchedulerWin.h"
-#include "interprocess/IpcLocalSocketController.h"
-#include "qt-platform/QtCorePlatform.h"
+#include "support/Peer.h"
 
 using helper::ApplicationType;
 
@@ -29,30 +27,21 @@ class Ears final : public interprocess::IIpcControllerClient {
 } // namespace
 
 int main() {
-    const auto arguments = common::util::getCommandLineArguments();
-    const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
-        std::make_unique<common::Logger>("TaskScheduler"), std::chrono::milliseconds(1));
-    QtCorePlatform platform(scheduler.get(), nullptr, arguments.front());
     common::Logger::init("SpokenService", common::ILogger::Level::Trace);
-    common::addFileSink(arguments.front(), {});
+    common::addFileSink(common::util::getCommandLineArguments().front(), {});
 
-    interprocess::IpcLocalSocketController links(helper::toString(ApplicationType::Attended), "", *scheduler,
-                                                 &platform, std::make_unique<common::Logger>("Links"));
+    Peer service(helper::toString(ApplicationType::Attended));
     Ears ears;
-    links.addObserver(&ears);
-    links.start();
-    const auto queue = scheduler->createTaskQueue("Mouth");
+    const auto queue = service.scheduler().createTaskQueue("Mouth");
     std::thread mouth([&] {
         for (std::string line; std::getline(std::cin, line);) {
             queue->push(
-                [&links, line](bool&, std::uint32_t) { links.send(ApplicationType::AttendedUi, line); });
+                [&, line](bool&, std::uint32_t) { service.links.send(ApplicationType::AttendedUi, line); });
         }
-        queue->push([&](bool&, std::uint32_t) { scheduler->stop(); });
+        queue->push([&](bool&, std::uint32_t) { service.scheduler().stop(); });
     });
-    scheduler->run(arguments);
+    service.run(ears);
     mouth.join();
-    links.removeObserver(&ears);
-    links.stop();
     common::Logger::shutdown();
     return 0;
 }
