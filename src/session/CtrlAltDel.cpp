@@ -1,19 +1,36 @@
 #include "session/CtrlAltDel.h"
 
 #include "common/logging/Logger.h"
+#include "system/Commands.h"
 #include "system/Services.h"
 
 namespace solvane::service {
+namespace {
 
-bool injectCtrlAltDel(common::IParams& params) {
+// The process checker, which is the client's Windows service, raises it.
+void askService(const common::IParams& params) {
     using namespace common::serviceutils;
-    common::Logger logger("solvane::service::injectCtrlAltDel");
     const auto type = static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0));
-    // The process checker, which is that service, raises it.
-    const auto name = getServiceName(type, &params, false);
-    const bool isSent = ServiceMessageSender(name, static_cast<int>(CustomControl::SendCtrlAltDel));
-    if (!isSent) logger.error("The service does not take the request for Ctrl+Alt+Del");
-    return isSent;
+    ServiceMessageSender(getServiceName(type, &params, false),
+                         static_cast<int>(CustomControl::SendCtrlAltDel));
+}
+
+} // namespace
+
+bool injectCtrlAltDel(const common::IParams& params, bool isInActiveSession) {
+    using namespace common::util;
+    common::Logger logger("solvane::service::injectCtrlAltDel");
+    if (params.getBool("UseFallbackCtrlAltDel", false)) {
+        logger.debug("\"UseFallbackCtrlAltDel\" is set: Using fallback CtrlAltDel injection!");
+        askService(params);
+        return false;
+    }
+    const auto command = makeToolsCommand(L"-CtrlAltDel", {});
+    const auto run = isInActiveSession ? executeCommandInActiveSession : executeCommand;
+    if (!command.empty() && run(command)) return true;
+    logger.warning("Primary CtrlAltDel injection failed, calling fallback!");
+    askService(params);
+    return false;
 }
 
 } // namespace solvane::service

@@ -10,6 +10,8 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr char restartCountKey[] = "RestartedAfterFatalError";
 // From here on restarting has proved to be no help.
 constexpr int uselessRestarts = 10;
@@ -34,7 +36,10 @@ void ServiceApplication::addRemoteControlReports() {
         if (!_params.getBool("Service", false)) {
             return _logger.warning("Got CtrlAltDel request while not in service mode!");
         }
-        injectCtrlAltDel(_params);
+        // It takes a program's whole life. Once more, while that lasts, would be the same.
+        const bool isUnderWay = _ctrlAltDel.valid() && _ctrlAltDel.wait_for(0s) != std::future_status::ready;
+        if (!isUnderWay)
+            _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), true);
     });
     _messages.on<ScreenBlankingResult>(remoteControl, [this](const ScreenBlankingResult& result) {
         _session.sendScreenBlankingResult(result.blanked);

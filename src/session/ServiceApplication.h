@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <memory>
 
 #include "application/Application.h"
@@ -91,6 +92,7 @@ private:
     UiController _uiController;
     Diagnostics _diagnostics;
     Elevation _elevation;
+    std::future<bool> _ctrlAltDel;
     bool _isQuitting = false;
 };
 

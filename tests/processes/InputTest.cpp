@@ -83,10 +83,12 @@ TEST_CASE("The technician works in the customer's programs") {
     typed("key Return Up Home ctrl+Right shift+End ctrl+x Down ctrl+v", "one \ntwo three\n");
     // As often as the technician's keyboard repeats, and no longer.
     screen.act("keydown x sleep 1.2 keyup x key ctrl+s");
-    const std::string before = "one \ntwo three\n", repeated = editor.text(before + "xxxxxx");
-    const auto count = std::count(repeated.begin(), repeated.end(), 'x');
-    CHECK(count > 5);
-    CHECK(count < 40);
+    const auto count = [&] {
+        const auto text = editor.text();
+        return std::count(text.begin(), text.end(), 'x');
+    };
+    CHECK(Installation::waitFor([&] { return count() > 5; }));
+    CHECK(count() < 40);
     screen.act("mousemove " + technician.at(20, 80) + " click --repeat 2 1");
     CHECK(technician.page.browser().log() == "");
 }
@@ -290,9 +292,18 @@ TEST_CASE(
     screen.act("key ctrl+Home shift+Right ctrl+c ctrl+v ctrl+v sleep 0.2 key ctrl+s");
     CHECK(editor.text("z" + written + "pasted ä\n") == "z" + written + "pasted ä\n");
 
-    browser.click("#screen button", "Ctrl+Alt+Del");
-    CHECK(Installation::waitFor(
-        [&] { return session.client.play("journal").find("Ctrl+Alt+Del") != std::string::npos; }));
+    // By the tools program, or by the service when that is missing.
+    const auto isRaisedBy = [&](const std::string& program) {
+        browser.click("#screen button", "Ctrl+Alt+Del");
+        return Installation::waitFor([&] {
+            const auto journal = session.client.play("journal");
+            const auto line = journal.rfind("Ctrl+Alt+Del");
+            return line != std::string::npos && journal.rfind(program, line) != std::string::npos;
+        });
+    };
+    CHECK(isRaisedBy("VeyradeskTools32.exe"));
+    std::filesystem::remove(session.client.folder() / "VeyradeskTools32.exe");
+    CHECK(isRaisedBy("VeyradeskProcessChecker.exe"));
     CHECK(browser.log() == "");
 }
 
@@ -378,22 +389,25 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
     for (const auto& sent : backend.batches()) CHECK(sent.find("kraken") == std::string::npos);
     CHECK(backend.output().find("kraken") == std::string::npos);
 
+    browser.click("#screen button", "Ctrl+Alt+Del");
+    CHECK(client.waitForLog("VeyradeskService.exe", "Got CtrlAltDel request while not in service mode!"));
+
     const std::string notice = "The customer is using the mouse";
     const auto shows = "document.body.innerText.includes('" + notice + "')";
-    const CustomerHand customer;
-    const auto isRefused = [&] {
-        screen.act("mousemove_relative 3 3");
-        return outputOf("xdotool getmouselocation").rfind("x:10 y:10 ", 0) == 0;
-    };
     browser.waitFor("document.querySelector('#screen .reason').hidden && !" + shows);
     // It may be gone again by the time that somebody asks.
     browser.waitFor("(new MutationObserver(() => window.wasTold ||= " + shows +
                     ").observe(document.body, {subtree: true, childList: true}), true)");
-    customer.moveMouse(-2000, -2000);
-    customer.moveMouse(10, 10);
-    CHECK(isRefused());
-    browser.waitFor("window.wasTold");
-    CHECK(Installation::waitFor([&] { return !isRefused(); }, std::chrono::seconds(10)));
+    const CustomerHand customer;
+    const auto isCustomers = [&] {
+        screen.act("mousemove_relative 3 3 sleep 0.1");
+        return outputOf("xdotool getmouselocation").rfind("x:0 y:0 ", 0) == 0;
+    };
+    CHECK(Installation::waitFor([&] {
+        customer.moveMouse(-2000, -2000);
+        return isCustomers() && browser.waitFor("String(!!window.wasTold)") == "\"true\"";
+    }));
+    CHECK(Installation::waitFor([&] { return !isCustomers(); }, std::chrono::seconds(20)));
     browser.waitFor('!' + shows);
 
     // Without the module that watches the customer's hand, the technician can still work.

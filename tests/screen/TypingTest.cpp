@@ -72,7 +72,7 @@ TEST_CASE("Text arrives as it was typed, whatever the customer's keyboard writes
     } else {
         press(*server, {ctrl, s});
     }
-    CHECK(editor.text(text) == text + "\n");
+    CHECK(editor.text(text + "\n") == text + "\n");
     // The customer finds the keyboard as it was.
     CHECK(Installation::waitFor([&] {
         return outputOf("xset q").find(isCapsLocked ? "Caps Lock:   on" : "Caps Lock:   off") !=

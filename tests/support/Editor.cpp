@@ -9,11 +9,6 @@
 
 namespace {
 
-std::string read(const std::filesystem::path& file) {
-    std::ifstream stream(file);
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
-
 std::FILE* start(Editor::Kind kind, const std::filesystem::path& file) {
     const auto name = file.string();
     const auto command = kind == Editor::Kind::Xterm
@@ -36,7 +31,12 @@ Editor::Editor(Kind kind, const std::filesystem::path& folder)
     runOnHost("timeout 30 xdotool search --sync --onlyvisible --class " + type + " windowactivate --sync");
 }
 
+std::string Editor::text() const {
+    std::ifstream stream(_file);
+    return {std::istreambuf_iterator<char>(stream), {}};
+}
+
 std::string Editor::text(const std::string& expected) const {
-    Installation::waitFor([&] { return read(_file).size() >= expected.size(); }, std::chrono::seconds(10));
-    return read(_file);
+    Installation::waitFor([&] { return text() == expected; }, std::chrono::seconds(10));
+    return text();
 }

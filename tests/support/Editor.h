@@ -20,7 +20,9 @@ public:
     Editor(const Editor&) = delete;
     Editor& operator=(const Editor&) = delete;
 
-    // What has arrived, once it is as long as `expected`, or when that takes too long.
+    // What has arrived.
+    std::string text() const;
+    // Once it is `expected`, or when that takes too long.
     std::string text(const std::string& expected) const;
 
 private:
