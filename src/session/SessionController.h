@@ -97,7 +97,7 @@ public:
     void onAccepted(int link);
     int link() const { return _link; }
     void startInputFailChecking();
-    void forgetPermissionRequest() { _isPermissionPending = false; }
+    void forgetPermissionRequest();
 
 private:
     using Machine = common::FiniteStateMachine<SessionController, State, Event>;
@@ -149,6 +149,7 @@ private:
     State onPermissionsGranted();
     State sendRemoteControlState();
     void onCustomerWrites(const std::string& text);
+    void sendPermissionAnswer();
 
     // FiniteStateMachineDelegate
     void onStateChange(Machine*, const State& from, const State& to) override;
@@ -195,6 +196,11 @@ private:
     RemoteControlPauses _pauses;
     // The customer has been asked, and has not answered.
     bool _isPermissionPending = false;
+    // The latest answer, until the service has it for certain: a link may die with what was sent last.
+    struct {
+        Bytes message;
+        std::optional<Clock::time_point> sent;
+    } _permissionAnswer;
     std::string _proxy;
     UnreturnedLines _unreturnedLines;
 

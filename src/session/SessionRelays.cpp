@@ -103,6 +103,7 @@ void SessionController::onAccepted(int link) {
         _isAccepted = true;
         for (const auto& text : _unreturnedLines.all())
             send(ComposeChatMessage(_params.getSessionId(), text));
+        sendPermissionAnswer();
     });
 }
 
@@ -124,11 +125,22 @@ void SessionController::remoteControlPermissionAnswer(bool declined, bool noUser
     report(tags::healthSessionRemoteControlPermissionResponse,
            {{"result", result}, {"logonstate", toString(_logonState)}});
     _logger.debug("requestStartSession %s", result);
-    if (std::exchange(_isPermissionPending, false)) {
-        send(ComposeRemoteControlPermissionResponse(declined, noUser));
-    } else if (_machine.state() == State::PickedUp) {
-        _logger.debug("Rc session forced to start");
-    }
+    // The question may also be one of the process before this one.
+    if (!std::exchange(_isPermissionPending, false) && _machine.state() == State::PickedUp)
+        return _logger.debug("Rc session forced to start");
+    _permissionAnswer = {ComposeRemoteControlPermissionResponse(declined, noUser), std::nullopt};
+    if (_isAccepted) sendPermissionAnswer();
+}
+
+void SessionController::forgetPermissionRequest() {
+    _isPermissionPending = false;
+    _permissionAnswer = {};
+}
+
+void SessionController::sendPermissionAnswer() {
+    if (_permissionAnswer.message.empty()) return;
+    _permissionAnswer.sent = Clock::now();
+    send(_permissionAnswer.message);
 }
 
 void SessionController::clipboardChanged(const std::string& text) {

@@ -138,6 +138,10 @@ void SessionController::endChecks() {
     ++_link;
     _isAccepted = false;
     _unreturnedLines.keep();
+    auto& sent = _permissionAnswer.sent;
+    // So long after the answer, a heartbeat came back that had been sent behind it.
+    if (sent && _lastHeartbeat - *sent > std::chrono::milliseconds(heartbeatPeriodMs)) _permissionAnswer = {};
+    sent.reset();
 }
 
 SessionController::State SessionController::onLinkDisconnected(bool willReconnect) {
@@ -203,6 +207,7 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
         send(ComposeRemoteControlPermissionResponse(true, true));
     } else {
         _isPermissionPending = true;
+        _permissionAnswer = {};
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
     }
     return _machine.state();

@@ -159,6 +159,42 @@ TEST_CASE("The customer's questions wait for an answer, also from a new user int
     CHECK(test.link->calls == std::vector<std::string>{"credentials", "start wss://127.0.0.1:9"});
 }
 
+TEST_CASE("The customer's answer reaches the service, also one that is given while the link is away") {
+    TestSession test;
+    const auto ask = [&] {
+        Builder question;
+        test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question)));
+    };
+    const auto reconnect = [&] {
+        test.disconnect();
+        test.connect();
+        test.receive(accepted({}));
+    };
+    test.connect();
+    test.receive(accepted({}));
+    ask();
+    test.session.remoteControlPermissionAnswer(false, false);
+    CHECK(test.takeAnswers() == "0");
+    // The link may have died with it.
+    reconnect();
+    CHECK(test.takeAnswers() == "0");
+    // Once asked anew, the former answer counts no longer.
+    ask();
+    test.disconnect();
+    test.session.remoteControlPermissionAnswer(true, false);
+    CHECK(test.takeAnswers() == "");
+    test.connect();
+    CHECK(test.takeAnswers() == "");
+    test.receive(accepted({}));
+    CHECK(test.takeAnswers() == "1");
+    // Nor does it when a technician is there without waiting for it.
+    ask();
+    test.receive(pickedUp("1", 1).live());
+    test.session.remoteControlPermissionAnswer(false, false);
+    reconnect();
+    CHECK(test.takeAnswers() == "");
+}
+
 TEST_CASE("A session goes on after messages that make no sense") {
     TestSession test;
     test.connect();

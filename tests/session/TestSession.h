@@ -145,6 +145,18 @@ public:
         });
     }
 
+    // What the service has got since the last call as answers to its question for remote control, as numbers.
+    std::string takeAnswers() const {
+        std::string answers;
+        for (const auto& bytes : std::exchange(link->sent, {})) {
+            const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(bytes.data());
+            const auto* status = message->payload_as_CustomerStatusPayload();
+            const auto* answer = status ? status->status_as_RemoteControlPermissionResponse() : nullptr;
+            if (answer) answers += std::to_string(static_cast<int>(answer->response()));
+        }
+        return answers;
+    }
+
     const TestMachine machine;
     common::ComputerParams values;
     SessionParams params{values};
