@@ -2,13 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <future>
+#include <cstring>
 #include <utility>
 
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "remote-control/InputReach.h"
-#include "remote-control/ScreenCapturerFactory.h"
 
 namespace rc {
 namespace {
@@ -25,6 +24,25 @@ common::metrics::Metric event(const char* tag) {
     return {tag, {{common::metrics::names::version, std::string(common::clientVersion)}}};
 }
 
+std::vector<std::uint8_t> decode(const char* text) {
+    try {
+        return common::util::base64DecodeToBytes(text);
+    } catch (const std::exception&) {
+        return {};
+    }
+}
+
+// Null when it is none, or lacks the table that its type needs.
+const datachannel::ToCustomer* toMessage(const std::vector<std::uint8_t>& bytes) {
+    using Payload = datachannel::InboundPayload;
+    flatbuffers::Verifier verifier(bytes.data(), bytes.size());
+    if (!verifier.VerifyBuffer<datachannel::ToCustomer>()) return nullptr;
+    const auto* const message = flatbuffers::GetRoot<datachannel::ToCustomer>(bytes.data());
+    const auto type = message->payload_type();
+    const bool isKnown = datachannel::EnumNameInboundPayload(type)[0] != '\0';
+    return isKnown && type != Payload::DataChannelTestPong && !message->payload() ? nullptr : message;
+}
+
 } // namespace
 
 RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params)
@@ -33,6 +51,7 @@ RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& schedu
       _host(static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0))),
       _queue(scheduler.createTaskQueue("RcApplication")),
       _channelQueue(scheduler.createTaskQueue("DataChannel")),
+      _capturerMaker(params, *_queue),
       _permission(params),
       _watch(*this, *_channelQueue, _logger, _metrics),
       _selectedMonitor(params.getInt("SelectedMonitorId", -1)) {}
@@ -183,14 +202,9 @@ bool RCApplication::build() {
     _input->setDelegate(this);
     if (!_input->init(windowsComputer, 0)) return false;
 
-    _isStarted = true;
-    if (createCapturer(false)) {
-        buildMedia();
-    } else if (_captureResult == ResultCode::DuplicationAccessDenied) {
-        // The computer is locked. What is missing follows when it no longer is.
-        _isReplacingCapturer = true;
-        replaceCapturer(false);
-    }
+    // The media session follows with the capturer.
+    _isReplacingCapturer = true;
+    createCapturer(false);
     return true;
 }
 
@@ -201,7 +215,7 @@ void RCApplication::buildMedia() {
     _media->setDelegate(this);
     const auto [left, top, right, bottom] = maximumResolution();
     _media->start(right - left, bottom - top, _capturer.get());
-    for (const auto& offer : std::exchange(_pendingOffers, {})) _media->pushMediaServerMessage(offer);
+    if (!_pendingOffer.empty()) _media->pushMediaServerMessage(std::exchange(_pendingOffer, {}));
 
     _whiteboard = nullptr;
     _whiteboard = std::make_unique<Whiteboard>();
@@ -214,7 +228,7 @@ void RCApplication::onMediaOffer(const std::string& message) {
     if (_media) {
         _media->pushMediaServerMessage(message);
     } else {
-        _pendingOffers.push_back(message);
+        _pendingOffer = message;
     }
 }
 
@@ -318,37 +332,61 @@ void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
     sendIpcMessage(change);
 }
 
-bool RCApplication::createCapturer(bool useFallback) {
+void RCApplication::createCapturer(bool useFallback) {
     _logger.info("Create screen capture, use fallback screen capture: %d", useFallback);
     retireCapturer();
-    _captureResult = ResultCode::Success;
-    _capturer = ScreenCapturerFactory::create(
-        _params,
-        [this](ResultCode code) {
-            _captureResult = code;
-            const bool isDenied = code == ResultCode::DuplicationAccessDenied;
-            reportError(FatalError::Type::InitFailed,
-                        isDenied ? FatalError::RequiredAction::Nothing : FatalError::RequiredAction::Restart,
-                        isDenied ? "Create desktop duplication access denied."
-                        : code == ResultCode::UnsupportedColorDepth
-                            ? "Unsupported Color Depth. Supported: 16 bit or "
-                              "32 bit!"
-                            : "Unable to initialize screen capturer!");
-        },
-        useFallback);
-    if (!_capturer) return false;
+    _capturerMaker.make(useFallback, [this, useFallback](auto capturer, ResultCode result) {
+        if (capturer) {
+            useCapturer(std::move(capturer));
+        } else {
+            onNoCapturer(useFallback, result);
+        }
+    });
+}
 
+void RCApplication::useCapturer(std::unique_ptr<IScreenCapturer> capturer) {
+    retireCapturer();
+    _capturer = std::move(capturer);
+    _isReplacingCapturer = false;
+    _isDenialReported = false;
     _capturer->setDelegate(this);
     const auto list = _capturer->getMonitorList();
     _capturer->selectMonitor(_areAllSelected && !list.monitors.empty() ? list.monitors.back().id
                                                                        : _selectedMonitor);
-    if (_media) {
-        const auto [left, top, right, bottom] = maximumResolution();
-        _media->setMaxResolution(right - left, bottom - top);
-        _media->setVideoCaptureListener(_capturer.get());
-        applyPermission();
+    if (!_media) return buildMedia();
+    const auto [left, top, right, bottom] = maximumResolution();
+    _media->setMaxResolution(right - left, bottom - top);
+    _media->setVideoCaptureListener(_capturer.get());
+    applyPermission();
+    sendMonitorList();
+    if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
+}
+
+void RCApplication::onNoCapturer(bool useFallback, ResultCode result) {
+    if (result == ResultCode::DuplicationAccessDenied) {
+        // The computer is locked. What is missing follows when it no longer is.
+        if (!std::exchange(_isDenialReported, true)) {
+            reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Nothing,
+                        "Create desktop duplication access denied.");
+            if (_media) {
+                reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Nothing,
+                            useFallback
+                                ? "Fatal error while initializing fallback screencapture, access denied"
+                                : "Fatal error while changing display, access denied");
+            }
+        }
+        return replaceCapturer(useFallback);
     }
-    return true;
+    // Should nobody restart the process, the next change of the display may bring a picture again.
+    _isReplacingCapturer = false;
+    reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Restart,
+                result == ResultCode::UnsupportedColorDepth
+                    ? "Unsupported Color Depth. Supported: 16 bit or 32 bit!"
+                    : "Unable to initialize screen capturer!");
+    if (_media) {
+        reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Restart,
+                    "Fatal error while changing display!");
+    }
 }
 
 void RCApplication::retireCapturer() {
@@ -361,10 +399,7 @@ void RCApplication::retireCapturer() {
     }
     _capturer->setDelegate(nullptr);
     _capturer->stopCapturing();
-    // Its threads may take half a second to end, which nobody here has to wait for but the end of the
-    // process.
-    static std::future<void> end;
-    end = std::async(std::launch::async, [capturer = std::move(_capturer)]() mutable { capturer = nullptr; });
+    CapturerMaker::end(std::move(_capturer));
 }
 
 RECT RCApplication::maximumResolution() const {
@@ -397,28 +432,7 @@ void RCApplication::reinitScreenCapture() {
 
 void RCApplication::replaceCapturer(bool useFallback) {
     post([this] { retireCapturer(); });
-    _queue->push(
-        [this, useFallback](bool& runAgain, std::uint32_t) { runAgain = !tryToReplaceCapturer(useFallback); },
-        settlingMs);
-}
-
-bool RCApplication::tryToReplaceCapturer(bool useFallback) {
-    if (createCapturer(useFallback)) {
-        _isReplacingCapturer = false;
-        if (!_media) buildMedia();
-        sendMonitorList();
-        if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
-        return true;
-    }
-    if (_captureResult == ResultCode::DuplicationAccessDenied) {
-        reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Nothing,
-                    useFallback ? "Fatal error while initializing fallback screencapture, access denied"
-                                : "Fatal error while changing display, access denied");
-        return false;
-    }
-    reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Restart,
-                "Fatal error while changing display!");
-    return true;
+    _queue->push([this, useFallback](bool&, std::uint32_t) { createCapturer(useFallback); }, settlingMs);
 }
 
 // -- The technician's page
@@ -447,18 +461,16 @@ void RCApplication::onMessage(const char* text) {
     if (_isChannelBroken) return;
     _watch.noteTraffic();
     if (_input) _input->noteTraffic();
-    std::vector<std::uint8_t> bytes;
-    try {
-        bytes = common::util::base64DecodeToBytes(text);
-    } catch (const std::exception&) {
+    const auto bytes = decode(text);
+    const auto* const received = toMessage(bytes);
+    if (!received) {
+        logWarningRateLimited(_logger, std::chrono::minutes(1),
+                              "A message from the page of %zu characters can't be read and is dropped",
+                              std::strlen(text));
         return;
     }
-    flatbuffers::Verifier verifier(bytes.data(), bytes.size());
-    if (!verifier.VerifyBuffer<datachannel::ToCustomer>()) return;
-    const auto& message = *flatbuffers::GetRoot<datachannel::ToCustomer>(bytes.data());
+    const auto& message = *received;
     using Payload = datachannel::InboundPayload;
-    const bool isKnown = datachannel::EnumNameInboundPayload(message.payload_type())[0] != '\0';
-    if (isKnown && message.payload_type() != Payload::DataChannelTestPong && !message.payload()) return;
 
     switch (message.payload_type()) {
         case Payload::SelectMonitor:

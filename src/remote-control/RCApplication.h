@@ -10,6 +10,7 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "interprocess/IpcMessage.h"
+#include "remote-control/CapturerMaker.h"
 #include "remote-control/ChannelWatch.h"
 #include "remote-control/IRCApplication.h"
 #include "remote-control/IScreenCapturer.h"
@@ -88,11 +89,13 @@ private:
     void toInput(std::function<void(UserInputApplier& input)> work);
     bool build();
     void buildMedia();
-    bool createCapturer(bool useFallback);
+    // One of the next two follows.
+    void createCapturer(bool useFallback);
+    void useCapturer(std::unique_ptr<IScreenCapturer> capturer);
+    void onNoCapturer(bool useFallback, IScreenCapturer::ResultCode result);
     void retireCapturer();
     // Has the capturer replaced soon; what comes meanwhile is the same change.
     void replaceCapturer(bool useFallback);
-    bool tryToReplaceCapturer(bool useFallback);
     RECT maximumResolution() const;
     // Lets pictures flow, or stops them, as the permission says.
     void applyPermission();
@@ -109,6 +112,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _queue;
     const std::unique_ptr<common::ITaskQueue> _channelQueue;
 
+    CapturerMaker _capturerMaker;
     ScreenPermission _permission;
     ChannelWatch _watch;
     std::unique_ptr<UIController> _control;
@@ -118,14 +122,15 @@ private:
     std::unique_ptr<MediaSessionController> _media;
 
     std::shared_ptr<const qdmmedialib::ProxyInfo> _proxy;
-    // Came before there was a media session.
-    std::vector<std::string> _pendingOffers;
+    // Came before there was a media session. The last one wins.
+    std::string _pendingOffer;
     // As the technician chose; -1 for the primary monitor.
     std::int32_t _selectedMonitor;
     bool _areAllSelected = false;
-    IScreenCapturer::ResultCode _captureResult = IScreenCapturer::ResultCode::Success;
     std::atomic<bool> _isReplacingCapturer = false;
-    bool _isStarted = false;
+    // The system shows a locked computer to nobody. It is asked again and again, but one word of it is
+    // enough.
+    bool _isDenialReported = false;
     bool _isQuitting = false;
     bool _isStreaming = false;
     bool _isConnected = false;

@@ -16,6 +16,8 @@ using namespace std::chrono_literals;
 constexpr UINT waitMs = 500;
 // Uninterrupted failure until another way to capture has to be found.
 constexpr auto patience = 3s;
+// A busy computer takes its time to start one.
+constexpr auto longestStart = 10s;
 // Monitors that change together come into one picture.
 constexpr auto gathering = 4ms;
 constexpr auto logInterval = 1min;
@@ -78,7 +80,7 @@ void ScreenCapturerDeskDup::setDelegate(IDisplayObserver* delegate) {
 IScreenCapturer::ResultCode ScreenCapturerDeskDup::init() {
     _thread = std::thread([this] { run(); });
     Lock lock(_mutex);
-    _changed.wait_for(lock, std::chrono::milliseconds(waitMs), [this] { return _result.has_value(); });
+    _changed.wait_for(lock, longestStart, [this] { return _result.has_value(); });
     return _result.value_or(ResultCode::Unknown);
 }
 

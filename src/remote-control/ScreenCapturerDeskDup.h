@@ -21,7 +21,7 @@ namespace rc {
 // The system can't wait for several monitors at once, so each has a thread that waits for its changes and
 // keeps its latest picture; one more puts together what is shown and hands it on. They sleep while nothing
 // changes or nobody watches. All public functions may be called on any thread and wait for none of them,
-// except init, and the destructor, which can take half a second.
+// except init, which waits for the screen, and the destructor, which can take half a second.
 class ScreenCapturerDeskDup final : public IScreenCapturer {
 public:
     ScreenCapturerDeskDup(bool drawCursor, int framesPerSecond);
