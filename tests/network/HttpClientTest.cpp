@@ -3,6 +3,7 @@
 
 #include "NetworkClient.h"
 #include "RawServer.h"
+#include "network/http/AsyncHTTPResponseData.h"
 #include "network/http/HTTPCookieStore.h"
 #include "support/ActAs.h"
 #include "support/LogLines.h"
@@ -29,6 +30,7 @@ TEST_CASE("Every form of an answer is read to its end, and the connection is kep
         location /unchanged { add_header Connections $connection always; add_header Content-Length 77 always; return 304; }
         location /chunked { gzip off; proxy_pass https://127.0.0.1:PORT/source; proxy_http_version 1.1; add_header Connections $connection; }
         location /close { keepalive_timeout 0; add_header Connections $connection; return 200 'the last one'; }
+        location /open { chunked_transfer_encoding off; ssi on; default_type text/html; alias FOLDER/page; }
         location /source { ssi on; default_type text/html; add_header Connections $connection; alias FOLDER/page; }
     )");
     std::ofstream(server.folder() / "page") << "one <!--#echo var='request_method' --> two";
@@ -50,6 +52,10 @@ TEST_CASE("Every form of an answer is read to its end, and the connection is kep
     CHECK(last.body == "the last one");
     CHECK(last.response->GetHeader("Connections") == number);
     CHECK(ask("/length").response->GetHeader("Connections") != number);
+    const auto open = ask("/open");
+    CHECK(open.body == "one GET two");
+    CHECK(open.response->GetHeader("Content-Length").empty());
+    CHECK(open.response->GetHeader("Transfer-Encoding").empty());
 }
 
 TEST_CASE("A server that has closed an idle connection meanwhile is asked again on a new one") {
@@ -108,7 +114,7 @@ TEST_CASE("A server gets back its own cookies, and only those") {
     trustAuthority();
     const LogLines log;
     const auto server = startNginx(R"(
-        location /set { add_header Set-Cookie "own=geheim"; add_header Set-Cookie "there=1; Path=/tell"; return 200 set; }
+        location /set { add_header Set-Cookie "own=geheim"; add_header Set-Cookie "there=1; Path=/tell"; add_header Set-Cookie "two=1\rAuthorization: x"; return 200 set; }
         location / { return 200 "$http_cookie"; }
     )");
     client.factory().GetCookieStore()->SetCookie("everywhere=1");
@@ -195,6 +201,29 @@ TEST_CASE("What comes from a server may be anything") {
     CHECK(result.body == body);
     CHECK((line.empty() || log.count(line) == 1));
     CHECK(server.connections() == 1);
+}
+
+TEST_CASE("An answer is the same, however small the pieces are that it comes in") {
+    const auto [answer, expected] = GENERATE(table<std::string, std::string>({
+        {"HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok", "ok"},
+        {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n0\r\n\r\n", ""},
+        {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n1\r\no\r\n1;x=y\r\nk\r\n0\r\nTrailer: "
+         "1\r\n\r\n",
+         "ok"},
+    }));
+    const LogLines log;
+    network::AsyncHTTPResponseData data({}, "GET");
+    for (const char c : answer) {
+        REQUIRE_FALSE(data.isDone());
+        *data.room().data = static_cast<unsigned char>(c);
+        data.commit(1);
+    }
+    REQUIRE(data.isDone());
+    CHECK(data.status() == network::HTTPStatusCode::OK);
+    CHECK_FALSE(data.ShouldCloseConnection());
+    const auto body = data.takeResponse()->TakeBody();
+    CHECK(std::string(body.begin(), body.end()) == expected);
+    CHECK(log.count("Assertion failed") == 0);
 }
 
 TEST_CASE("An aborted request fails once, and is not sent again") {

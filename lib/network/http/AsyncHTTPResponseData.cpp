@@ -204,6 +204,8 @@ bool AsyncHTTPResponseData::takeBody() {
 }
 
 bool AsyncHTTPResponseData::takeChunks() {
+    // The parser takes it for granted that an end is whole: "0" and two empty lines are that long.
+    if (_chunks->left == 0 && _text.size() < 5) return false;
     Error error;
     auto& parser = _chunks->parser;
     _text.erase(0, parser.put(boost::asio::buffer(_text), error));

@@ -32,6 +32,10 @@ bool endsWith(const std::string& text, const std::string& end) {
     return text.size() >= end.size() && text.compare(text.size() - end.size(), end.size(), end) == 0;
 }
 
+bool isControl(char c) {
+    return (static_cast<unsigned char>(c) < ' ' && c != '\t') || c == '\x7F';
+}
+
 // Up to a dot: what ends in the same letters may belong to somebody else.
 bool isWithin(const std::string& host, const std::string& domain) {
     return host == domain || endsWith(host, domain.front() == '.' ? domain : '.' + domain);
@@ -77,6 +81,8 @@ HTTPCookieStore::Result HTTPCookieStore::SetCookie(const std::string& line) {
 }
 
 HTTPCookieStore::Result HTTPCookieStore::SetCookie(const std::string& line, const URL& from) {
+    // It would go out again in the head of a request, where a carriage return may end a line.
+    if (std::any_of(line.begin(), line.end(), isControl)) return Result::Unchanged;
     auto cookie = parse(line);
     auto& domain = cookie.domain;
     if (!domain.empty() && domain.front() == '.') domain.erase(0, 1);
