@@ -120,8 +120,14 @@ private:
         std::thread([this, service = _environment.asyncService()] {
             for (std::string line; std::getline(std::cin, line);)
                 boost::asio::post(service->IoContext(), [this, line] { send(line); });
-            boost::asio::post(service->IoContext(), [this] { _webSocket->Close([] {}); });
+            boost::asio::post(service->IoContext(), [this] { closeWhenQuiet(); });
         }).detach();
+    }
+
+    // The answer to the last line may still come.
+    void closeWhenQuiet() {
+        _environment.postDelayed(
+            1000, [this, heard = _heard] { heard == _heard ? _webSocket->Close([] {}) : closeWhenQuiet(); });
     }
 
     void send(const std::string& line) {
@@ -137,6 +143,7 @@ private:
                 tell(std::string("The connection has ended: ") + ToString(code));
                 return end(code == ITCPSocket::ErrorCode::ConnectionClosed ? 0 : 1);
             }
+            ++_heard;
             payload.resize(payload.size() + 1);
             *(payload.end() - 1) = '\n';
             print(payload);
@@ -153,6 +160,7 @@ private:
     extension::EventLoopEnvironment _environment;
     common::AsioMainLoop _loop{{_environment.asyncService(), &_environment.asyncService()->IoContext()}};
     std::shared_ptr<network::IWebSocket> _webSocket;
+    int _heard = 0;
     int _result = 1;
 };
 

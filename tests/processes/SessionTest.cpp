@@ -193,7 +193,7 @@ TEST_CASE("A client whose PIN is refused removes itself") {
     CHECK(contains(backend.output(), "InitPrivateSession"));
 }
 
-TEST_CASE("A proxy's password is asked for once, and opens the way to the PIN and to the session") {
+TEST_CASE("A proxy's password is asked for once, and opens every way to the servers") {
     // Two in a row: the first one has to say that the second is away.
     auto next = startSquid("basic");
     const auto proxy = startTinyproxy(next.port());
@@ -215,6 +215,20 @@ TEST_CASE("A proxy's password is asked for once, and opens the way to the PIN an
     next.start();
     session.technician("chat 1 Are you back?");
     CHECK(customer::sees("chat Anna: Are you back?"));
+
+    // Also the one that the service process takes when its logger process gets nothing through.
+    session.technician("answer 503");
+    const auto sender = client.folder() / "TelemetrySender";
+    std::filesystem::copy_file(built("tests/TelemetrySender"), sender);
+    REQUIRE(std::system(("'" + sender.string() + "' Updater 0 5 > /dev/null").c_str()) == 0);
+    CHECK(client.waitForLog(service, "denied with the following status code: 503"));
+    session.technician("back");
+    CHECK(Installation::waitFor([&] {
+        const auto events = session.backend.events();
+        return std::any_of(events.begin(), events.end(), [](const std::string& event) {
+            return contains(event, R"("facility":"FoundationLog")");
+        });
+    }));
 
     const auto seen = customer::play("look");
     CHECK(seen.find("question") == seen.rfind("question"));
