@@ -1,6 +1,7 @@
 #include "system/SystemInformation.h"
 
 #include <algorithm>
+#include <chrono>
 #include <string_view>
 #include <vector>
 
@@ -140,6 +141,50 @@ std::wstring SystemInformation::getSystemManufacturer() const {
 
 std::wstring SystemInformation::getSystemModel() const {
     return makersText(L"WbemProduct", L"SystemProductName");
+}
+
+std::wstring SystemInformation::getBiosVersion() const {
+    const auto version = GetRegistryKeyString(L"HARDWARE\\DESCRIPTION\\System", L"SystemBiosVersion");
+    return version.empty() ? GetRegistryKeyString(L"SYSTEM\\CurrentControlSet\\Control\\SystemInformation",
+                                                  L"BIOSVersion")
+                           : version;
+}
+
+ProcessorInfo SystemInformation::getProcessorInfo() const {
+    ProcessorInfo processor;
+    processor.name = getProcessorName();
+    SYSTEM_INFO system;
+    GetNativeSystemInfo(&system);
+    if (system.wProcessorArchitecture == PROCESSOR_ARCHITECTURE_INTEL) processor.architecture = L"x86";
+    processor.logicalProcessorCount = system.dwNumberOfProcessors;
+    return processor;
+}
+
+std::int64_t SystemInformation::getLastBootTime() const {
+    using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    return std::chrono::duration_cast<Ticks>(now).count() -
+           static_cast<std::int64_t>(GetTickCount64()) * 10'000;
+}
+
+platform::OperatingEnvironment SystemInformation::collectOperatingEnvironment() const {
+    platform::OperatingEnvironment environment;
+    environment.osName = getOsName();
+    environment.osVersion = getOsVersion();
+    environment.computerName = text::toWide(getHostName());
+    environment.systemModel = getSystemModel();
+    environment.systemManufacturer = getSystemManufacturer();
+    environment.processor = getProcessorInfo();
+    environment.biosVersion = getBiosVersion();
+    environment.lastBootTime = getLastBootTime();
+    return environment;
+}
+
+platform::MemoryUsage SystemInformation::collectMemoryUsage() const {
+    MEMORYSTATUSEX status{};
+    status.dwLength = sizeof(status);
+    GlobalMemoryStatusEx(&status);
+    return {status.ullTotalPhys, status.ullAvailPhys, status.ullTotalVirtual, status.ullAvailVirtual};
 }
 
 namespace common {

@@ -4,16 +4,7 @@
 #include <vector>
 
 #include "common/logging/Logger.h"
-
-namespace platform {
-
-struct NetworkAdapterInfo {
-    // Zero where the adapter has no address of its own.
-    std::uint8_t address[6] = {};
-    std::wstring description;
-};
-
-} // namespace platform
+#include "system/SystemParameters.h"
 
 // Single facts about the computer. None of them fails: what the system doesn't tell is empty.
 class SystemInformation {
@@ -36,6 +27,12 @@ public:
     std::wstring getProcessorName() const;
     std::wstring getSystemManufacturer() const;
     std::wstring getSystemModel() const;
+    std::wstring getBiosVersion() const;
+    ProcessorInfo getProcessorInfo() const;
+    // In steps of 100 nanoseconds since 1970.
+    std::int64_t getLastBootTime() const;
+    platform::OperatingEnvironment collectOperatingEnvironment() const;
+    platform::MemoryUsage collectMemoryUsage() const;
 
 private:
     mutable common::Logger _logger;

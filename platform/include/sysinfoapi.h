@@ -44,3 +44,15 @@ struct SYSTEM_INFO {
 };
 
 void GetNativeSystemInfo(SYSTEM_INFO* information);
+
+struct MEMORYSTATUSEX {
+    DWORD dwLength;
+    std::uint64_t ullTotalPhys;
+    std::uint64_t ullAvailPhys;
+    // The address space of this process.
+    std::uint64_t ullTotalVirtual;
+    std::uint64_t ullAvailVirtual;
+};
+
+// Real.
+BOOL GlobalMemoryStatusEx(MEMORYSTATUSEX* status);

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <vector>
+
+#include "pdh.h"
+#include "system/SystemParameters.h"
+
+// How busy the computer is. Rates are averages since the last call, the first ones since the object was made.
+// What can't be read is zero or absent. On any thread, one call at a time.
+namespace platform {
+
+// A query of the system's performance counters, with its first collection behind it.
+class PerformanceQuery {
+public:
+    explicit PerformanceQuery(std::initializer_list<const wchar_t*> paths);
+    ~PerformanceQuery();
+    PerformanceQuery(const PerformanceQuery&) = delete;
+    PerformanceQuery& operator=(const PerformanceQuery&) = delete;
+
+    void collect() { PdhCollectQueryData(_query); }
+    // Of the counter with this place among the paths.
+    double value(std::size_t counter) const;
+    // Hands each item's place, instance name and value to the function.
+    template <typename Use>
+    void forEach(std::size_t counter, DWORD format, Use use) const;
+
+private:
+    PDH_HQUERY _query = nullptr;
+    // Null where the system knows no such counter.
+    std::vector<PDH_HCOUNTER> _counters;
+};
+
+class WindowsProcessorUsage {
+public:
+    // From 0 to 1, of all processors together.
+    double currentUsage();
+
+private:
+    PerformanceQuery _query{L"\\Processor(_Total)\\% Processor Time"};
+};
+
+class WindowsProcessMetrics {
+public:
+    std::vector<ProcessPerformanceInfo> sample();
+
+private:
+    PerformanceQuery _query{L"\\Process(*)\\ID Process", L"\\Process(*)\\% Processor Time",
+                            L"\\Process(*)\\Working Set", L"\\Process(*)\\Virtual Bytes"};
+};
+
+class WindowsNetworkUsage {
+public:
+    TrafficInfo sample();
+
+private:
+    PerformanceQuery _query{L"\\Network Interface(*)\\Bytes Received/sec",
+                            L"\\Network Interface(*)\\Bytes Sent/sec"};
+};
+
+} // namespace platform

@@ -1,0 +1,285 @@
+#include <dirent.h>
+#include <fcntl.h>
+#include <net/if.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <limits>
+#include <list>
+#include <map>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "pdh.h"
+#include "text/Text.h"
+#include "winerror.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+// The kernel counts processor time in hundredths of a second: closer readings would give absurd rates.
+constexpr auto shortestPeriod = std::chrono::milliseconds(100);
+
+struct Instance {
+    // Grows along the list, and is never used again: ids of processes are.
+    std::uint64_t identity;
+    std::wstring name;
+    std::uint64_t values[4];
+};
+using Instances = std::vector<Instance>;
+
+// -- Processor
+
+// Ticks of all processors: busy, and of these the system's own. Waiting for a disk is idle time.
+Instances readProcessor() {
+    std::ifstream file("/proc/stat");
+    std::string name;
+    std::uint64_t user = 0, nice = 0, system = 0, idle = 0, disk = 0, interrupts = 0, soft = 0, stolen = 0;
+    file >> name >> user >> nice >> system >> idle >> disk >> interrupts >> soft >> stolen;
+    const auto privileged = system + interrupts + soft;
+    return {{0, L"_Total", {user + nice + privileged + stolen, privileged}}};
+}
+
+// -- Processes
+
+// Of a line of /proc/ID/stat, whose second field is a name in brackets that may hold anything.
+struct ProcessLine {
+    explicit ProcessLine(char* line) {
+        name = std::strchr(line, '(');
+        char* const end = std::strrchr(line, ')');
+        if (!name || !end || end[1] == '\0') return;
+        ++name;
+        *end = '\0';
+        // The third field is a letter.
+        char* next = end + 3;
+        for (int field = 4; field <= 24; ++field) fields[field] = std::strtoull(next, &next, 10);
+        isWhole = true;
+    }
+
+    const char* name;
+    std::uint64_t fields[25] = {};
+    bool isWhole = false;
+};
+
+Instances readProcesses() {
+    static const auto pageSize = static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+    constexpr std::uint64_t kernelThreads = 2;
+    constexpr int parent = 4, userTime = 14, systemTime = 15, startTime = 22, addressSpace = 23, pages = 24;
+
+    Instances instances;
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir("/proc"), closedir);
+    if (!folder) return instances;
+    Instance system{kernelThreads << 40, L"System", {kernelThreads}};
+    bool hasSystem = false;
+    while (const auto* const entry = readdir(folder.get())) {
+        const auto id = std::strtoull(entry->d_name, nullptr, 10);
+        if (id == 0) continue;
+        char path[32];
+        std::snprintf(path, sizeof(path), "%llu/stat", id);
+        const int file = openat(dirfd(folder.get()), path, O_RDONLY | O_CLOEXEC);
+        if (file < 0) continue;
+        char text[1024];
+        const auto size = read(file, text, sizeof(text) - 1);
+        close(file);
+        // It has ended meanwhile.
+        if (size <= 0) continue;
+        text[size] = '\0';
+        const ProcessLine line(text);
+        if (!line.isWhole) continue;
+
+        const auto& fields = line.fields;
+        const auto time = fields[userTime] + fields[systemTime];
+        if (fields[parent] == kernelThreads || (id == kernelThreads && fields[addressSpace] == 0)) {
+            system.values[1] += time;
+            hasSystem = true;
+            continue;
+        }
+        instances.push_back({id << 40 | fields[startTime],
+                             text::toWide(line.name),
+                             {id, time, fields[pages] * pageSize, fields[addressSpace]}});
+    }
+    if (hasSystem) instances.push_back(std::move(system));
+    return instances;
+}
+
+// -- Network
+
+// What the computer exchanges with others. A packet that goes through a bridge passes several adapters, so
+// those that are devices count alone; a container may have none.
+Instances readAdapters() {
+    Instances devices, others;
+    std::ifstream file("/proc/net/dev");
+    for (std::string line; std::getline(file, line);) {
+        const auto colon = line.find(':');
+        if (colon == std::string::npos) continue;
+        const auto start = line.find_first_not_of(' ');
+        const auto name = line.substr(start, colon - start);
+        if (name == "lo") continue;
+        char* next = line.data() + colon + 1;
+        std::uint64_t fields[9];
+        for (auto& field : fields) field = std::strtoull(next, &next, 10);
+
+        const auto folder = std::filesystem::path("/sys/class/net") / name;
+        std::error_code ignored;
+        const auto has = [&](const char* part) { return std::filesystem::exists(folder / part, ignored); };
+        const bool isDevice = has("device");
+        // A bridge, or one of its ends.
+        if (!isDevice && (has("bridge") || has("master"))) continue;
+        (isDevice ? devices : others)
+            .push_back({if_nametoindex(name.c_str()), text::toWide(name), {fields[0], fields[8]}});
+    }
+    return devices.empty() ? others : devices;
+}
+
+// -- Counters
+
+struct Kind {
+    LPCWSTR path;
+    Instances (*read)();
+    int value;
+    // What a step of the value in a second counts for. 0 when the value counts as it is.
+    double rate;
+    // The clock of the ticks and that of the period differ a little.
+    double highest = std::numeric_limits<double>::max();
+};
+
+const Kind* findKind(std::wstring_view path) {
+    static const double tick = 100.0 / static_cast<double>(sysconf(_SC_CLK_TCK));
+    static const double sharedTick = tick / std::max(1u, std::thread::hardware_concurrency());
+    static const Kind kinds[] = {
+        {L"\\Processor(_Total)\\% Processor Time", readProcessor, 0, sharedTick, 100},
+        {L"\\Processor Information(_Total)\\% Processor Utility", readProcessor, 0, sharedTick, 100},
+        {L"\\Processor Information(_Total)\\% Privileged Utility", readProcessor, 1, sharedTick, 100},
+        {L"\\Process(*)\\ID Process", readProcesses, 0, 0},
+        {L"\\Process(*)\\% Processor Time", readProcesses, 1, tick},
+        {L"\\Process(*)\\Working Set", readProcesses, 2, 0},
+        {L"\\Process(*)\\Virtual Bytes", readProcesses, 3, 0},
+        {L"\\Network Interface(*)\\Bytes Received/sec", readAdapters, 0, 1},
+        {L"\\Network Interface(*)\\Bytes Sent/sec", readAdapters, 1, 1},
+    };
+    const auto* const found =
+        std::find_if(std::begin(kinds), std::end(kinds), [&](const Kind& kind) { return path == kind.path; });
+    return found == std::end(kinds) ? nullptr : found;
+}
+
+// The two latest readings of one thing.
+struct Readings {
+    Instances before, now;
+    Clock::time_point timeBefore, time;
+
+    void update(Instances (*read)()) {
+        const auto start = Clock::now();
+        if (!now.empty() && start - time < shortestPeriod) return;
+        before = std::move(now);
+        timeBefore = time;
+        now = read();
+        time = start;
+        std::sort(now.begin(), now.end(),
+                  [](const auto& one, const auto& other) { return one.identity < other.identity; });
+    }
+};
+
+struct Counter {
+    const Kind& kind;
+    const Readings& readings;
+
+    // In the order of the instances. What has come since the last reading has no rate yet.
+    std::vector<double> values() const {
+        std::vector<double> values;
+        values.reserve(readings.now.size());
+        const std::chrono::duration<double> period = readings.time - readings.timeBefore;
+        auto before = readings.before.begin();
+        for (const auto& instance : readings.now) {
+            const auto value = instance.values[kind.value];
+            if (kind.rate == 0) {
+                values.push_back(static_cast<double>(value));
+                continue;
+            }
+            while (before != readings.before.end() && before->identity < instance.identity) ++before;
+            const bool isKnown = before != readings.before.end() && before->identity == instance.identity;
+            const auto last = isKnown ? before->values[kind.value] : value;
+            // An adapter that was reset counts from 0 again.
+            const auto steps = value > last ? static_cast<double>(value - last) : 0;
+            values.push_back(std::min(steps * kind.rate / period.count(), kind.highest));
+        }
+        return values;
+    }
+};
+
+struct Query {
+    std::map<Instances (*)(), Readings> readings;
+    // Handed out by their addresses.
+    std::list<Counter> counters;
+};
+
+PDH_FMT_COUNTERVALUE format(double value, DWORD format) {
+    PDH_FMT_COUNTERVALUE formatted{};
+    if (format == PDH_FMT_DOUBLE) {
+        formatted.doubleValue = value;
+    } else {
+        formatted.largeValue = static_cast<std::int64_t>(value);
+    }
+    return formatted;
+}
+
+} // namespace
+
+PDH_STATUS PdhOpenQueryW(LPCWSTR, std::uintptr_t, PDH_HQUERY* query) {
+    *query = new Query;
+    return ERROR_SUCCESS;
+}
+
+PDH_STATUS PdhCloseQuery(PDH_HQUERY query) {
+    delete static_cast<Query*>(query);
+    return ERROR_SUCCESS;
+}
+
+PDH_STATUS PdhAddEnglishCounterW(PDH_HQUERY handle, LPCWSTR path, std::uintptr_t, PDH_HCOUNTER* counter) {
+    const auto* const kind = findKind(path);
+    if (!kind) return PDH_CSTATUS_NO_COUNTER;
+    auto& query = *static_cast<Query*>(handle);
+    *counter = &query.counters.emplace_back(Counter{*kind, query.readings[kind->read]});
+    return ERROR_SUCCESS;
+}
+
+PDH_STATUS PdhCollectQueryData(PDH_HQUERY query) {
+    for (auto& [read, readings] : static_cast<Query*>(query)->readings) readings.update(read);
+    return ERROR_SUCCESS;
+}
+
+PDH_STATUS PdhGetFormattedCounterValue(PDH_HCOUNTER counter, DWORD type, DWORD*,
+                                       PDH_FMT_COUNTERVALUE* value) {
+    const auto values = static_cast<const Counter*>(counter)->values();
+    *value = format(values.empty() ? 0 : values.front(), type);
+    return ERROR_SUCCESS;
+}
+
+PDH_STATUS PdhGetFormattedCounterArrayW(PDH_HCOUNTER handle, DWORD type, DWORD* size, DWORD* count,
+                                        PDH_FMT_COUNTERVALUE_ITEM_W* items) {
+    const auto& counter = *static_cast<const Counter*>(handle);
+    const auto& instances = counter.readings.now;
+    // The items come first, then their names.
+    std::size_t needed = instances.size() * sizeof(*items);
+    for (const auto& instance : instances) needed += (instance.name.size() + 1) * sizeof(WCHAR);
+    if (!items || *size < needed) {
+        *size = static_cast<DWORD>(needed);
+        return PDH_MORE_DATA;
+    }
+    const auto values = counter.values();
+    auto* name = reinterpret_cast<LPWSTR>(items + instances.size());
+    for (std::size_t i = 0; i < instances.size(); ++i) {
+        items[i] = {name, format(values[i], type)};
+        name += instances[i].name.copy(name, instances[i].name.size());
+        *name++ = L'\0';
+    }
+    *count = static_cast<DWORD>(instances.size());
+    return ERROR_SUCCESS;
+}
