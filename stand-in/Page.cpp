@@ -31,6 +31,24 @@ private:
     Page& _page;
 };
 
+class Page::Viewer : public Socket {
+public:
+    Viewer(Page& page, std::shared_ptr<ClientStream> stream) : Socket(std::move(stream)), _page(page) {
+        _page._viewers.insert(this);
+    }
+    ~Viewer() override { _page._viewers.erase(this); }
+
+    void run(const Request::Header& upgrade, Yield yield, const std::function<void(bool)>& listener) {
+        accept(upgrade, yield);
+        listener(true);
+        while (receive(yield)) continue;
+        listener(false);
+    }
+
+private:
+    Page& _page;
+};
+
 void Page::tell(const Json& event) {
     for (auto* const window : _windows) {
         if (window->waiting() < longestQueue) {
@@ -45,6 +63,12 @@ void Page::serveEvents(std::shared_ptr<ClientStream> stream, const Request::Head
     std::make_shared<Window>(*this, std::move(stream))->run(upgrade, yield);
 }
 
+void Page::serveViewer(std::shared_ptr<ClientStream> stream, const Request::Header& upgrade, Yield yield,
+                       const std::function<void(bool)>& listener) {
+    std::make_shared<Viewer>(*this, std::move(stream))->run(upgrade, yield, listener);
+}
+
 void Page::close() {
+    for (auto* const viewer : _viewers) viewer->close();
     for (auto* const window : _windows) window->close();
 }

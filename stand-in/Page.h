@@ -29,12 +29,18 @@ public:
 
     // Serves the events to a window until it closes.
     void serveEvents(std::shared_ptr<ClientStream> stream, const Request::Header& upgrade, Yield yield);
+    // Keeps the link of somebody who looks at a thing, and calls the listener when it opens and when it ends,
+    // however it ends.
+    void serveViewer(std::shared_ptr<ClientStream> stream, const Request::Header& upgrade, Yield yield,
+                     const std::function<void(bool isLooking)>& listener);
     void close();
 
 private:
     class Window;
+    class Viewer;
 
     std::set<Window*> _windows;
+    std::set<Viewer*> _viewers;
     std::vector<Greeting> _greetings;
     std::vector<std::function<void(bool)>> _listeners;
 };

@@ -136,6 +136,7 @@ void Session::happen(std::string_view type, const Json& event) {
     if (_client) _client->sendMessage(_messages.happened(happened));
     _tellPage({{"event", "happened"}, {"session", _facts.number}, {"it", Json::written(happened.json)}});
     tellState();
+    adaptReports();
 }
 
 void Session::send(std::string_view type, const Json& payload) {
@@ -206,6 +207,19 @@ void Session::continueHelp() {
     if (_answer == Answer::Denied && _isShared) change("Ended");
 }
 
+void Session::look(bool isLooking) {
+    _viewers += isLooking ? 1 : -1;
+    adaptReports();
+}
+
+// Clients take this only while somebody helps: what changes meanwhile is for later.
+void Session::adaptReports() {
+    const bool isWanted = _viewers > 0;
+    if (!_client || _stage != Stage::PickedUp || isWanted == _isReporting) return;
+    _isReporting = isWanted;
+    command(isWanted ? "StartSystemInfoPolling" : "StopSystemInfoPolling", {});
+}
+
 // -- What the client does
 
 void Session::join(Client& client, const protocol::ClientMessage& hello) {
@@ -218,6 +232,9 @@ void Session::join(Client& client, const protocol::ClientMessage& hello) {
     tellPage(hello);
     _computer = toText(hello.payload_as_ConnectToSession()->host_name());
     tellState();
+    // This may be a new process, which doesn't know that somebody looks.
+    if (_viewers > 0) _isReporting = false;
+    adaptReports();
 }
 
 void Session::tellPage(const protocol::ClientMessage& message) {

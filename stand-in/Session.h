@@ -56,6 +56,9 @@ public:
     void happen(std::string_view type, const Json& event = {});
     void send(std::string_view type, const Json& payload);
     void command(std::string_view type, const Json& command);
+    // Somebody has opened the view of the customer's computer, or closed it. The client reports for as long
+    // as there is anybody.
+    void look(bool isLooking);
 
     // -- What the client does.
 
@@ -72,6 +75,7 @@ private:
     void takeEvent(const SolvaneProtocol::CustomerSessionEventPayload& event);
     void takeAnswer(SolvaneProtocol::PermissionResponse response);
     void continueHelp();
+    void adaptReports();
     void tellState() const { _tellPage(state()); }
     void tellPage(const SolvaneProtocol::ClientMessage& message);
 
@@ -90,6 +94,9 @@ private:
 
     // Gone when the service is restarted.
     Client* _client = nullptr;
+    int _viewers = 0;
+    // What the client was told last.
+    bool _isReporting = false;
     std::string _computer;
     Answer _answer = Answer::None;
     bool _resumesAfterAnswer = false;

@@ -161,6 +161,9 @@ std::string Sessions::take(Session::Client& client, const std::string& bytes) {
     for (const auto& session : _all) {
         if (session->isWith(client)) session->take(*message);
     }
+    // They come every second.
+    const auto* const status = message->payload_as_CustomerStatusPayload();
+    if (status && status->status_as_SystemInformation()) return {};
     const auto name = nameOf(*message);
     return name.empty() ? "unknown message" : name;
 }

@@ -26,7 +26,7 @@ public:
     // ?session=ID it goes straight there.
     Response parameters(Request& request) const;
 
-    // A message on a link for sessions. Returns its name; empty for a mere heartbeat.
+    // A message on a link for sessions. Returns its name; empty for what only repeats itself.
     std::string take(Session::Client& client, const std::string& message);
     void leave(const Session::Client& client);
 

@@ -1,5 +1,5 @@
 // What a technician can have done at the customer's. What the client can't do yet is refused in the
-// protocol's own words, or, where it has none, told to the log.
+// protocol's own words.
 
 #include "session/IncomingMessages.h"
 #include "session/MessageComposer.h"
@@ -14,9 +14,6 @@ using Client = ISessionControllerClient;
 void IncomingMessages::addCustomerCommands() {
     using namespace customercommands;
     auto& commands = _customerCommands;
-    const auto logUnavailable = [this](const char* what) {
-        return [this, what](const auto&) { _logger.warning("%s can't be had yet", what); };
-    };
 
     commands.on<RemoteControlPermissionRequest>([this](const RemoteControlPermissionRequest& request) {
         if (request.technician_name()) _technicianName = request.technician_name()->str();
@@ -27,7 +24,10 @@ void IncomingMessages::addCustomerCommands() {
         _session.notify(&Client::onSessionControllerSetClipboardText, text, command.force_paste());
     });
 
-    commands.on<StartSystemInfoPolling>(logUnavailable("Information about the computer"));
+    commands.on<StartSystemInfoPolling>(
+        [this](const StartSystemInfoPolling&) { _session.post(Event::ReceiveStartSystemInfoPolling); });
+    commands.on<StopSystemInfoPolling>(
+        [this](const StopSystemInfoPolling&) { _session.post(Event::ReceiveStopSystemInfoPolling); });
     commands.on<ServiceModeRequest>([this](const ServiceModeRequest& request) {
         _session.notify(&Client::onSessionControllerServiceModeRequest,
                         flatbuffers::GetString(request.username()),

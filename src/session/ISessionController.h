@@ -10,6 +10,7 @@
 #include "interprocess/messages/RemoteControlMessages.h"
 #include "session/AttendedStopReason.h"
 #include "session/ISessionControllerClient.h"
+#include "system/SystemParameters.h"
 
 // The protocol's own, without all of it.
 namespace SolvaneProtocol {
@@ -149,6 +150,12 @@ public:
     // About the computer.
     virtual void sendServiceStatus(const ServiceStatus& status) = 0;
     virtual void autologon(AutologonEvent event) = 0;
+    // These four may be called on any thread, so that a long list is written on the caller's.
+    virtual void sendSystemInfo(const platform::SystemParameters& parameters) = 0;
+    virtual void sendProcessorUsage(double percent) = 0;
+    virtual void sendProcessPerformanceInfos(
+        const std::vector<platform::ProcessPerformanceInfo>& processes) = 0;
+    virtual void sendNetworkUsage(const platform::TrafficInfo& traffic) = 0;
     virtual void sendVDKV4AutoLoginAvailable(const std::wstring& domain, const std::wstring& user) = 0;
     virtual void sendVDKV4AutoLoginUnavailable() = 0;
     virtual void eventBlockSendingFailed(const std::string& error) = 0;

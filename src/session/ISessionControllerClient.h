@@ -38,6 +38,8 @@ public:
     // For the computer.
     virtual void onSessionControllerServiceModeRequest(const std::string& /*user*/,
                                                        const std::string& /*password*/) {}
+    virtual void onSessionControllerStartSystemInfoPolling() {}
+    virtual void onSessionControllerStopSystemInfoPolling() {}
 
     // For the remote control.
     virtual void onSessionControllerRemoteControlRequested() {}

@@ -2,6 +2,8 @@
 
 #include <boost/assert.hpp>
 
+#include "text/json/JsonRecord.h"
+
 namespace SolvaneProtocol {
 namespace {
 
@@ -123,6 +125,14 @@ Bytes ComposeSendCustomerScreenShareCommand(const std::string& sessionId,
         CreateCustomerScreenShareCommand(
             builder, isPaused ? ScreenShareCommand::PauseScreenShare : ScreenShareCommand::ResumeScreenShare,
             table, type));
+}
+
+Bytes ComposeSystemInformation(const platform::SystemData& data) {
+    const auto json = persistence::serializeUnder("data", data);
+    if (json.empty()) return {};
+    Builder builder;
+    const auto text = builder.CreateString(json);
+    return buildStatus(builder, CreateSystemInformation(builder, text));
 }
 
 Bytes ComposeServiceStatus(const service::ServiceStatus& status) {

@@ -6,6 +6,7 @@
 
 #include "connection/IConnectionController.h"
 #include "session/ISessionController.h"
+#include "session/SystemData.h"
 #include "session/protocol/backend_generated.h"
 
 // The client's messages to the service, ready to be sent. Plain values in, bytes out; on any thread.
@@ -37,6 +38,8 @@ Bytes ComposeSendCustomerScreenShareCommand(const std::string& sessionId,
                                             CustomerScreenSharingCommand command, RemoteAccessType type);
 
 // How things stand on this side.
+// Empty for a number that JSON can't express.
+Bytes ComposeSystemInformation(const platform::SystemData& data);
 Bytes ComposeServiceStatus(const ServiceStatus& status);
 Bytes ComposeUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState status);
 Bytes ComposeRemoteControlPermissionResponse(bool declined, bool noUser);

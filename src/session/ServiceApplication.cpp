@@ -47,7 +47,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _uiController(*_ipcController, _session),
       _diagnostics(_session, params, *_ipcController,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
-      _elevation(_session, params, scheduler) {
+      _elevation(_session, params, scheduler),
+      _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session) {
     reportStart();
     setProxyHandlers();
     addMessages();

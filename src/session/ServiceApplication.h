@@ -15,6 +15,7 @@
 #include "session/SessionController.h"
 #include "session/SessionInitializer.h"
 #include "session/SessionParams.h"
+#include "session/SystemInfo.h"
 #include "session/UiController.h"
 
 namespace network {
@@ -93,6 +94,7 @@ private:
     Diagnostics _diagnostics;
     Elevation _elevation;
     std::future<bool> _ctrlAltDel;
+    SystemInfo _systemInfo;
     bool _isQuitting = false;
 };
 

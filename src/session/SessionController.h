@@ -21,6 +21,7 @@
 #include "session/IncomingMessages.h"
 #include "session/RemoteControlPauses.h"
 #include "session/SessionParams.h"
+#include "session/SystemData.h"
 #include "session/UnreturnedLines.h"
 #include "system/Users.h"
 
@@ -81,6 +82,10 @@ public:
     void sendScreenBlankingResult(bool isBlanked) override { post(Event::ScreenBlankingResult, isBlanked); }
     void reportFatalError(const interprocess::ipcmessages::FatalError& error) override;
     void sendServiceStatus(const ServiceStatus& status) override { post(Event::SendServiceStatus, status); }
+    void sendSystemInfo(const platform::SystemParameters& parameters) override;
+    void sendProcessorUsage(double percent) override;
+    void sendProcessPerformanceInfos(const std::vector<platform::ProcessPerformanceInfo>& processes) override;
+    void sendNetworkUsage(const platform::TrafficInfo& traffic) override;
     void autologon(AutologonEvent event) override;
     void sendVDKV4AutoLoginAvailable(const std::wstring& domain, const std::wstring& user) override;
     void sendVDKV4AutoLoginUnavailable() override;
@@ -139,6 +144,9 @@ private:
     State showSystemMessage(ChatLog::SystemMessage message);
     State showChatMessage(ChatLog::ChatMessage message);
     State showHistory();
+    void sendSystemData(Event event, const platform::SystemData& data);
+    State startSystemInfoPolling();
+    State stopSystemInfoPolling();
     State onServiceStatus(ServiceStatus status);
     State onUnheardServiceStatus(ServiceStatus status);
     State onScreenShare(interprocess::ipcmessages::ScreenShare change);

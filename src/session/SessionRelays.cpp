@@ -315,4 +315,40 @@ void SessionController::sendVDKV4AutoLoginUnavailable() {
     post(Event::SendVDKV4AutoLoginUnavailable, ComposeV4CredentialsUnavailable());
 }
 
+// -- Information about the computer
+
+void SessionController::sendSystemData(Event event, const platform::SystemData& data) {
+    const auto message = ComposeSystemInformation(data);
+    if (!message.empty()) post(event, message);
+}
+
+void SessionController::sendSystemInfo(const platform::SystemParameters& parameters) {
+    sendSystemData(Event::SendSystemInfo, parameters);
+}
+
+void SessionController::sendProcessorUsage(double percent) {
+    sendSystemData(Event::SendProcessorUsage, ProcessorUsage{percent});
+}
+
+void SessionController::sendProcessPerformanceInfos(
+    const std::vector<platform::ProcessPerformanceInfo>& processes) {
+    sendSystemData(Event::SendProcessPerformanceInfos, PerformanceInfos{processes});
+}
+
+void SessionController::sendNetworkUsage(const platform::TrafficInfo& traffic) {
+    sendSystemData(Event::SendNetworkUsage, traffic);
+}
+
+SessionController::State SessionController::startSystemInfoPolling() {
+    _logger.info("start system info polling");
+    notify(&Client::onSessionControllerStartSystemInfoPolling);
+    return _machine.state();
+}
+
+SessionController::State SessionController::stopSystemInfoPolling() {
+    _logger.info("stop system info polling");
+    notify(&Client::onSessionControllerStopSystemInfoPolling);
+    return _machine.state();
+}
+
 } // namespace solvane::service

@@ -73,6 +73,13 @@ void SessionController::addTransitions() {
     on(E::FatalErrorOccurence, {S::Connecting, S::Connected, S::PickedUp}, &Self::onFatalError);
     on(E::EventBlockSendingFailed, {S::Connected, S::PickedUp}, &Self::relay);
 
+    for (const auto report :
+         {E::SendSystemInfo, E::SendProcessorUsage, E::SendProcessPerformanceInfos, E::SendNetworkUsage}) {
+        on(report, {S::PickedUp}, &Self::relay);
+    }
+    on(E::ReceiveStartSystemInfoPolling, {S::PickedUp}, &Self::startSystemInfoPolling);
+    on(E::ReceiveStopSystemInfoPolling, {S::PickedUp}, &Self::stopSystemInfoPolling);
+
     on(E::SendServiceStatus, {S::PickedUp}, &Self::onServiceStatus);
     on(E::SendServiceStatus, {S::Connecting, S::Connected, S::Halted}, &Self::onUnheardServiceStatus);
     on(E::SendVDKV4AutoLoginAvailable, {S::PickedUp}, &Self::relay);

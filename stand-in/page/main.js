@@ -6,6 +6,7 @@ import "./chat.js";
 import "./clipboard.js";
 import "./input.js";
 import "./computer.js";
+import "./information.js";
 import "./machine.js";
 import "./technician.js";
 

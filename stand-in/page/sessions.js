@@ -83,5 +83,6 @@ on("customer", ({session, message}) => {
     // What a client said before it came back holds no longer.
     if (kind === "ConnectToSession") known.statuses = {};
     known.statuses[kind] = value;
-    announce();
+    // It comes every second, and only its own view has a use for it.
+    if (kind !== "SystemInformation") announce();
 });

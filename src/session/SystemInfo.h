@@ -1,0 +1,48 @@
+#pragma once
+
+#include <future>
+#include <memory>
+
+#include "common/logging/Logger.h"
+#include "common/tasks/ITaskQueue.h"
+#include "session/ISessionController.h"
+#include "system/PerformanceCounters.h"
+#include "system/SystemInformation.h"
+
+namespace solvane::service {
+
+// Tells the technician about the computer for as long as somebody looks: what it is made of, then every
+// second how busy it is.
+//
+// Lives on the main thread. What it tells is collected on a worker, a set at a time.
+class SystemInfo final : private ISessionControllerClient {
+public:
+    SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session);
+    ~SystemInfo() override;
+
+private:
+    // ISessionControllerClient
+    void onSessionControllerStartSystemInfoPolling() override;
+    void onSessionControllerStopSystemInfoPolling() override;
+    void onSessionControllerStopping(const common::AttendedStopReason& reason) override;
+
+    void stopSending(const char* why);
+    void collect();
+    // On the worker.
+    void sendDescription();
+    void sendLoad();
+
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    ISessionController& _session;
+    common::Logger _logger{"SystemInfo"};
+    SystemInformation _information;
+    platform::WindowsProcessorUsage _processor;
+    platform::WindowsProcessMetrics _processes;
+    platform::WindowsNetworkUsage _network;
+    bool _isSending = false;
+    bool _isDescriptionDue = false;
+    // Last, for it uses the others.
+    std::future<void> _worker;
+};
+
+} // namespace solvane::service

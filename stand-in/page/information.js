@@ -1,0 +1,197 @@
+// What the customer's computer is made of, and how busy it is. The client reports for as long as this is in sight.
+import {addPanel, make} from "./panels.js";
+import {current, onCustomer, watch} from "./sessions.js";
+
+const panel = addPanel("side", "information", "Computer");
+panel.body.classList.add("information");
+
+const shownSeconds = 60;
+
+export function sizeOf(bytes) {
+    const units = ["B", "KB", "MB", "GB", "TB"];
+    const step = bytes < 1 ? 0 : Math.min(Math.floor(Math.log2(bytes) / 10), units.length - 1);
+    const value = bytes / 1024 ** step;
+    return `${value.toFixed(step && value < 100 ? 1 : 0)} ${units[step]}`;
+}
+
+// -- Graphs of the last minute
+
+const namespace = "http://www.w3.org/2000/svg";
+
+function addGraph(name, title, limit) {
+    const line = document.createElementNS(namespace, "polyline");
+    const graph = document.createElementNS(namespace, "svg");
+    graph.setAttribute("viewBox", `0 0 ${shownSeconds - 1} 100`);
+    graph.setAttribute("preserveAspectRatio", "none");
+    graph.setAttribute("aria-hidden", "true");
+    graph.append(line);
+    const text = make("output", {id: `${name}-now`});
+    panel.body.append(make("section", {class: "load", "aria-label": title}, make("h3", {}, title), text, graph));
+    const values = [];
+    return {
+        // Without a limit, the highest value fills the height.
+        add(value, words) {
+            values.push(value);
+            if (values.length > shownSeconds) values.shift();
+            const scale = limit ?? Math.max(...values, 1);
+            const start = shownSeconds - values.length;
+            line.setAttribute("points", values.map((each, i) => `${start + i},${100 - each / scale * 96 - 2}`).join(" "));
+            text.textContent = words;
+        },
+        clear() {
+            values.length = 0;
+            line.removeAttribute("points");
+            text.textContent = "";
+        },
+    };
+}
+
+const processor = addGraph("processor", "Processor", 100);
+const memory = addGraph("memory", "Memory", 1);
+const network = addGraph("network", "Network");
+
+// -- Processes
+
+const columns = [
+    {title: "Process", value: process => process.name.toLowerCase(), text: process => process.name},
+    {title: "ID", value: process => process.pid, text: process => process.pid},
+    {title: "Load", value: process => process.processorUsage, text: process => `${process.processorUsage.toFixed(1)} %`, falls: true},
+    {title: "Memory", value: process => process.physicalMemoryUsage, text: process => sizeOf(process.physicalMemoryUsage), falls: true},
+];
+let order = {column: columns[2], falls: true};
+
+const rows = new Map();
+const list = make("tbody");
+const heads = columns.map(column => make("th", {scope: "col"}, make("button", {class: "quiet", onclick: () => {
+    order = {column, falls: order.column === column ? !order.falls : Boolean(column.falls)};
+    sort();
+}}, column.title)));
+const table = make("table", {class: "processes", "aria-label": "Processes"}, make("thead", {}, make("tr", {}, ...heads)), list);
+panel.body.append(table);
+
+function sort() {
+    columns.forEach((column, i) => heads[i].ariaSort = column !== order.column ? "none" : order.falls ? "descending" : "ascending");
+    const sign = order.falls ? -1 : 1;
+    const {value} = order.column;
+    const sorted = [...rows.values()].sort((a, b) => {
+        const [one, other] = [value(a.process), value(b.process)];
+        return one < other ? -sign : one > other ? sign : a.process.pid - b.process.pid;
+    });
+    // Only what is out of place moves.
+    let next = list.firstChild;
+    for (const {element} of sorted) {
+        if (element === next) next = next.nextSibling;
+        else list.insertBefore(element, next);
+    }
+}
+
+function showProcesses(processes) {
+    const gone = new Set(rows.keys());
+    for (const process of processes) {
+        const key = `${process.pid} ${process.name}`;
+        gone.delete(key);
+        let row = rows.get(key);
+        if (!row) {
+            const cells = columns.map(() => make("td"));
+            row = {cells, element: make("tr", {}, ...cells), texts: []};
+            row.element.dataset.pid = process.pid;
+            row.element.title = process.name;
+            rows.set(key, row);
+            list.append(row.element);
+        }
+        row.process = process;
+        columns.forEach((column, i) => {
+            const text = String(column.text(process));
+            if (row.texts[i] !== text) row.cells[i].textContent = row.texts[i] = text;
+        });
+    }
+    // What somebody points at stays where it is.
+    const isPointedAt = list.matches(":hover");
+    for (const key of gone) {
+        const {element} = rows.get(key);
+        element.classList.add("gone");
+        if (isPointedAt) continue;
+        element.remove();
+        rows.delete(key);
+    }
+    if (!isPointedAt) sort();
+}
+
+// -- What it is made of
+
+const facts = make("dl", {class: "facts"});
+panel.body.prepend(facts);
+
+function showDescription({operatingEnvironment: system, IPAddresses, macAddresses}) {
+    const {processor} = system;
+    const all = {
+        "Name": system.computerName,
+        "System": `${system.osName.trim()}, ${system.osVersion}`,
+        "Model": [system.systemManufacturer, system.systemModel].filter(Boolean).join(" "),
+        "Processor": `${processor.name.trim()}, ${processor.logicalProcessorCount} logical`,
+        "Last start": new Date(`${system.lastBootTime}Z`).toLocaleString("de"),
+        "IP addresses": IPAddresses?.join(", "),
+        "Adapters": macAddresses?.map(({description, address}) => `${description} ${address.replace(/..(?=.)/g, "$&:")}`).join(", "),
+    };
+    facts.replaceChildren(...Object.entries(all).filter(([, text]) => text)
+        .flatMap(([name, text]) => [make("dt", {}, name), make("dd", {}, text)]));
+}
+
+// -- What the client reports
+
+function showMemory({totalPhysicalMemory: total, freePhysicalMemory: free}) {
+    memory.add(total ? (total - free) / total : 0, `${sizeOf(total - free)} of ${sizeOf(total)}`);
+    panel.body.dataset.memory = `${total} ${free}`;
+}
+
+const reports = {
+    ProcessorUsage: ({usage}) => processor.add(usage, `${usage.toFixed(1)} %`),
+    PerformanceInfos: ({performanceInfo}) => showProcesses(performanceInfo),
+    TrafficInfo: ({bytesSentPerSecond: sent, bytesReceivedPerSecond: received}) =>
+        network.add(sent + received, `${sizeOf(received)}/s in, ${sizeOf(sent)}/s out`),
+    SystemParameters: description => {
+        if (description.operatingEnvironment) showDescription(description);
+        else showMemory(description.memoryUsage);
+    },
+};
+onCustomer("SystemInformation", (session, {json}) => {
+    if (session !== current()) return;
+    const {data} = JSON.parse(json);
+    reports[data.$]?.(data);
+});
+
+// -- Who looks
+
+// An open link says that somebody does: it ends with the page, whatever becomes of that.
+let link;
+let looksAt;
+let isInSight = false;
+
+function look() {
+    const number = isInSight ? current()?.number : undefined;
+    if (number === looksAt) return;
+    looksAt = number;
+    link?.close();
+    link = undefined;
+    if (number === undefined) return;
+    for (const graph of [processor, memory, network]) graph.clear();
+    for (const {element} of rows.values()) element.remove();
+    rows.clear();
+    facts.replaceChildren();
+    link = new WebSocket(`ws://${location.host}/page/look?session=${number}`);
+    link.onclose = ({target}) => {
+        if (target !== link) return;
+        looksAt = undefined;
+        setTimeout(look, 1000);
+    };
+}
+
+new IntersectionObserver(entries => {
+    isInSight = entries.at(-1).isIntersecting;
+    look();
+}).observe(panel.body);
+
+watch(session => {
+    panel.show(session?.stage === "picked up" || session?.stage === "on hold");
+    look();
+});
