@@ -121,6 +121,7 @@ void InjectedInput::readEvents() {
     while (const XcbReply<xcb_generic_event_t> event{xcb_poll_for_event(_screen.connection())}) {
         const std::uint8_t type = event->response_type & 0x7F;
         if (type == XCB_CONFIGURE_NOTIFY) _desktop.reset();
+        if (type == XCB_MAPPING_NOTIFY) _areButtonsSwapped.reset();
         if (type != _keyboardEvent) continue;
         const auto& change = reinterpret_cast<const xcb_xkb_map_notify_event_t&>(*event);
         // Our own loans are no news.
@@ -160,11 +161,15 @@ const RECT& InjectedInput::desktop() {
     return *_desktop;
 }
 
-bool InjectedInput::areButtonsSwapped() const {
-    const XcbReply<xcb_get_pointer_mapping_reply_t> reply(xcb_get_pointer_mapping_reply(
-        _screen.connection(), xcb_get_pointer_mapping(_screen.connection()), nullptr));
-    const auto* const map = reply ? xcb_get_pointer_mapping_map(reply.get()) : nullptr;
-    return map && xcb_get_pointer_mapping_map_length(reply.get()) >= 3 && map[0] == 3 && map[2] == 1;
+bool InjectedInput::areButtonsSwapped() {
+    if (!_areButtonsSwapped) {
+        const XcbReply<xcb_get_pointer_mapping_reply_t> reply(xcb_get_pointer_mapping_reply(
+            _screen.connection(), xcb_get_pointer_mapping(_screen.connection()), nullptr));
+        const auto* const map = reply ? xcb_get_pointer_mapping_map(reply.get()) : nullptr;
+        _areButtonsSwapped =
+            map && xcb_get_pointer_mapping_map_length(reply.get()) >= 3 && map[0] == 3 && map[2] == 1;
+    }
+    return *_areButtonsSwapped;
 }
 
 // -- The mouse

@@ -175,6 +175,13 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
     technician.mouse(Mouse::Release, Mouse::Left);
     CHECK(witness.next("m +b3 m -b3 ") == "m +b3 m -b3 ");
     runOnHost("xmodmap -e 'pointer = 1 2 3' 2> /dev/null");
+    // Or only those of the own mouse, which has nothing to do with ours.
+    runOnHost("xinput set-button-map 'Xvfb mouse' 3 2 1");
+    technician.server->SetLocalInputPriority(false);
+    CustomerHand().moveMouse(1, 1);
+    technician.mouse(Mouse::Press, Mouse::Left);
+    technician.mouse(Mouse::Release, Mouse::Left);
+    CHECK(witness.next("m +b1 m -b1 ") == "m +b1 m -b1 ");
 
     // Nothing reaches the windows behind the logon screen.
     const auto session = platform::processIdentity().session;
