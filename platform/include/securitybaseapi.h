@@ -54,6 +54,7 @@ constexpr DWORD ACL_REVISION = 2;
 BOOL AddAccessAllowedAce(ACL* list, DWORD revision, DWORD mask, PSID sid);
 
 constexpr DWORD TOKEN_QUERY = 0x0008;
+constexpr DWORD TOKEN_ADJUST_PRIVILEGES = 0x0020;
 constexpr DWORD TOKEN_ALL_ACCESS = 0x000F01FF;
 constexpr DWORD MAXIMUM_ALLOWED = 0x02000000;
 
@@ -64,8 +65,13 @@ enum SECURITY_IMPERSONATION_LEVEL {
     SecurityDelegation,
 };
 enum TOKEN_TYPE { TokenPrimary = 1, TokenImpersonation = 2 };
-// What each value reads: a DWORD, a TOKEN_LINKED_TOKEN, a TOKEN_ELEVATION.
-enum TOKEN_INFORMATION_CLASS { TokenSessionId = 12, TokenLinkedToken = 19, TokenElevation = 20 };
+// What each value reads: TOKEN_PRIVILEGES, a DWORD, a TOKEN_LINKED_TOKEN, a TOKEN_ELEVATION.
+enum TOKEN_INFORMATION_CLASS {
+    TokenPrivileges = 3,
+    TokenSessionId = 12,
+    TokenLinkedToken = 19,
+    TokenElevation = 20,
+};
 
 struct TOKEN_LINKED_TOKEN {
     HANDLE LinkedToken;
@@ -101,6 +107,7 @@ struct TOKEN_PRIVILEGES {
 constexpr DWORD SE_PRIVILEGE_ENABLED = 0x00000002;
 
 BOOL LookupPrivilegeValueW(LPCWSTR system, LPCWSTR name, LUID* luid);
+BOOL LookupPrivilegeNameW(LPCWSTR system, const LUID* luid, LPWSTR name, DWORD* length);
 // Succeeds with ERROR_NOT_ALL_ASSIGNED when the account does not hold the privilege.
 BOOL AdjustTokenPrivileges(HANDLE token, BOOL disableAll, TOKEN_PRIVILEGES* privileges, DWORD size,
                            TOKEN_PRIVILEGES* previous, DWORD* previousSize);

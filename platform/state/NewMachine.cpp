@@ -76,6 +76,12 @@ struct RegistryText {
     std::wstring text;
 };
 
+// Those that the screen's keyboard has a number for.
+constexpr std::pair<const wchar_t*, const wchar_t*> keyboardLayouts[] = {
+    {L"00000409", L"US"},     {L"00000407", L"German"},   {L"00000419", L"Russian"},
+    {L"0000040c", L"French"}, {L"0000040a", L"Spanish"},  {L"00000410", L"Italian"},
+    {L"00000415", L"Polish"}, {L"0000040e", L"Hungarian"}};
+
 } // namespace
 
 void setUpNewMachine() {
@@ -93,12 +99,16 @@ void setUpNewMachine() {
         {systemInformation, L"SystemManufacturer",
          hostFact("/sys/class/dmi/id/sys_vendor", "", L"Simulated")},
         {systemInformation, L"SystemProductName", hostFact("/sys/class/dmi/id/product_name", "", L"Machine")},
-        {L"SOFTWARE\\Microsoft\\Cryptography", L"MachineGuid",
-         newUuid()},
+        {L"SOFTWARE\\Microsoft\\Cryptography", L"MachineGuid", newUuid()},
         {L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType", L"WINNT"},
     };
     for (const auto& [key, name, text] : texts) {
         registry::setText(registry::createKey(registry::localMachine, key)->id, name, text);
+    }
+    const auto layouts =
+        registry::createKey(registry::localMachine, L"SYSTEM\\CurrentControlSet\\Control\\Keyboard Layouts");
+    for (const auto& [number, name] : keyboardLayouts) {
+        registry::setText(registry::createKey(layouts->id, number)->id, L"Layout Text", name);
     }
     // Policies are set in it, never the key itself.
     registry::createKey(registry::localMachine,

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstddef>
 #include <cwchar>
 #include <optional>
 #include <sstream>
@@ -85,13 +86,35 @@ std::optional<platform::Identity> linkedTo(platform::Identity identity) {
 constexpr struct {
     const wchar_t* name;
     DWORD number;
-} privileges[] = {{L"SeTcbPrivilege", 7}};
+} privileges[] = {{L"SeTcbPrivilege", 7},
+                  {L"SeSecurityPrivilege", 8},
+                  {L"SeBackupPrivilege", 17},
+                  {L"SeDebugPrivilege", 20}};
 
 template <typename T>
 DWORD give(const T& value, void* buffer, DWORD size, DWORD* needed) {
     if (needed) *needed = sizeof(T);
     if (size < sizeof(T)) return ERROR_INSUFFICIENT_BUFFER;
     *static_cast<T*>(buffer) = value;
+    return ERROR_SUCCESS;
+}
+
+// The system account holds them all, and has them in effect from the start; nobody else holds any.
+bool holdsPrivileges(const platform::Identity& identity) {
+    return identity.sid == platform::systemAccount().sid;
+}
+
+DWORD givePrivileges(const platform::Identity& identity, void* buffer, DWORD size, DWORD* needed) {
+    const auto count = holdsPrivileges(identity) ? std::size(privileges) : 0;
+    *needed =
+        static_cast<DWORD>(offsetof(TOKEN_PRIVILEGES, Privileges) + count * sizeof(LUID_AND_ATTRIBUTES));
+    if (size < *needed) return ERROR_INSUFFICIENT_BUFFER;
+    auto& list = *static_cast<TOKEN_PRIVILEGES*>(buffer);
+    list.PrivilegeCount = 0;
+    for (const auto& privilege : privileges) {
+        if (list.PrivilegeCount == count) break;
+        list.Privileges[list.PrivilegeCount++] = {{privilege.number, 0}, SE_PRIVILEGE_ENABLED};
+    }
     return ERROR_SUCCESS;
 }
 
@@ -160,6 +183,8 @@ BOOL GetTokenInformation(HANDLE handle, TOKEN_INFORMATION_CLASS what, void* valu
         if (!token) return ERROR_INVALID_HANDLE;
         const auto& identity = token->identity;
         switch (what) {
+            case TokenPrivileges:
+                return givePrivileges(identity, value, size, needed);
             case TokenSessionId:
                 return give(identity.session, value, size, needed);
             case TokenElevation:
@@ -216,11 +241,21 @@ BOOL LookupPrivilegeValueW(LPCWSTR, LPCWSTR name, LUID* luid) {
     return succeeded(ERROR_NO_SUCH_PRIVILEGE);
 }
 
+BOOL LookupPrivilegeNameW(LPCWSTR, const LUID* luid, LPWSTR name, DWORD* length) {
+    for (const auto& privilege : privileges) {
+        if (privilege.number != luid->LowPart) continue;
+        const auto needed = static_cast<DWORD>(std::wcslen(privilege.name));
+        if (*length <= needed) return succeeded(ERROR_INSUFFICIENT_BUFFER);
+        std::wcscpy(name, privilege.name);
+        *length = needed;
+        return TRUE;
+    }
+    return succeeded(ERROR_NO_SUCH_PRIVILEGE);
+}
+
 BOOL AdjustTokenPrivileges(HANDLE handle, BOOL, TOKEN_PRIVILEGES*, DWORD, TOKEN_PRIVILEGES*, DWORD*) {
     const auto token = platform::objectOf<platform::Token>(handle);
     if (!token) return succeeded(ERROR_INVALID_HANDLE);
-    // The system account holds them all, and has them in effect from the start; nobody else holds any.
-    const bool holds = token->identity.sid == platform::systemAccount().sid;
-    SetLastError(holds ? ERROR_SUCCESS : ERROR_NOT_ALL_ASSIGNED);
+    SetLastError(holdsPrivileges(token->identity) ? ERROR_SUCCESS : ERROR_NOT_ALL_ASSIGNED);
     return TRUE;
 }

@@ -485,7 +485,8 @@ void RCApplication::onMessage(const char* text) {
         case Payload::CtrlAltDel:
             if (message.payload_as_CtrlAltDel()->ignored()) break;
             _logger.info("CtrlAltDel message received");
-            if (_input) _input->ApplyCtrlAltDel();
+            // Also at the logon screen, which has no picture, but not against the customer's will.
+            if (_input && _permission.isGranted()) _input->ApplyCtrlAltDel();
             break;
         default:
             if (_input) _input->onDataChannelMessage(message);

@@ -100,7 +100,7 @@ bool UserInputApplier::ReleaseAllPressedButtons() {
 
 bool UserInputApplier::ApplyCtrlAltDel() {
     _logger.trace("ApplyCtrlAltDel");
-    if (!isReady() || !hasDelegate()) return false;
+    if (!_isStarted || isPaused() || !hasDelegate()) return false;
     delegate()->requestCtrlAltDel();
     return true;
 }

@@ -53,6 +53,7 @@ public:
     void onDataChannelMessage(const datachannel::ToCustomer& message);
     // Something has come from the page, whatever it is.
     void noteTraffic() { _hasTraffic = true; }
+    // Nothing has to be shown for it.
     bool ApplyCtrlAltDel();
     // Ctrl+V.
     bool forcePaste();

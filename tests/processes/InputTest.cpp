@@ -152,6 +152,28 @@ TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician point
     pointsAt("right", "400", 980, 500, 100, 500);
     pointsAt("left", "880", 870, 790, 870, 790);
     pointsAt("All", "1280", 900, 300, 900, 300);
+
+    // Nonsense does no harm, and costs few words.
+    const auto process = session.client.waitForProcess("VeyradeskService.exe");
+    const auto logSize = session.client.log("VeyradeskService.exe").size();
+    browser.waitFor(R"((import('/page/screen.js').then(({media}) => {
+        const mouse = (action, x, wheelDelta) => media.say('MouseEvent', {action, position: {x, y: 0}, wheelDelta});
+        const key = (action, key, character) => media.say('KeyboardEvent', {action, key, character, modifier: -1});
+        for (const x of [NaN, Infinity, -3e38, 1.5]) mouse(1, x);
+        for (const action of [-128, 3, 11, 127]) mouse(action, 0);
+        mouse(10, 0, -(2 ** 31));
+        for (const keyCode of [-32768, -1, 0, 111, 153, 32767]) media.say('TransportKeyEvent', {keyCode});
+        for (const character of [-(2 ** 31), -1, 0xD800, 0x110000]) for (const action of [5, 4, -1, 1]) key(action, 2 ** 31 - 1, character);
+        media.say('CharacterEvent', {text: '\xFF'.repeat(50_000)});
+        for (const text of ['', '!', btoa('\xFF'.repeat(1000)), 'A'.repeat(200_000)]) media.channel.send(text);
+        for (let i = 0; i < 10_000; ++i) mouse(0, i % 100 / 100);
+        window.isSaid = true;
+    }), true))");
+    browser.waitFor("window.isSaid");
+    screen.act("mousemove " + technician.at(700, 600));
+    CHECK(isPointerAt(700, 600));
+    CHECK(session.client.waitForProcess("VeyradeskService.exe") == process);
+    CHECK(session.client.log("VeyradeskService.exe").size() < logSize + 5000);
     CHECK(browser.log() == "");
 }
 
@@ -381,6 +403,8 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
     }
     client.play("lock");
     typePassword();
+    browser.click("#screen button", "Ctrl+Alt+Del");
+    CHECK(client.waitForLog("VeyradeskService.exe", "Got CtrlAltDel request while not in service mode!"));
     client.play("unlock");
     // Neither the text nor the numbers of its characters, wherever the machine writes.
     std::filesystem::remove(folder / "typed");
@@ -388,9 +412,6 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
     CHECK(outputOf("grep -rlE 'kraken|9731' " + folder.string()) == "");
     for (const auto& sent : backend.batches()) CHECK(sent.find("kraken") == std::string::npos);
     CHECK(backend.output().find("kraken") == std::string::npos);
-
-    browser.click("#screen button", "Ctrl+Alt+Del");
-    CHECK(client.waitForLog("VeyradeskService.exe", "Got CtrlAltDel request while not in service mode!"));
 
     const std::string notice = "The customer is using the mouse";
     const auto shows = "document.body.innerText.includes('" + notice + "')";

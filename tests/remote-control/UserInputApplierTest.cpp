@@ -165,12 +165,15 @@ TEST_CASE("The technician's hands rest while the customer shows nothing or answe
     CHECK(std::exchange(test.server.log, {}) == "release ");
     test.applier.pause();
     CHECK(isResting());
+    CHECK_FALSE(test.applier.ApplyCtrlAltDel());
     test.applier.resume(false);
     CHECK(isResting());
     test.applier.setShown(false);
     test.applier.resume(false);
     CHECK(isResting());
     CHECK_FALSE(test.applier.forcePaste());
+    // The logon screen has no picture.
+    CHECK(test.applier.ApplyCtrlAltDel());
     test.applier.setShown(true);
     CHECK_FALSE(isResting());
     test.applier.setShown(false);

@@ -1,7 +1,11 @@
 #include "screen/keyboard/KeyboardHost.h"
 
 #include <catch2/catch.hpp>
+#include <mutex>
 
+#include "common/RegKey.h"
+#include "support/CustomerHand.h"
+#include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenSession.h"
 #include "support/TestMachine.h"
@@ -32,6 +36,36 @@ private:
         return true;
     }
     std::string& _log;
+};
+
+// Notes what it hears of, and keeps Escape to itself.
+struct Filter final : IQDMKbPacketFilter {
+    explicit Filter(std::string& log) : log(log) {}
+    bool HandleKeyEvent(const QDMKeyEvent& event) override {
+        constexpr DWORD escape = 27;
+        log += std::to_string(event.virtualKey) + (event.isDown ? "? " : "! ");
+        return event.virtualKey == escape;
+    }
+    std::string& log;
+};
+
+struct Listener final : IQDMKbLayoutListener {
+    void OnLayoutChanged(const std::wstring& language, const std::wstring& layout) override {
+        const std::lock_guard lock(_mutex);
+        _names.push_back(language + L'/' + layout);
+    }
+    bool hasHeard(const std::vector<std::wstring>& names) {
+        return Installation::waitFor(
+            [&] {
+                const std::lock_guard lock(_mutex);
+                return _names == names;
+            },
+            std::chrono::seconds(10));
+    }
+
+private:
+    std::mutex _mutex;
+    std::vector<std::wstring> _names;
 };
 
 constexpr int released = 0, down = 1, virtualKey = 0, transportKey = 2, character = 4, withoutLocks = 0x20000;
@@ -129,4 +163,37 @@ TEST_CASE("Each stroke becomes the keys that mean it on the customer's keyboard"
     german.HandlePacket({character | down, none, '@'});
     german.HandlePacket({character | released, none, '@'});
     CHECK(log == "+15 -15 +E038 +1D +10 -E038 -1D -10 ");
+}
+
+TEST_CASE("Somebody can keep keys from the customer's programs, and hear of each change of the layout") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    std::string log;
+    CQDMKbHost host(std::make_unique<FakeInjector>(log));
+    Filter filter(log);
+    host.SetPacketFilter(&filter);
+    constexpr int escape = 1;
+    host.HandlePacket({transportKey | down, escape});
+    host.HandlePacket({character | down, keyA, 'a'});
+    host.HandlePacket({virtualKey | released, 27});
+    CHECK(log == "27? 65? +1E 27! ");
+
+    common::util::RegKey key;
+    RegCreateKeyExW(HKEY_LOCAL_MACHINE, L"SYSTEM\\CurrentControlSet\\Control\\Keyboard Layouts\\00010409", 0,
+                    nullptr, 0, KEY_WRITE, nullptr, key.receive(), nullptr);
+    common::util::writeText(key.get(), L"Layout Id", L"0001");
+    common::util::writeText(key.get(), L"Layout Text", L"United States-Dvorak");
+    Listener listener;
+    host.SetLayoutListener(&listener);
+    REQUIRE(host.StartLayoutTracking());
+    CHECK(listener.hasHeard({L"US/US"}));
+    runOnHost("setxkbmap de");
+    CHECK(listener.hasHeard({L"US/US", L"German/German"}));
+    runOnHost("setxkbmap us,us ,dvorak -option grp:menu_toggle");
+    CHECK(listener.hasHeard({L"US/US", L"German/German", L"US/US"}));
+    // Changes to the second one.
+    constexpr int menu = 135;
+    CustomerHand().tap(menu);
+    CHECK(listener.hasHeard({L"US/US", L"German/German", L"US/US", L"US/United States-Dvorak"}));
+    host.StopLayoutTracking();
 }

@@ -50,6 +50,10 @@ struct Technician {
     }
 };
 
+std::string pointer() {
+    return outputOf("xdotool getmouselocation | cut -d' ' -f1,2");
+}
+
 } // namespace
 
 TEST_CASE("Whatever ends the control, nothing stays pressed") {
@@ -150,6 +154,20 @@ TEST_CASE("The customer's own hand wins, but for the end of what is held") {
     CHECK(Installation::waitFor(isRefused));
     technician.server->SetLocalInputPriority(false);
     CHECK(technician.key(keyA, true) == QDMSuccess);
+
+    // The customer's mouse can be switched off, and ours goes on.
+    const auto isMovable = [&] {
+        const auto before = pointer();
+        customer.moveMouse(5, 5);
+        return pointer() != before;
+    };
+    CHECK(isMovable());
+    technician.server->EnableLocalInput(false);
+    CHECK_FALSE(isMovable());
+    technician.mouse(Mouse::Move, 0, 20, 20);
+    CHECK(Installation::waitFor([] { return pointer() == "x:20 y:20\n"; }));
+    technician.server->EnableLocalInput(true);
+    CHECK(isMovable());
 }
 
 TEST_CASE("The mouse does what is meant, on this customer's computer") {
@@ -158,7 +176,6 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
     InputWitness witness(machine.folder());
     const Technician technician;
     REQUIRE(technician.server->Start());
-    const auto pointer = [] { return outputOf("xdotool getmouselocation | cut -d' ' -f1,2"); };
     for (const auto& [x, y] : {std::pair(0, 0), {1, 1}, {640, 401}, {1277, 798}, {1279, 799}}) {
         technician.mouse(Mouse::Move, 0, x, y);
         CHECK(witness.next("m ") == "m ");

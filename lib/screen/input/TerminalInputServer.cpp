@@ -1,5 +1,6 @@
 #include "screen/input/TerminalInputServer.h"
 
+#include "screen/input/Privileges.h"
 #include "screen/runtime/Log.h"
 
 namespace {
@@ -30,6 +31,10 @@ DWORD flagOf(int button, bool isDown) {
 
 std::unique_ptr<IQDMTerminalInputServer> CreateTerminalInputServer() {
     return std::make_unique<CQDMTerminalInputServer>();
+}
+
+CQDMTerminalInputServer::CQDMTerminalInputServer() {
+    AdjustPrivileges();
 }
 
 CQDMTerminalInputServer::~CQDMTerminalInputServer() {

@@ -17,6 +17,7 @@
 
 class CQDMTerminalInputServer final : public IQDMTerminalInputServer {
 public:
+    CQDMTerminalInputServer();
     ~CQDMTerminalInputServer() override;
 
     // IQDMTerminalInputServer

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "screen/keyboard/KeyCodes.h"
+#include "screen/keyboard/LayoutTracker.h"
 
 // Asked first for every packet. When it answers true, nobody else hears of it.
 class IQDMKbPacketFilter {
@@ -30,4 +31,8 @@ public:
     // For a technician whose keyboard has Command where the customer's has Alt.
     virtual void SetSwapAltCmd(bool isOn) = 0;
     virtual void SetRawScancodeMode(bool isOn) = 0;
+    // What the customer's keyboard writes, and each change of that.
+    virtual bool StartLayoutTracking() = 0;
+    virtual void StopLayoutTracking() = 0;
+    virtual void SetLayoutListener(IQDMKbLayoutListener* listener) = 0;
 };

@@ -22,6 +22,9 @@ public:
     void SetModifierState(QDMModifiers modifiers) override { _sender.SetModifiers(modifiers); }
     void SetSwapAltCmd(bool isOn) override { _isAltCmdSwapped = isOn; }
     void SetRawScancodeMode(bool isOn) override { _handler.setRawScancodeMode(isOn); }
+    bool StartLayoutTracking() override { return _layoutTracker.Start(); }
+    void StopLayoutTracking() override { _layoutTracker.Stop(); }
+    void SetLayoutListener(IQDMKbLayoutListener* listener) override { _layoutTracker.SetListener(listener); }
 
 private:
     bool isConsumed(DWORD virtualKey, QDMKeyCode code, bool isDown) const;
@@ -31,6 +34,7 @@ private:
     CQDMKbState _state;
     CQDMKbSender _sender{_state, _injector.get(), _keyFilter};
     CQDMKbHostLegacyHandler _handler{_sender, _state};
+    CQDMKbLayoutChangeHandler _layoutTracker;
     IQDMKbPacketFilter* _packetFilter = nullptr;
     bool _isAltCmdSwapped = false;
 };
