@@ -8,6 +8,7 @@
 #include "platform/system/Identity.h"
 #include "screen/input/IQDMTerminalInputServer.h"
 #include "support/CustomerHand.h"
+#include "support/Editor.h"
 #include "support/ForkedProcess.h"
 #include "support/InputWitness.h"
 #include "support/MachineScreen.h"
@@ -168,6 +169,34 @@ TEST_CASE("The customer's own hand wins, but for the end of what is held") {
     CHECK(Installation::waitFor([] { return pointer() == "x:20 y:20\n"; }));
     technician.server->EnableLocalInput(true);
     CHECK(isMovable());
+}
+
+TEST_CASE("The customer's held keys repeat as ever, the technician's only when the technician's do") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    const CustomerHand customer;
+    const Editor editor(Editor::Kind::Xterm, machine.folder());
+    const Technician technician;
+    technician.server->SetLocalInputPriority(false);
+    REQUIRE(technician.server->Start());
+    constexpr auto holdTime = std::chrono::seconds(1);
+    constexpr int keyB = 86, a = 38, c = 54, enter = 36;
+    for (int turn = 0; turn < 2; ++turn) {
+        customer.press(a);
+        std::this_thread::sleep_for(holdTime);
+        customer.release(a);
+        technician.key(keyB, true);
+        std::this_thread::sleep_for(holdTime);
+        technician.key(keyB, false);
+    }
+    customer.tap(c);
+    customer.tap(enter);
+    CHECK(Installation::waitFor([&] { return editor.text().find('\n') != std::string::npos; }));
+    const auto text = editor.text();
+    INFO(text);
+    CHECK(std::count(text.begin(), text.end(), 'b') == 2);
+    CHECK(text.find("aaaab") != std::string::npos);
+    CHECK(text.find("aaaabc") != std::string::npos);
 }
 
 TEST_CASE("The mouse does what is meant, on this customer's computer") {

@@ -59,6 +59,10 @@ TEST_CASE("Text arrives as it was typed, whatever the customer's keyboard writes
     const CustomerHand customer;
     customer.tap(menu);
     if (isCapsLocked) customer.tap(capsLock);
+    const auto keyboard = [] {
+        return outputOf("xkbcomp -xkb $DISPLAY - 2> /dev/null; xset q | grep 'Caps Lock'");
+    };
+    const auto before = keyboard();
     const Editor editor(kind, machine.folder());
     const auto server = CreateTerminalInputServer();
     server->SetLocalInputPriority(false);
@@ -74,8 +78,5 @@ TEST_CASE("Text arrives as it was typed, whatever the customer's keyboard writes
     }
     CHECK(editor.text(text + "\n") == text + "\n");
     // The customer finds the keyboard as it was.
-    CHECK(Installation::waitFor([&] {
-        return outputOf("xset q").find(isCapsLocked ? "Caps Lock:   on" : "Caps Lock:   off") !=
-               std::string::npos;
-    }));
+    CHECK(Installation::waitFor([&] { return keyboard() == before; }, std::chrono::seconds(10)));
 }
