@@ -43,7 +43,6 @@ ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType ma
     : _main(mainType),
       _ui(uiOf(mainType)),
       _params(params),
-      _startingUser(_params.getWtsStartingUsername()),
       _startingSessionId(_params.getWtsStartingSessionId()),
       _companyId(params.getValue("CompanyId")),
       _logger("ApplicationBundle"),
@@ -63,26 +62,16 @@ ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType ma
 
 void ApplicationBundle::rememberStartingSession() {
     DWORD own = 0;
-    if (ProcessIdToSessionId(GetCurrentProcessId(), &own) && _startingUser.empty()) {
+    if (ProcessIdToSessionId(GetCurrentProcessId(), &own) && _params.getWtsStartingUsername().empty()) {
         _params.setWtsStartingSessionId(own);
         _startingSessionId = _params.getWtsStartingSessionId();
         _params.setWtsStartingUsername(common::wts::GetSessionDomainAndUserName(own));
-        _startingUser = _params.getWtsStartingUsername();
     }
     _params.setWtsRdpMode(common::wts::IsRdpSession(own) ? RdpMode::RemoteDesktop : RdpMode::Console);
 }
 
 DWORD ApplicationBundle::activeSessionId() {
-    if (!_params.isService()) return _activeSessionId;
-    const bool console = _params.getWtsRdpMode() == RdpMode::Console;
-    const auto find = [&] {
-        return common::wts::FindStartingSession(_startingUser, _startingSessionId, console);
-    };
-    const auto session = find();
-    if (session != noSession || _params.getWtsRdpMode() != RdpMode::RemoteDesktop) return session;
-    // The remote user has gone. From the next time on, the console counts.
-    _params.setWtsRdpMode(RdpMode::Console);
-    return find();
+    return _params.isService() ? _params.findSession() : _activeSessionId;
 }
 
 void ApplicationBundle::followActiveSession() {

@@ -51,7 +51,6 @@ private:
     ComponentInfo _ui;
     HelperParams _params;
     DWORD _activeSessionId = common::wts::noSession;
-    std::wstring _startingUser;
     DWORD _startingSessionId;
     DWORD _launchError = ERROR_SUCCESS;
     const std::string _companyId;

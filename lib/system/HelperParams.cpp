@@ -1,11 +1,26 @@
 #include "system/HelperParams.h"
 
+#include "common/logging/Logger.h"
+#include "system/Sessions.h"
 #include "text/Text.h"
 
 namespace helper {
 
 bool HelperParams::isService() const {
     return _params.getBool("Service", false);
+}
+
+DWORD HelperParams::findSession() {
+    const auto find = [this] {
+        return common::wts::FindStartingSession(getWtsStartingUsername(), getWtsStartingSessionId(),
+                                                getWtsRdpMode() == RdpMode::Console);
+    };
+    const auto session = find();
+    if (session != common::wts::noSession || getWtsRdpMode() != RdpMode::RemoteDesktop) return session;
+    common::Logger("HelperParams")
+        .debug("cant find valid session id for terminal mode. change to console mode.");
+    setWtsRdpMode(RdpMode::Console);
+    return find();
 }
 
 DWORD HelperParams::getWtsStartingSessionId() const {

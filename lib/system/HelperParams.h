@@ -16,6 +16,11 @@ public:
 
     bool isService() const;
 
+    // A service belongs where the person is with whom it was started: at the console, whoever uses it, or in
+    // their remote session for as long as that lasts. common::wts::noSession while there is none; ask again
+    // in a second.
+    DWORD findSession();
+
     DWORD getWtsStartingSessionId() const;
     void setWtsStartingSessionId(DWORD sessionId);
     // domain\user

@@ -5,11 +5,6 @@
 #include "text/Text.h"
 
 namespace common::wts {
-namespace {
-
-constexpr DWORD secondLookDelay = 1000;
-
-} // namespace
 
 bool IsRdpSession(DWORD sessionId) {
     const auto state = querySession<WTS_CONNECTSTATE_CLASS>(sessionId, WTSConnectState);
@@ -37,18 +32,12 @@ DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool co
                                                                                              : noSession;
     }
 
-    const auto findWithState = [&](std::initializer_list<WTS_CONNECTSTATE_CLASS> states) {
-        for (const auto state : states) {
-            for (const auto& session : sessions) {
-                if (session.State == state && !IsRdpSession(session.SessionId)) return session.SessionId;
-            }
+    for (const auto state : {WTSActive, WTSConnected, WTSConnectQuery}) {
+        for (const auto& session : sessions) {
+            if (session.State == state && !IsRdpSession(session.SessionId)) return session.SessionId;
         }
-        return noSession;
-    };
-    const auto found = findWithState({WTSActive, WTSConnected, WTSConnectQuery});
-    if (found != noSession) return found;
-    Sleep(secondLookDelay);
-    return findWithState({WTSActive, WTSConnected});
+    }
+    return noSession;
 }
 
 } // namespace common::wts

@@ -17,8 +17,8 @@ std::wstring GetSessionUserName(DWORD sessionId);
 // domain\user
 std::wstring GetSessionDomainAndUserName(DWORD sessionId);
 
-// The session that the client was started in. At the console it is whichever is in use there; finding none
-// takes a second. A remote one counts only while it is still the same user's.
+// The session that the client was started in. At the console it is whichever is in use there. A remote
+// one counts only while it is still the same user's.
 DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool console);
 
 } // namespace common::wts

@@ -124,4 +124,37 @@ std::optional<DWORD> signIn(const Account& account, bool remote) {
     return id;
 }
 
+std::optional<DWORD> switchUser(const Account& account) {
+    database::Transaction transaction;
+    const auto former = consoleSession();
+    if (!former || (former->user && former->user->sid == account.sid)) return std::nullopt;
+    if (former->user) {
+        database::run("UPDATE session SET station = '', state = ?, locked = 1 WHERE id = ?", WTSDisconnected,
+                      former->id);
+    } else {
+        database::run("DELETE FROM session WHERE id = ?", former->id);
+    }
+    // They may have left theirs in the same way.
+    std::optional<DWORD> id;
+    for (const auto& session : sessions()) {
+        if (session.station.empty() && session.user && session.user->sid == account.sid) id = session.id;
+    }
+    const bool isNew = !id;
+    if (id) {
+        database::run("UPDATE session SET station = 'Console', state = ?, locked = 0 WHERE id = ?", WTSActive,
+                      *id);
+    } else {
+        id = addSession(L"Console", account, false);
+    }
+    transaction.commit();
+    if (former->user) {
+        tell(former->id, WTS_SESSION_LOCK);
+        tell(former->id, WTS_CONSOLE_DISCONNECT);
+    }
+    tell(*id, WTS_CONSOLE_CONNECT);
+    tell(*id, isNew ? WTS_SESSION_LOGON : WTS_SESSION_UNLOCK);
+    if (isNew) runOnce(findSession(*id).value());
+    return id;
+}
+
 } // namespace platform

@@ -12,6 +12,9 @@ bool unlockSession(DWORD id);
 bool signOut(DWORD id);
 // Returns the session: the console's when its logon screen waits, or a new remote one.
 std::optional<DWORD> signIn(const Account& account, bool remote);
+// Gives the console to another user, whose session it returns. Whoever had it stays signed in, without a
+// screen. Nothing when this user has it already.
+std::optional<DWORD> switchUser(const Account& account);
 
 // Tells the programs of a session that it ends. The reason is 0 for a shutdown, or one of the ENDSESSION_
 // flags.

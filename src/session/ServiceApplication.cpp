@@ -41,6 +41,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
       _sessionParams(params),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
+      _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _session(scheduler, std::move(connectionController), _sessionParams, safeStore, *_ipcController),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
@@ -49,6 +50,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, params, scheduler),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session) {
+    _processManager->start({});
     reportStart();
     setProxyHandlers();
     addMessages();
@@ -63,6 +65,7 @@ ServiceApplication::~ServiceApplication() {
     _taskQueue->finish([](bool&, std::uint32_t) {}, true);
     _session.removeObserver(this);
     _ipcController->removeObserver(this);
+    _processManager->stop();
     _session.stop();
     _ipcController->stop();
 }
@@ -181,6 +184,14 @@ void ServiceApplication::onLocalSocketMessage(const std::string& error) {
     });
 }
 
+void ServiceApplication::onIpcListening(const std::string&) {
+    // Elsewhere the process checker keeps the user interface.
+    if (!_sessionParams.isSessionFromUA()) return;
+    using interprocess::IProcessManager;
+    _processManager->addApplication({{ApplicationType::AttendedUi, IProcessManager::RunAs::UserSession,
+                                      IProcessManager::UserType::User}});
+}
+
 void ServiceApplication::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
     _messages.handle(from, json, _logger);
 }
@@ -218,7 +229,13 @@ void ServiceApplication::quit(const StopReason& reason) {
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
     _isQuitting = true;
-    if (reason.notifyProcessChecker) {
+    using Type = common::AttendedStopReasonType;
+    // An agent's process checker keeps the agent, and has to know only of the computer's end.
+    const bool isMatterOfChecker =
+        _sessionParams.isSessionFromUA()
+            ? reason.type == Type::CustomerReboot || reason.type == Type::AgentRebootRequest
+            : reason.notifyProcessChecker;
+    if (isMatterOfChecker) {
         _ipcController->sendSync(
             ApplicationType::ProcessChecker,
             persistence::json_serialize(QuitRequest{reason.finalQuit, reason.uninstallNecessary}));
@@ -236,13 +253,16 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.debug("Finish task queue");
     _session.stop();
     if (_initializer) _initializer->stop();
+    _processManager->stop();
     _logger.trace("stop ipc");
     _ipcController->stop();
+    _logger.info("over and out");
+    // The agent decides what becomes of its process.
+    if (_sessionParams.isSessionFromUA()) return;
     if (reason.cleanupNecessary) {
         _needsCleanup = true;
         _params.setBool("SessionEnded", true);
     }
-    _logger.info("over and out");
     _scheduler.stop();
 }
 

@@ -7,6 +7,7 @@
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "interprocess/IpcMessageHandlers.h"
+#include "interprocess/launch/IProcessManager.h"
 #include "remote-control/IRCApplication.h"
 #include "session/Diagnostics.h"
 #include "session/DirectFoundationLogSender.h"
@@ -70,6 +71,7 @@ private:
     void onSessionControllerDone(const StopReason& reason) override;
 
     // IIpcControllerClient
+    void onIpcListening(const std::string& ownName) override;
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
@@ -82,6 +84,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     SessionParams _sessionParams;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
+    const std::unique_ptr<interprocess::IProcessManager> _processManager;
     interprocess::IpcMessageHandlers _messages;
     SessionController _session;
     DirectFoundationLogSender _logSender;

@@ -7,6 +7,9 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <map>
+#include <random>
+#include <set>
 #include <sstream>
 #include <thread>
 #include <utility>
@@ -90,6 +93,16 @@ private:
         if (order == "ask") _controller->connectToService(name, nullptr);
         if (order == "greet") _greeted = name;
         if (order == "disconnect") _controller->disconnectApplication(kind, true);
+        if (order == "count") count(kind);
+    }
+    // Sends numbers, two hundred a second.
+    void count(Kind kind) {
+        _queue->push(
+            [this, kind, number = 0](bool& runAgain, std::uint32_t) mutable {
+                _controller->send(kind, std::to_string(getpid()) + ":" + std::to_string(++number));
+                runAgain = true;
+            },
+            5);
     }
 
     void onIpcListening(const std::string& name) override { writeLine(Line, "listening " + name); }
@@ -130,11 +143,12 @@ public:
         close(ends[1]);
     }
     // One of the client's.
-    explicit Peer(const std::string& name)
-        : Peer({install(fs::canonical("/proc/self/exe"), name), "a process of the client", "-n", name}) {
-        CHECK(hear() == "listening " + name);
-    }
+    explicit Peer(const std::string& name) : Peer(commandOf(name)) { CHECK(hear() == "listening " + name); }
     ~Peer() { kill(); }
+
+    static std::vector<std::string> commandOf(const std::string& name) {
+        return {install(fs::canonical("/proc/self/exe"), name), "a process of the client", "-n", name};
+    }
 
     // Puts the program where the client has the one of this kind.
     static fs::path install(const fs::path& program, const std::string& kind) {
@@ -157,6 +171,11 @@ public:
         char next;
         while (poll(&source, 1, 30'000) > 0 && read(_line, &next, 1) == 1 && next != '\n') line += next;
         return line;
+    }
+    // Whether a line has begun.
+    bool hasSpoken() const {
+        pollfd source{_line, POLLIN, 0};
+        return poll(&source, 1, 0) > 0;
     }
     // Whether this line comes, whatever comes before it.
     bool hears(const std::string& expected) const {
@@ -183,6 +202,77 @@ public:
 private:
     int _line;
     pid_t _process;
+};
+
+// Three processes that send each other numbers. One after the other is killed, at any moment.
+class CountingFamily {
+public:
+    CountingFamily() {
+        for (std::size_t i = 0; i < names.size(); ++i) start(i);
+    }
+
+    void killOne() {
+        const auto victim = _random() % names.size();
+        listen(std::chrono::milliseconds(_random() % 300));
+        _peers[victim].reset();
+        if (_random() % 2 == 0) {
+            // Its successor too, and that while it makes its queue.
+            const Peer unlucky(Peer::commandOf(names[victim]));
+            std::this_thread::sleep_for(std::chrono::microseconds(_random() % 60'000));
+        }
+        start(victim);
+    }
+
+    // Whether everybody hears from everybody in time.
+    bool isHealed() {
+        _links.clear();
+        const auto deadline = std::chrono::steady_clock::now() + 10s;
+        while (_links.size() < 6 && std::chrono::steady_clock::now() < deadline) listen(20ms);
+        return _links.size() == 6;
+    }
+
+    // Numbers that came a second time, or after a later one.
+    int disorder() const { return _disorder; }
+
+private:
+    void start(std::size_t i) {
+        _peers[i] = std::make_unique<Peer>(names[i]);
+        const auto& next = names[(i + 1) % names.size()];
+        const auto& afterNext = names[(i + 2) % names.size()];
+        for (const auto& order : {"ask " + next, "count " + next, "count " + afterNext})
+            _peers[i]->tell(order);
+    }
+
+    void listen(std::chrono::milliseconds time) {
+        const auto end = std::chrono::steady_clock::now() + time;
+        do {
+            for (std::size_t i = 0; i < names.size(); ++i) {
+                while (_peers[i] && _peers[i]->hasSpoken()) note(names[i], _peers[i]->hear());
+            }
+            std::this_thread::sleep_for(1ms);
+        } while (std::chrono::steady_clock::now() < end);
+    }
+
+    // "message Attended 1234:56"
+    void note(const std::string& to, const std::string& line) {
+        std::istringstream words(line);
+        std::string what, from;
+        int sender = 0, number = 0;
+        char colon = 0;
+        if (!(words >> what >> from >> sender >> colon >> number) || what != "message") return;
+        auto& last = _last[{to, sender}];
+        if (number <= last) ++_disorder;
+        last = number;
+        _links.insert({from, to});
+    }
+
+    const std::vector<std::string> names{"Attended", "ProcessChecker", "AttendedUi"};
+    std::mt19937 _random{std::random_device{}()};
+    std::unique_ptr<Peer> _peers[3];
+    // For each receiver and each process that sends to it.
+    std::map<std::pair<std::string, int>, int> _last;
+    std::set<std::pair<std::string, std::string>> _links;
+    int _disorder = 0;
 };
 
 void useEitherTransport() {
@@ -303,6 +393,19 @@ TEST_CASE("links heal after either process was killed") {
     CHECK(secondService.hear() == "connected ProcessChecker");
     thirdChecker.tell("send Attended welcome");
     CHECK(secondService.hear() == "message ProcessChecker welcome");
+}
+
+TEST_CASE("message queues heal, whoever is killed and whenever, and nothing comes twice") {
+    const TestMachine machine;
+    setenv(queuesSwitch, "1", 1);
+    CountingFamily family;
+    REQUIRE(family.isHealed());
+    const auto* const kills = std::getenv("KILLS");
+    for (int i = 0; i < (kills ? std::atoi(kills) : 10); ++i) {
+        family.killOne();
+        REQUIRE(family.isHealed());
+    }
+    CHECK(family.disorder() == 0);
 }
 
 TEST_CASE("a process that is asked for and stays away is reported until it comes") {

@@ -8,6 +8,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/ActAs.h"
 #include "support/Activity.h"
 #include "support/Customer.h"
 #include "support/Installation.h"
@@ -16,6 +17,7 @@
 #include "support/StandIn.h"
 #include "support/SupportSession.h"
 #include "support/UserProxy.h"
+#include "wtsapi32.h"
 
 using namespace std::chrono_literals;
 
@@ -247,6 +249,54 @@ TEST_CASE("Who has followed a link is in the session at once, and comes back to 
     CHECK(Installation::waitFor([&] { return session.backend.crashReports().size() == 1; }));
     session.technician("chat 1 Welcome back.");
     CHECK(customer::sees("chat Anna: Welcome back."));
+}
+
+TEST_CASE("A session of the agent keeps the customer's window alive by itself") {
+    const StandIn backend;
+    const Installation client;
+    const MachineScreen screen;
+    trustAuthority();
+    backend.tell("open 123456");
+    const auto parameters = client.folder() / "params.json";
+    backend.download("/downloadApplet?pin=123456", parameters);
+    std::string content;
+    std::getline(std::ifstream(parameters), content, '\0');
+    std::ofstream(parameters) << "{\"SessionFromUA\":\"1\"," << content.substr(1);
+
+    client.play("sign-out");
+    const auto process = [&] {
+        auto system = platform::systemIdentity();
+        system.session = WTSGetActiveConsoleSessionId();
+        const ActAs service(system);
+        return client.start(::service, {"-RegisteredProcess", "1", "-Service", "1"});
+    }();
+    REQUIRE(client.waitForLog(service, "run as user, app: 'AttendedUi'", "srv"));
+    client.play("sign-in");
+    const auto window = client.waitForProcess(userInterface);
+    REQUIRE(client.waitForLog(service, "app ('AttendedUi') running at", "srv"));
+    kill(static_cast<pid_t>(window), SIGKILL);
+    client.waitForProcess(userInterface, window);
+    CHECK(client.running(processChecker).empty());
+
+    backend.tell("pick-up 1 Anna");
+    backend.tell("end 1");
+    CHECK(Installation::waitFor([&] { return client.running(userInterface).empty(); }));
+    CHECK(client.running(service) == std::vector{process});
+}
+
+TEST_CASE("A session follows whoever takes the computer's own screen") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto& client = session.client;
+    const auto process = client.waitForProcess(service);
+    const auto window = client.waitForProcess(userInterface);
+    client.play("user Bertha standard");
+    client.play("switch-user Bertha");
+    client.waitForProcess(service, process);
+    client.waitForProcess(userInterface, window);
+    customer::play("say It is me now.");
+    CHECK(session.copies("It is me now.") == once);
 }
 
 TEST_CASE("A client at which nothing happens lets the processor sleep") {

@@ -45,13 +45,26 @@ void signOut(const Arguments& arguments) {
     change(arguments, platform::signOut, "has ended", "has no user");
 }
 
-void signIn(const Arguments& arguments, bool remote) {
+Account chosenUser(const Arguments& arguments) {
     const auto name = arguments.empty() ? setting("user") : arguments.front();
     const auto account = findAccount(L"", text::toWide(name));
     if (!account || account->sid == systemAccount().sid) throw Refusal("there is no user " + name);
-    const auto session = platform::signIn(*account, remote);
+    return *account;
+}
+
+void signIn(const Arguments& arguments, bool remote) {
+    const auto account = chosenUser(arguments);
+    const auto session = platform::signIn(account, remote);
     if (!session) throw Refusal("somebody is signed in at the console; see: machine sign-out");
-    std::printf("%s is signed in, in session %u.\n", text::toUtf8(account->name).c_str(), *session);
+    std::printf("%s is signed in, in session %u.\n", text::toUtf8(account.name).c_str(), *session);
+}
+
+void switchUser(const Arguments& arguments) {
+    const auto account = chosenUser(arguments);
+    const auto session = platform::switchUser(account);
+    const auto name = text::toUtf8(account.name);
+    if (!session) throw Refusal(name + " is at the console already");
+    std::printf("%s is at the console, in session %u.\n", name.c_str(), *session);
 }
 
 void signInAtConsole(const Arguments& arguments) {
@@ -101,6 +114,7 @@ const std::vector<Command> sessionCommands = {
     {"unlock", "[SESSION]", "and unlock it", unlock},
     {"sign-in", "[USER]", "sign a user in at the console", signInAtConsole},
     {"connect", "[USER]", "sign a user in from a remote desktop", signInRemotely},
+    {"switch-user", "[USER]", "give the console to another user; the first one stays signed in", switchUser},
     {"sign-out", "[SESSION]", "end a session and the client's programs in it", signOut},
     {"restart", "", "end everything in order, and start the machine again", restart},
     {"shut-down", "", "end everything in order", shutDown},

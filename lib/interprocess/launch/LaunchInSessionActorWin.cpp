@@ -1,0 +1,137 @@
+#include "interprocess/launch/LaunchInSessionActorWin.h"
+
+#include <map>
+#include <utility>
+
+#include "system/ApplicationLauncher.h"
+#include "system/HelperParams.h"
+#include "system/ProcessState.h"
+#include "text/Text.h"
+
+namespace interprocess {
+namespace {
+
+using common::wts::noProcess;
+using common::wts::noSession;
+using helper::ApplicationType;
+
+// In a row. A sixth one would hardly go better before the user does something.
+constexpr int tooManyFailures = 5;
+
+} // namespace
+
+LaunchInSessionActorWin::LaunchInSessionActorWin(ApplicationType type,
+                                                 std::unique_ptr<common::ITaskQueue> queue,
+                                                 common::ILogger& logger, common::IParams& params,
+                                                 Account account, DWORD sessionId)
+    : AbstractLaunchActor(type, std::move(queue), logger),
+      _params(params),
+      _account(account),
+      _sessionId(sessionId) {
+    logger.info("run as user, app: '%s'", kind());
+    _changes = common::events::EventBus::instance().subscribe(
+        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+            handleSessionChangeEvent(
+                static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
+        });
+}
+
+LaunchInSessionActorWin::~LaunchInSessionActorWin() {
+    if (_sessionId != noSession) terminate();
+}
+
+void LaunchInSessionActorWin::kill() {
+    logger().info("Forcibly kill process if still exists: ('%s') running at: '%d'", kind(),
+                  static_cast<int>(_sessionId));
+    terminate();
+}
+
+std::string LaunchInSessionActorWin::name() const {
+    return _sessionId == noSession ? std::string() : kind() + ("-" + std::to_string(_sessionId));
+}
+
+bool LaunchInSessionActorWin::isDesktopReady(DWORD sessionId) {
+    if (!_isDesktopActive) return false;
+    if (sessionId != noSession &&
+        common::wts::FindProcessInSession(sessionId, L"explorer.exe") != noProcess) {
+        _isWaitingLogged = false;
+        return true;
+    }
+    if (!std::exchange(_isWaitingLogged, true)) {
+        logger().debug("User desktop is not active yet, waiting....");
+    }
+    return false;
+}
+
+bool LaunchInSessionActorWin::launch(DWORD sessionId) {
+    _sessionId = sessionId;
+    if (!isDesktopReady(sessionId)) return false;
+    logger().info("Launch application: '%s' in session: %d", kind(), static_cast<int>(sessionId));
+    const auto inSession =
+        _account == Account::System ? helper::LaunchMode::SessionSystem : helper::LaunchMode::SessionUser;
+    const auto mode = helper::HelperParams(_params).isService() ? inSession : helper::LaunchMode::Child;
+    common::wts::StartedProcess started;
+    if (!helper::sendRequestLaunchApplication(sessionId, applicationType(), buildArguments(), mode,
+                                              started)) {
+        logger().debug("unable to launch app ('%s') at: '%d'", kind(), static_cast<int>(sessionId));
+        if (++_failedLaunches == tooManyFailures) {
+            _failedLaunches = 0;
+            _isDesktopActive = false;
+        }
+        return false;
+    }
+    _failedLaunches = 0;
+    _process = started.processId;
+    if (started.sessionId != sessionId) {
+        logger().warning(
+            "Process started in a different session. Expected SessionId: %d, Actual SessionId: %d",
+            static_cast<int>(sessionId), static_cast<int>(started.sessionId));
+        _sessionId = started.sessionId;
+    }
+    logger().info("app ('%s') launched at: '%d'", kind(), static_cast<int>(_sessionId));
+    return true;
+}
+
+bool LaunchInSessionActorWin::isRunning() const {
+    return common::util::isProcessRunning(_process) == common::util::ProcessState::Running;
+}
+
+void LaunchInSessionActorWin::terminate() {
+    logger().info("Killing application: '%s' in session: %d", kind(), static_cast<int>(_sessionId));
+    helper::sendRequestKillApplication(applicationType());
+}
+
+void LaunchInSessionActorWin::handleSessionChangeEvent(Change change) {
+    logger().debug("handleSessionChangeEvent: %s", toString(change));
+    // Another session is one more reason to launch.
+    if (change == Change::ChangeSession) return;
+    _isDesktopActive = change == Change::Unlocked || change == Change::SignedIn;
+}
+
+// Whatever is secret stays in the parameter files, where only their owner can read it.
+std::vector<std::wstring> LaunchInSessionActorWin::buildArguments() const {
+    const auto type = applicationType();
+    std::map<std::string, std::string> options{{"ProcessAddress", kind()}};
+    const auto copy = [&](const char* key) {
+        if (_params.hasValue(key)) options[key] = _params.getValue(key);
+    };
+    options["MinimumFrameTime"] = _params.getValue("MinimumFrameTime", "30");
+    for (const auto* key :
+         {"HostId", "InstallationId", "Lang", "LogLevel", "MonitoringUrl", "Offline", "SelectedMonitorId"}) {
+        copy(key);
+    }
+    if (type == ApplicationType::UnattendedUi || type == ApplicationType::CustomerAttendedAppUi) {
+        options.erase("MinimumFrameTime");
+    } else {
+        options["DrawMouseCursor"] = _params.getBool("DrawMouseCursor", false) ? "1" : "0";
+        copy("SessionId");
+    }
+    std::vector<std::wstring> arguments;
+    for (const auto& [key, value] : options) {
+        arguments.push_back(L"-" + text::toWide(key));
+        arguments.push_back(text::toWide(value));
+    }
+    return arguments;
+}
+
+} // namespace interprocess

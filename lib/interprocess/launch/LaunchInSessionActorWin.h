@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/events/EventBus.h"
+#include "common/events/SessionChangeEvent.h"
+#include "common/params/IParams.h"
+#include "interprocess/launch/AbstractLaunchActor.h"
+#include "system/SessionProcesses.h"
+
+namespace interprocess {
+
+// Starts the program on the desktop of whoever uses a Windows session, as soon as there is one. Since the
+// session's user may have left something behind, it first ends every process of its kind, and must not be
+// used beside a process checker that keeps the same program running.
+class LaunchInSessionActorWin final : public AbstractLaunchActor {
+public:
+    // With the rights of the session's user, or of the system.
+    enum class Account { User, System };
+
+    LaunchInSessionActorWin(helper::ApplicationType type, std::unique_ptr<common::ITaskQueue> queue,
+                            common::ILogger& logger, common::IParams& params, Account account,
+                            DWORD sessionId);
+    ~LaunchInSessionActorWin() override;
+
+    // ILaunchActor
+    void kill() override;
+    std::string name() const override;
+    DWORD sessionId() const override { return _sessionId; }
+
+private:
+    using Change = common::SessionChangeEvent;
+
+    // AbstractLaunchActor
+    bool launch(DWORD sessionId) override;
+    void terminate() override;
+    bool isRunning() const override;
+
+    bool isDesktopReady(DWORD sessionId);
+    void handleSessionChangeEvent(Change change);
+    std::vector<std::wstring> buildArguments() const;
+
+    common::IParams& _params;
+    const Account _account;
+    DWORD _sessionId;
+    DWORD _process = common::wts::noProcess;
+    // Nothing is launched from the end of a desktop to the next unlocking or signing in.
+    bool _isDesktopActive = true;
+    bool _isWaitingLogged = false;
+    int _failedLaunches = 0;
+    boost::signals2::scoped_connection _changes;
+};
+
+} // namespace interprocess

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "common/logging/Logger.h"
+#include "interprocess/launch/ILaunchActor.h"
+#include "interprocess/launch/IProcessManager.h"
+#include "system/HelperParams.h"
+#include "system/Sessions.h"
+
+namespace interprocess {
+
+class ProcessManager final : public IProcessManager,
+                             private IIpcControllerClient,
+                             private ILaunchActorDelegate {
+public:
+    ProcessManager(IIpcController& ipcController, common::IParams& params, common::ITaskScheduler& scheduler);
+    ~ProcessManager() override;
+
+    // IProcessManager
+    bool start(const Applications& applications) override;
+    bool addApplication(const Applications& applications) override;
+
+    // Stoppable
+    bool stop() override;
+
+private:
+    void initWindowsTerminalSessionInfos();
+    DWORD getSessionId();
+    bool createActors(const Applications& applications);
+    void startTimer();
+    void onTick();
+    template <typename Action>
+    void forActorsOf(const std::string& name, Action action);
+
+    // IIpcControllerClient
+    void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
+
+    // ILaunchActorDelegate
+    void onApplicationStopped(ILaunchActor& actor) override;
+    void onApplicationLaunched(ILaunchActor&) override {}
+    void onApplicationRunning(ILaunchActor& actor) override;
+
+    common::Logger _logger{"ProcessManager"};
+    IIpcController& _ipcController;
+    common::IParams& _params;
+    helper::HelperParams _helperParams;
+    common::ITaskScheduler& _scheduler;
+    const std::unique_ptr<common::ITaskQueue> _queue;
+    std::map<helper::ApplicationType, std::unique_ptr<ILaunchActor>> _actors;
+    DWORD _sessionId = common::wts::noSession;
+    bool _isStarted = false;
+    bool _isTimerStarted = false;
+};
+
+} // namespace interprocess

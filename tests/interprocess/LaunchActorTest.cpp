@@ -1,0 +1,73 @@
+#include <string>
+
+#include <catch2/catch.hpp>
+
+#include "common/logging/Logger.h"
+#include "interprocess/launch/AbstractLaunchActor.h"
+#include "support/ManualTaskQueue.h"
+
+namespace {
+
+// Launches nothing, and notes what it is asked for.
+class LaunchedProgram final : public interprocess::AbstractLaunchActor,
+                              private interprocess::ILaunchActorDelegate {
+public:
+    explicit LaunchedProgram(std::unique_ptr<common::ITaskQueue> queue)
+        : AbstractLaunchActor(helper::ApplicationType::AttendedUi, std::move(queue), _log) {
+        setDelegate(this);
+    }
+
+    void kill() override {}
+    std::string name() const override { return "program"; }
+
+    bool canLaunch = true;
+    bool runs = true;
+    std::string events;
+
+private:
+    bool launch(DWORD sessionId) override {
+        events += canLaunch ? "launch " + std::to_string(sessionId) + " " : "failure ";
+        return canLaunch;
+    }
+    void terminate() override { events += "terminate "; }
+    bool isRunning() const override { return runs; }
+
+    void onApplicationStopped(interprocess::ILaunchActor&) override { events += "stopped "; }
+    void onApplicationLaunched(interprocess::ILaunchActor&) override { events += "launched "; }
+    void onApplicationRunning(interprocess::ILaunchActor&) override { events += "running "; }
+
+    common::Logger _log{"LaunchedProgram"};
+};
+
+} // namespace
+
+TEST_CASE(
+    "A program that is kept running is launched again when it doesn't connect, ends, or loses its link") {
+    auto owned = std::make_unique<ManualTaskQueue>();
+    auto& queue = *owned;
+    LaunchedProgram program(std::move(owned));
+    const auto after = [&](int ticks) {
+        queue.settle();
+        for (int i = 0; i < ticks; ++i) {
+            program.tick(2);
+            queue.settle();
+        }
+        return std::exchange(program.events, "");
+    };
+    program.canLaunch = false;
+    CHECK(after(2) == "failure failure ");
+    program.canLaunch = true;
+    CHECK(after(1) == "launch 2 launched ");
+    CHECK(after(9) == "");
+    CHECK(after(1) == "terminate stopped ");
+    CHECK(after(1) == "launch 2 launched ");
+    program.runs = false;
+    CHECK(after(1) == "terminate stopped ");
+
+    program.runs = true;
+    CHECK(after(1) == "launch 2 launched ");
+    program.connected();
+    CHECK(after(20) == "running ");
+    program.disconnected();
+    CHECK(after(0) == "terminate stopped ");
+}
