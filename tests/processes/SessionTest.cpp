@@ -295,8 +295,8 @@ TEST_CASE("A session follows whoever takes the computer's own screen") {
     client.play("switch-user Bertha");
     client.waitForProcess(service, process);
     client.waitForProcess(userInterface, window);
-    customer::play("say It is me now.");
-    CHECK(session.copies("It is me now.") == once);
+    session.technician("chat 1 Is it you?");
+    CHECK(customer::sees("Is it you?"));
 }
 
 TEST_CASE("A client at which nothing happens lets the processor sleep") {
