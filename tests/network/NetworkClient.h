@@ -21,6 +21,7 @@ public:
     };
     using Prepare = std::function<void(network::IHTTPRequest&)>;
 
+    extension::IEnvironment& environment() { return _environment; }
     network::INetworkFactory& factory() { return *_environment.networkFactory(); }
     boost::asio::io_context& loop() { return _environment.asyncService()->IoContext(); }
 

@@ -6,6 +6,8 @@
 
 #include "NetworkClient.h"
 #include "RawServer.h"
+#include "network/proxy/INetworkConnectivity.h"
+#include "network/proxy/SocketSignals.h"
 #include "network/socket/ITCPSocket.h"
 #include "platform/state/Settings.h"
 #include "support/LogLines.h"
@@ -166,6 +168,27 @@ TEST_CASE("Closing ends what is under way, and then tells") {
     CHECK(events == std::vector<std::string>{"closed without a connection NoError",
                                              "received ConnectionClosed", "closed NoError"});
     CHECK(client.receive(0).empty());
+}
+
+TEST_CASE("One word closes all sockets of a process") {
+    Client client;
+    std::atomic<int> requests = 0;
+    const RawServer server([&](RawServer::Socket& socket) {
+        RawServer::readHead(socket);
+        ++requests;
+        RawServer::readHead(socket);
+    });
+    REQUIRE(client.connectTo(server) == Code::NoError);
+    std::optional<Code> received;
+    client.socket->Receive(1, [&](Code code, const auto&) { received = code; });
+    std::optional<network::HTTPStatusCode> answered;
+    client.factory().GetHTTPConnection()->Submit(
+        server.address(), [&](network::HTTPStatusCode status, const auto&) { answered = status; });
+    client.runUntil([&] { return requests == 1; });
+    client.factory().GetNetworkConnectivity()->GetSocketSignals().closeSockets();
+    client.runUntil([&] { return received && answered; });
+    CHECK(received == Code::ConnectionClosed);
+    CHECK(answered == network::HTTPStatusCode::TransferFailed);
 }
 
 TEST_CASE("Without a network nothing is tried, and with one it goes on") {
