@@ -3,6 +3,7 @@ import {make} from "./panels.js";
 import {paste} from "./clipboard.js";
 import {modifiers, transportKeys} from "./keys.js";
 import {actions, body, media, video} from "./screen.js";
+import {watch} from "./sessions.js";
 
 // Has the keyboard while the picture is in use: only a text field gets what an input method writes, and what is pasted.
 const field = make("textarea", {class: "keys", "aria-label": "Keys for the customer's computer", autocapitalize: "off",
@@ -19,6 +20,20 @@ full.onclick = async () => {
     field.focus();
 };
 actions.append(secure, full);
+
+// Why mouse and keys do nothing. It lies over the picture: beside it, it would move what the technician points at.
+const rest = make("p", {class: "notice warn rest", role: "status", hidden: true});
+body.append(rest);
+watch(session => {
+    const control = session?.statuses.RemoteControlState;
+    const text = control?.state_type === "RemoteControlPaused" && {
+        InputFailure: "The window in front takes no input from here.",
+        PermissionQuestion: "Mouse and keys rest while the customer is being asked.",
+        CustomerControlling: "The customer is using the mouse.",
+    }[control.state.reason];
+    rest.hidden = !text;
+    if (text) rest.textContent = text;
+});
 
 // -- The mouse
 

@@ -58,7 +58,6 @@ function noticesOf({stage, isHere, answer, isPaused, statuses}) {
     if (stage === "ended" || stage === "waiting") return [];
     const screen = statuses.LoginScreenEvent?.event ??
         (statuses.ConnectToSession?.user_session_available === false ? "Locked" : "");
-    const control = statuses.RemoteControlState;
     return [
         !isHere && ["bad", statuses.CustomerRebooting ? "The computer is restarting." : "The computer is not connected. It comes back by itself."],
         answer === "asked" && ["warn", "The customer is being asked for remote control."],
@@ -68,11 +67,6 @@ function noticesOf({stage, isHere, answer, isPaused, statuses}) {
         isPaused && ["warn", "The customer has paused sharing the screen."],
         screen === "Locked" && ["warn", "The computer is locked."],
         screen === "SignedOut" && ["warn", "Nobody is signed in."],
-        control?.state_type === "RemoteControlPaused" && ["warn", {
-            InputFailure: "The window in front takes no input from here.",
-            PermissionQuestion: "Mouse and keys rest while the customer is being asked.",
-            CustomerControlling: "The customer is using the mouse.",
-        }[control.state.reason]],
     ].filter(Boolean);
 }
 
