@@ -30,22 +30,30 @@ public:
 
     // A pixel of the customer's screen, as xdotool names it here.
     std::string at(int x, int y) const {
-        std::istringstream place(page.browser().waitFor(R"((() => {
+        return place(R"((() => {
             const video = document.querySelector('#screen video'), box = video.getBoundingClientRect();
             const scale = Math.min(box.width / video.videoWidth, box.height / video.videoHeight);
-            const x = (box.width - video.videoWidth * scale) / 2 + box.left + ()" +
-                                                        std::to_string(x) + R"( + 0.5) * scale;
-            const y = (box.height - video.videoHeight * scale) / 2 + box.top + ()" +
-                                                        std::to_string(y) + R"( + 0.5) * scale;
-            return [seen.screenX - seen.clientX + x, seen.screenY - seen.clientY + y].map(Math.floor).join(' ');
-        })())"));
-        std::string text;
-        std::getline(std::getline(place, text, '"'), text, '"');
-        return text;
+            return [(box.width - video.videoWidth * scale) / 2 + box.left + ()" +
+                     std::to_string(x) + R"( + 0.5) * scale,
+                    (box.height - video.videoHeight * scale) / 2 + box.top + ()" +
+                     std::to_string(y) + " + 0.5) * scale]; })()");
+    }
+    std::string button(const std::string& name) const {
+        return place("[...document.querySelectorAll('button')].filter(each => each.innerText === '" + name +
+                     "').map(each => each.getBoundingClientRect()).flatMap(({x, y}) => [x + 9, y + 9])");
     }
 
     const TechnicianScreen screen;
     const ScreenPage page;
+
+private:
+    std::string place(const std::string& inPage) const {
+        const auto text = page.browser().waitFor(
+            "((x, y) => [seen.screenX - seen.clientX + x, seen.screenY - seen.clientY + y].map(Math.floor)"
+            ".join(' '))(..." +
+            inPage + ')');
+        return text.substr(1, text.size() - 2);
+    }
 };
 
 // Where the picture is smaller than the screen, a pixel there stands for two here.
@@ -313,6 +321,15 @@ TEST_CASE(
     // What the customer's program has copied stays there.
     screen.act("key ctrl+Home shift+Right ctrl+c ctrl+v ctrl+v sleep 0.2 key ctrl+s");
     CHECK(editor.text("z" + written + "pasted ä\n") == "z" + written + "pasted ä\n");
+
+    // In full screen also those that the browser or the technician's desktop would take.
+    screen.act("mousemove " + technician.button("Full screen") + " click 1");
+    browser.waitFor("document.fullscreenElement && innerHeight > 900");
+    witness.next("");
+    const std::string shortcuts = "+9 -9 +37 +28 -37 -28 +37 +25 -37 -25 +64 +23 -64 -23 ";
+    screen.act("sleep 0.5 key Escape key ctrl+t key ctrl+w key alt+Tab");
+    CHECK(witness.next(shortcuts) == shortcuts);
+    browser.waitFor("document.exitFullscreen().then(() => {}) && true");
 
     // By the tools program, or by the service when that is missing.
     const auto isRaisedBy = [&](const std::string& program) {
