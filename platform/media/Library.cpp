@@ -36,7 +36,10 @@ void Library::log(int level, const std::string& line) {
     using qdmmedialib::ILoggerListener;
     static constexpr void (ILoggerListener::*calls[])(const char*) = {
         &ILoggerListener::trace, &ILoggerListener::info, &ILoggerListener::warning, &ILoggerListener::error};
-    (_logger->*calls[level < 0 || level > 3 ? 3 : level])(line.c_str());
+    // Not in one expression with the call: with sanitizers GCC 12 takes the first one then, whatever the
+    // level.
+    const auto call = calls[level < 0 || level > 3 ? 3 : level];
+    (_logger->*call)(line.c_str());
 }
 
 void Library::reportError(std::uint8_t code, const char* message) {

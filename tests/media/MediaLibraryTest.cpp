@@ -208,14 +208,7 @@ TEST_CASE("A browser sees the picture and exchanges messages, also with a media 
     }
 }
 
-// Built with the sanitizers, the library's half here gets no line from its program. The reason is not known yet.
-#ifdef __SANITIZE_ADDRESS__
-constexpr char unlessSanitized[] = "[.]";
-#else
-constexpr char unlessSanitized[] = "";
-#endif
-
-TEST_CASE("What is no offer costs one line in the log", unlessSanitized) {
+TEST_CASE("What is no offer costs one line in the log") {
     const TestMachine machine;
     Customer customer;
     const std::string json = GENERATE(as<std::string>(), "no JSON", "[]", R"({"type": "offer"})",
