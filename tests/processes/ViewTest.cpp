@@ -1,12 +1,16 @@
 // A technician who sees the customer's screen: real processes, a real X server, a real browser.
 
+#include <algorithm>
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <deque>
 #include <fstream>
 #include <memory>
 #include <thread>
+
+#include <unistd.h>
 
 #include "remote-control/Whiteboard.h"
 #include "support/Built.h"
@@ -60,6 +64,16 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     browser.click("#screen button", "Delay");
     browser.waitFor("/^\\d+ ms$/.test([...document.querySelectorAll('#screen button')][0].innerText)");
 
+    // Pixel by pixel, and back into the window.
+    const auto isWhole = [&](const std::string& is) {
+        browser.waitFor("(video => video.offsetWidth " + is +
+                        " video.videoWidth)(document.querySelector('#screen video'))");
+    };
+    browser.click("#screen button", "100 %");
+    isWhole("===");
+    browser.click("#screen button", "Fit");
+    isWhole("!==");
+
     // Two monitors, one of them taller than the other.
     runOnHost("xrandr --setmonitor left 624/100x768/100+0+0 screen");
     runOnHost("xrandr --setmonitor '*right' 400/100x600/100+624+0 none");
@@ -85,6 +99,19 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     customer::play("resume");
     page.sees("624x768", 510, 310, red);
     CHECK(browser.log() == "");
+
+    for (const std::string tag :
+         {"health-rc-starting", "rcs-use-desktop-duplication", "health-media-offer-received",
+          "health-data-channel-connected", "health-data-channel-ping", "health-data-channel-pong",
+          "healthy-first-frame-sent"}) {
+        INFO(tag);
+        CHECK(Installation::waitFor([&] {
+            const auto events = session.backend.events();
+            return std::any_of(events.begin(), events.end(), [&](const auto& event) {
+                return event.find('"' + tag + '"') != std::string::npos;
+            });
+        }));
+    }
 }
 
 TEST_CASE("Small text is sharp two seconds after it has appeared") {
@@ -121,6 +148,17 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     page.browser().click("button", "Hold");
     page.isTold("The session is on hold");
     page.browser().click("button", "Resume");
+    isSeen();
+
+    {
+        const ScreenPage colleague(session.backend);
+        colleague.browser().waitFor("sessionStorage.technician = 'Sam'");
+        colleague.reload();
+        colleague.browser().click("button", "Take over");
+        colleague.sees("800x600", 10, 10, blue);
+        page.browser().waitFor("!document.querySelector('#screen').checkVisibility()");
+    }
+    page.browser().click("button", "Take over");
     isSeen();
 
     session.client.play("lock");
@@ -163,6 +201,37 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     isSeen();
     customer::play("decline");
     page.isTold("The customer does not allow it");
+}
+
+TEST_CASE("The page tells when the window in front is out of the client's reach") {
+    const StandIn backend;
+    const Installation client;
+    const MachineScreen screen("800x600");
+    const auto asOrdinaryUser = [&](const std::string& command) {
+        const auto folder = client.folder().string();
+        return std::system(("cd '" + folder + "' && HOME='" + folder +
+                            "' setpriv --clear-groups --regid 65534 --reuid 65534 " + command)
+                               .c_str()) == 0;
+    };
+    runOnHost("chown -R nobody '" + client.machine().folder().string() + "' || true");
+    // It takes two users, and a build that both can read.
+    if (geteuid() != 0 || !asOrdinaryUser("test -x VeyradeskService.exe")) return;
+    trustAuthority();
+    backend.tell("open 123456");
+    backend.download("/downloadApplet?pin=123456", client.folder() / "params.json");
+    REQUIRE(asOrdinaryUser("./VeyradeskService.exe"));
+    REQUIRE(Installation::waitFor(
+        [&] { return backend.tell("customers").find("arrived") != std::string::npos; }));
+
+    const ScreenPage page(backend);
+    page.browser().waitFor("document.querySelector('#screen video').videoWidth");
+    const std::string isTold =
+        "document.body.innerText.includes('The window in front takes no input from here.')";
+    CHECK(page.browser().waitFor("!" + isTold) == "true");
+    runOnHost("xterm 2> /dev/null &");
+    CHECK(page.browser().waitFor(isTold) == "true");
+    REQUIRE(asOrdinaryUser("xterm 2> /dev/null &"));
+    CHECK(page.browser().waitFor("!" + isTold) == "true");
 }
 
 TEST_CASE("Diagnostics do what they say, and neither they nor garbage end the session") {
