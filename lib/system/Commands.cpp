@@ -1,8 +1,10 @@
 #include "system/Commands.h"
 
+#include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
+#include "common/logging/Masking.h"
 #include "system/Computer.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
@@ -11,15 +13,20 @@ namespace common::util {
 namespace {
 
 template <typename Start>
-bool execute(const char* facility, const std::wstring& commandLine, Start start) {
+bool execute(const char* facility, const std::wstring& commandLine, std::chrono::milliseconds limit,
+             Start start) {
     Logger logger(facility);
-    const auto command = text::toUtf8(commandLine);
+    const auto command = maskedCommand(commandLine);
     logger.debug("Starting... %s", command.c_str());
     PROCESS_INFORMATION information{};
     if (!start(information)) return false;
 
     const ScopedHandle process(information.hProcess), thread(information.hThread);
-    WaitForSingleObject(process.get(), INFINITE);
+    if (WaitForSingleObject(process.get(), static_cast<DWORD>(limit.count())) == WAIT_TIMEOUT) {
+        logger.error("It does not end, and is ended: %s", command.c_str());
+        TerminateProcess(process.get(), ERROR_PROCESS_ABORTED);
+        return false;
+    }
     // What can't be read is no success.
     DWORD exitCode = 0xFFFFFFFF;
     GetExitCodeProcess(process.get(), &exitCode);
@@ -28,6 +35,15 @@ bool execute(const char* facility, const std::wstring& commandLine, Start start)
 }
 
 } // namespace
+
+std::string maskedCommand(const std::wstring& commandLine) {
+    std::string shown;
+    for (const auto& argument : splitCommandLine(commandLine)) {
+        if (!shown.empty()) shown += ' ';
+        shown += shown.empty() || argument.rfind('-', 0) == 0 ? argument : maskedValue;
+    }
+    return shown;
+}
 
 std::wstring makeToolsCommand(const std::wstring& arguments, const std::filesystem::path& folder) {
     const auto path = (folder.empty() ? getModuleDirectory() : folder) /
@@ -40,8 +56,8 @@ std::wstring makeToolsCommand(const std::wstring& arguments, const std::filesyst
     return L'"' + text::toWide(path.string()) + L"\" " + arguments;
 }
 
-bool executeCommand(const std::wstring& commandLine) {
-    return execute("common::util::executeCommand", commandLine, [&](PROCESS_INFORMATION& information) {
+bool executeCommand(const std::wstring& commandLine, std::chrono::milliseconds limit) {
+    return execute("common::util::executeCommand", commandLine, limit, [&](PROCESS_INFORMATION& information) {
         STARTUPINFOW startup{};
         startup.cb = sizeof(startup);
         auto line = commandLine;
@@ -50,11 +66,12 @@ bool executeCommand(const std::wstring& commandLine) {
     });
 }
 
-bool executeCommandInActiveSession(const std::wstring& commandLine) {
-    return execute(
-        "common::util::executeCommandInActiveSession", commandLine, [&](PROCESS_INFORMATION& information) {
-            return wts::CreateProcessInSession(WTSGetActiveConsoleSessionId(), commandLine, information);
-        });
+bool executeCommandInActiveSession(const std::wstring& commandLine, std::chrono::milliseconds limit) {
+    return execute("common::util::executeCommandInActiveSession", commandLine, limit,
+                   [&](PROCESS_INFORMATION& information) {
+                       return wts::CreateProcessInSession(WTSGetActiveConsoleSessionId(), commandLine,
+                                                          information);
+                   });
 }
 
 } // namespace common::util

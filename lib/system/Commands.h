@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <string>
 
@@ -10,9 +11,15 @@ namespace common::util {
 // Empty when there is no such file.
 std::wstring makeToolsCommand(const std::wstring& arguments, const std::filesystem::path& folder);
 
-// Both block until the program has ended, and are true when it returned 0.
-bool executeCommand(const std::wstring& commandLine);
+// What a log may know of a command line: the program and its switches, without what they are given.
+std::string maskedCommand(const std::wstring& commandLine);
+
+// Both block until the program has ended, and are true when it returned 0. One that takes longer than the
+// limit is ended.
+constexpr std::chrono::seconds longestCommand{5};
+bool executeCommand(const std::wstring& commandLine, std::chrono::milliseconds limit = longestCommand);
 // On the desktop of whoever uses the computer's own screen, as the system account.
-bool executeCommandInActiveSession(const std::wstring& commandLine);
+bool executeCommandInActiveSession(const std::wstring& commandLine,
+                                   std::chrono::milliseconds limit = longestCommand);
 
 } // namespace common::util

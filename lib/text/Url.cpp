@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "text/IgnoreCase.h"
+
 namespace common::util {
 namespace {
 
@@ -26,6 +28,13 @@ constexpr bool isPathCharacter(char c) {
 }
 
 } // namespace
+
+bool opensInBrowser(std::string_view url) {
+    const auto startsWith = [url](std::string_view scheme) {
+        return equalsIgnoringCase(std::string(url.substr(0, scheme.size())), std::string(scheme));
+    };
+    return startsWith("https://") || startsWith("http://");
+}
 
 // Since the path may hold all that an ending may, the ending's first two characters decide.
 bool isWebAddress(std::string_view url) {

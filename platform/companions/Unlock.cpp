@@ -1,9 +1,12 @@
 // The credential provider that the agent installs for the logon screen.
 //
-// The machine's logon screen has no picture: `machine sign-in` plays who types there, and the system loads no
-// providers. So this one can be installed, registered and loaded, and offers its loader nothing.
+// The machine's logon screen has no picture, and the system loads no providers. So this one can be installed,
+// registered and loaded, and offers the system nothing. The tools program loads it by itself, to have
+// somebody signed in.
 
 #include "guiddef.h"
+#include "platform/machine/LogonScreen.h"
+#include "platform/state/Database.h"
 #include "winerror.h"
 
 extern "C" {
@@ -17,5 +20,11 @@ extern "C" {
 // Nothing of it is ever in use.
 [[gnu::visibility("default")]] HRESULT DllCanUnloadNow() {
     return S_OK;
+}
+
+// Returns an error code.
+[[gnu::visibility("default")]] DWORD SubmitCredentials(LPCWSTR domain, LPCWSTR user, LPCWSTR password) {
+    return platform::database::errorCodeOf(
+        [&] { return platform::enterCredentials(domain, user, password); });
 }
 }

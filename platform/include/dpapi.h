@@ -18,3 +18,9 @@ BOOL CryptProtectData(const DATA_BLOB* data, LPCWSTR description, const DATA_BLO
                       CRYPTPROTECT_PROMPTSTRUCT* prompt, DWORD flags, DATA_BLOB* output);
 BOOL CryptUnprotectData(const DATA_BLOB* data, LPWSTR* description, const DATA_BLOB* entropy, void* reserved,
                         CRYPTPROTECT_PROMPTSTRUCT* prompt, DWORD flags, DATA_BLOB* output);
+
+// Encrypts memory in place, for this process. The size is a multiple of the block's.
+constexpr DWORD CRYPTPROTECTMEMORY_BLOCK_SIZE = 16;
+constexpr DWORD CRYPTPROTECTMEMORY_SAME_PROCESS = 0;
+BOOL CryptProtectMemory(void* data, DWORD size, DWORD flags);
+BOOL CryptUnprotectMemory(void* data, DWORD size, DWORD flags);

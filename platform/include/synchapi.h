@@ -26,3 +26,8 @@ BOOL ReleaseMutex(HANDLE mutex);
 // A count that a process has taken is not given back by its death.
 HANDLE CreateSemaphoreW(SECURITY_ATTRIBUTES* attributes, LONG initialCount, LONG maximumCount, LPCWSTR name);
 BOOL ReleaseSemaphore(HANDLE semaphore, LONG releaseCount, LONG* previousCount);
+
+// Only what the system's logon screen tells by an event can be opened: whether a credential provider is
+// loaded.
+constexpr DWORD EVENT_MODIFY_STATE = 0x0002;
+HANDLE OpenEventW(DWORD access, BOOL inheritHandle, LPCWSTR name);

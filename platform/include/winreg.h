@@ -72,3 +72,9 @@ LSTATUS RegEnumKeyExW(HKEY key, DWORD index, LPWSTR name, DWORD* length, DWORD* 
                       DWORD* classLength, void* lastWriteTime);
 LSTATUS RegEnumValueW(HKEY key, DWORD index, LPWSTR name, DWORD* length, DWORD* reserved, DWORD* type,
                       BYTE* data, DWORD* size);
+
+// Returns at once. The restart ends the caller too; here it is one of the simulated machine, and nothing else
+// can be asked for.
+constexpr DWORD SHTDN_REASON_MAJOR_LEGACY_API = 0x00070000;
+BOOL InitiateSystemShutdownExW(LPWSTR machine, LPWSTR message, DWORD timeout, BOOL forceAppsClosed,
+                               BOOL rebootAfterShutdown, DWORD reason);

@@ -214,3 +214,16 @@ int ToUnicodeEx(UINT key, UINT scanCode, const BYTE* keyStates, LPWSTR text, int
                 HKL layout);
 // 256 states. The highest bit: it is down; the lowest: it is on.
 BOOL GetKeyboardState(BYTE* keyStates);
+
+// The screen of this process's session.
+BOOL LockWorkStation();
+// Returns at once. Ending the session is all that can be asked for; it ends the caller too.
+constexpr UINT EWX_LOGOFF = 0;
+BOOL ExitWindowsEx(UINT flags, DWORD reason);
+
+// The picture on the desktop of this process's session, as a path that is empty when there is none. It stays
+// for as long as the session, since nothing here writes it to the user's profile.
+constexpr UINT SPI_SETDESKWALLPAPER = 0x0014;
+constexpr UINT SPI_GETDESKWALLPAPER = 0x0073;
+constexpr UINT SPIF_SENDCHANGE = 0x0002;
+BOOL SystemParametersInfoW(UINT action, UINT size, void* value, UINT flags);

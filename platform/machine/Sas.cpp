@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "platform/machine/LogonScreen.h"
 #include "platform/state/Database.h"
 #include "platform/state/Registry.h"
 #include "platform/system/Journal.h"
@@ -26,7 +27,7 @@ DWORD policy() {
 
 void SendSAS(BOOL asUser) {
     database::errorCodeOf([&] {
-        if (policy() & (asUser ? 2 : 1)) journal("Ctrl+Alt+Del");
+        if (policy() & (asUser ? 2 : 1)) journal(ctrlAltDel);
         return ERROR_SUCCESS;
     });
 }

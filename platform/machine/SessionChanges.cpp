@@ -1,5 +1,6 @@
 #include "platform/machine/SessionChanges.h"
 
+#include <algorithm>
 #include <chrono>
 #include <set>
 #include <thread>
@@ -8,6 +9,7 @@
 #include "platform/machine/RunOnce.h"
 #include "platform/machine/ServiceControl.h"
 #include "platform/state/Database.h"
+#include "platform/state/Wallpaper.h"
 #include "platform/system/ProcessTable.h"
 #include "platform/system/Shutdown.h"
 #include "processthreadsapi.h"
@@ -23,6 +25,7 @@ using namespace std::chrono_literals;
 constexpr auto patience = 5s;
 
 void tell(DWORD session, DWORD change) {
+    announceWallpaper();
     postToSession(session, WM_WTSSESSION_CHANGE, change, session);
     for (const auto& service : services()) {
         if (!service.isStopped() && (service.status.dwControlsAccepted & SERVICE_ACCEPT_SESSIONCHANGE)) {
@@ -74,21 +77,21 @@ void announceEnd(DWORD session, DWORD reason) {
 
 void endPrograms(DWORD session, DWORD reason) {
     closeSession(session);
-    auto programs = programsOf(session);
-    // Who has no window can't be told, and need not be waited for.
-    for (const auto id : programs) {
-        if (!postToProcess(id, WM_NULL, 0, 0)) end(id);
-    }
     announceEnd(session, reason);
-    std::set<DWORD> told(programs.begin(), programs.end());
+    // Who has no window can't be told, and goes when the others have gone: they may still need it.
+    std::set<DWORD> told;
+    const auto isAwaited = [&](DWORD id) {
+        return told.count(id) || (postToProcess(id, WM_ENDSESSION, TRUE, reason) && told.insert(id).second);
+    };
+    for (const auto id : programsOf(session)) {
+        if (postToProcess(id, WM_NULL, 0, 0)) told.insert(id);
+    }
     const auto deadline = std::chrono::steady_clock::now() + patience;
-    while (!programs.empty() && std::chrono::steady_clock::now() < deadline) {
+    auto programs = programsOf(session);
+    while (std::any_of(programs.begin(), programs.end(), isAwaited) &&
+           std::chrono::steady_clock::now() < deadline) {
         std::this_thread::sleep_for(20ms);
         programs = programsOf(session);
-        // Some were still on their way in.
-        for (const auto id : programs) {
-            if (!told.count(id) && postToProcess(id, WM_ENDSESSION, TRUE, reason)) told.insert(id);
-        }
     }
     for (const auto id : programs) end(id);
 }

@@ -115,6 +115,8 @@ constexpr const char* steps[] = {
         account TEXT REFERENCES account (sid)
     );
     )",
+    // What the desktop shows until the session ends; NULL for the user's own choice.
+    "ALTER TABLE session ADD COLUMN wallpaper TEXT;",
 };
 
 } // namespace

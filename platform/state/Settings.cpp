@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <charconv>
+#include <filesystem>
 
 #include "platform/state/Accounts.h"
 #include "platform/state/Database.h"
+#include "platform/state/Sessions.h"
+#include "platform/state/Wallpaper.h"
 #include "text/Text.h"
 
 namespace platform {
@@ -36,6 +39,10 @@ bool isOnOrOff(std::string_view value) {
     return value == "on" || value == "off";
 }
 
+bool isProviderState(std::string_view value) {
+    return value == "there" || value == "late" || value == "never";
+}
+
 // None, or one of this computer.
 bool isDisplay(std::string_view value) {
     return value.empty() || (value.size() > 1 && value.front() == ':' &&
@@ -44,6 +51,11 @@ bool isDisplay(std::string_view value) {
 
 bool isPath(std::string_view value) {
     return value.empty() || value.front() == '/';
+}
+
+bool isFile(std::string_view value) {
+    std::error_code ignored;
+    return value.empty() || (isPath(value) && std::filesystem::is_regular_file(value, ignored));
 }
 
 bool isUser(std::string_view value) {
@@ -60,8 +72,14 @@ const std::vector<Setting>& settings() {
          "code; with ask, it waits for \"machine consent\"",
          isAnswer},
         {"sign-in-at-start", "yes", "whether the user is signed in after a restart: yes or no", isYesOrNo},
+        {"people-shut-down", "yes", "whether people may restart the computer: yes or no", isYesOrNo},
+        {"credential-provider", "there",
+         "whether programs can sign in at the logon screen: there, late (a second after Ctrl+Alt+Del) or "
+         "never",
+         isProviderState},
         {"display", "", "the X display that programs see, such as :5, or nothing for no screen", isDisplay},
         {"display-authority", "", "the file with the key to it", isPath},
+        {"wallpaper", "", "the picture on the desktop of who is signed in", isFile},
         {"user", "", "the account that signs in at a start", isUser},
         {"network", "on", "whether the computer sees a network: on or off", isOnOrOff},
     };
@@ -69,6 +87,10 @@ const std::vector<Setting>& settings() {
 }
 
 std::string setting(std::string_view name) {
+    if (name == "wallpaper") {
+        const auto console = consoleSession();
+        return console ? wallpaper(console->id) : std::string();
+    }
     if (auto rows = database::query("SELECT value FROM setting WHERE name = ?", name); rows.next()) {
         return rows.get<std::string>(0);
     }
@@ -81,6 +103,10 @@ bool setSetting(std::string_view name, std::string_view value) {
     const auto known = std::find_if(settings().begin(), settings().end(),
                                     [&](const Setting& setting) { return setting.name == name; });
     if (known == settings().end() || !known->accepts(value)) return false;
+    if (name == "wallpaper") {
+        const auto console = consoleSession();
+        return console && setWallpaper(console->id, value);
+    }
     database::run(
         "INSERT INTO setting (name, value) VALUES (?, ?) ON CONFLICT DO UPDATE SET value = excluded.value",
         name, value);

@@ -7,6 +7,7 @@
 #include "platform/state/Accounts.h"
 #include "platform/state/Database.h"
 #include "platform/state/Sessions.h"
+#include "platform/state/Settings.h"
 #include "text/Text.h"
 
 namespace platform {
@@ -29,6 +30,10 @@ bool Identity::isAdministrator() const {
 
 Identity systemIdentity(DWORD session) {
     return {systemAccount().sid, session, true};
+}
+
+bool Identity::mayShutDown() const {
+    return sid == systemAccount().sid || setting("people-shut-down") == "yes";
 }
 
 Identity processIdentity() {

@@ -19,6 +19,8 @@ struct Identity {
 
     // Whether it acts with an administrator's rights; an administrator who is not elevated does not.
     bool isAdministrator() const;
+    // The system account may always shut the computer down; people may where the machine is set so.
+    bool mayShutDown() const;
 };
 
 // The services' own.

@@ -82,6 +82,8 @@ std::optional<platform::Identity> linkedTo(platform::Identity identity) {
     return identity;
 }
 
+constexpr DWORD shutdownPrivilege = 19;
+
 // The privileges that a caller has asked for so far.
 constexpr struct {
     const wchar_t* name;
@@ -89,6 +91,7 @@ constexpr struct {
 } privileges[] = {{L"SeTcbPrivilege", 7},
                   {L"SeSecurityPrivilege", 8},
                   {L"SeBackupPrivilege", 17},
+                  {L"SeShutdownPrivilege", shutdownPrivilege},
                   {L"SeDebugPrivilege", 20}};
 
 template <typename T>
@@ -253,9 +256,16 @@ BOOL LookupPrivilegeNameW(LPCWSTR, const LUID* luid, LPWSTR name, DWORD* length)
     return succeeded(ERROR_NO_SUCH_PRIVILEGE);
 }
 
-BOOL AdjustTokenPrivileges(HANDLE handle, BOOL, TOKEN_PRIVILEGES*, DWORD, TOKEN_PRIVILEGES*, DWORD*) {
+BOOL AdjustTokenPrivileges(HANDLE handle, BOOL, TOKEN_PRIVILEGES* wanted, DWORD, TOKEN_PRIVILEGES*, DWORD*) {
     const auto token = platform::objectOf<platform::Token>(handle);
     if (!token) return succeeded(ERROR_INVALID_HANDLE);
-    SetLastError(holdsPrivileges(token->identity) ? ERROR_SUCCESS : ERROR_NOT_ALL_ASSIGNED);
-    return TRUE;
+    // People hold the one for a shutdown at most.
+    return succeeded(errorCodeOf([&] {
+        const bool holds =
+            holdsPrivileges(token->identity) ||
+            (wanted && wanted->PrivilegeCount == 1 &&
+             wanted->Privileges[0].Luid.LowPart == shutdownPrivilege && token->identity.mayShutDown());
+        SetLastError(holds ? ERROR_SUCCESS : ERROR_NOT_ALL_ASSIGNED);
+        return ERROR_SUCCESS;
+    }));
 }

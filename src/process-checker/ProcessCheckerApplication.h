@@ -11,10 +11,10 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
 #include "interprocess/IpcMessage.h"
-#include "process-checker/CtrlAltDelSender.h"
 #include "process-checker/CustomControlMessage.h"
 #include "process-checker/ProcessApplicationState.h"
 #include "system/ApplicationBundle.h"
+#include "system/CtrlAltDelSender.h"
 #include "system/ProcessEnd.h"
 
 namespace solvane::processchecker {
@@ -108,7 +108,7 @@ private:
     common::Logger _logger;
     common::ITaskScheduler& _scheduler;
     helper::ApplicationBundle& _bundle;
-    CtrlAltDelSender _ctrlAltDelSender;
+    common::CtrlAltDelSender _ctrlAltDelSender;
     Machine _machine;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;

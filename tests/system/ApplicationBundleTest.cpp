@@ -187,17 +187,19 @@ TEST_CASE("A bundle works in an installation, from which a strange program is ne
         return file;
     };
     const auto sign = [&](const std::filesystem::path& file) {
-        return common::util::executeCommand(makeCommandLine(
-            built("tools/sign-program"), {wide(file), wide(signer) + L".crt", wide(signer) + L".key"}));
+        return common::util::executeCommand(
+            makeCommandLine(built("tools/sign-program"),
+                            {wide(file), wide(signer) + L".crt", wide(signer) + L".key"}),
+            std::chrono::minutes(1));
     };
     const auto test = install(common::util::getModulePath(), L"Test.exe");
     REQUIRE(sign(test));
     REQUIRE(sign(install("/bin/sleep", GetExecutableName(ApplicationType::Attended))));
     REQUIRE(sign(install("/bin/true", GetExecutableName(ApplicationType::AttendedUi))));
-    CHECK(common::util::executeCommand(makeCommandLine(test, {L"[.installed]"})));
+    CHECK(common::util::executeCommand(makeCommandLine(test, {L"[.installed]"}), std::chrono::minutes(1)));
 
     install("/bin/sleep", GetExecutableName(ApplicationType::Attended));
-    CHECK(common::util::executeCommand(makeCommandLine(test, {L"[.strange]"})));
+    CHECK(common::util::executeCommand(makeCommandLine(test, {L"[.strange]"}), std::chrono::minutes(1)));
 }
 
 TEST_CASE("The kinds of process have their names and files") {

@@ -7,6 +7,7 @@
 
 #include "Command.h"
 #include "Table.h"
+#include "platform/security/PasswordVault.h"
 #include "platform/state/Accounts.h"
 #include "platform/system/Consent.h"
 #include "text/Text.h"
@@ -78,6 +79,14 @@ void changePassword(const Arguments& arguments) {
     setPassword(account, text::toWide(readSecret("New password: ")));
 }
 
+void fillVault(const Arguments& arguments) {
+    const auto account = accountOf(arguments[0]);
+    const auto key = text::toWide(readSecret("Key: "));
+    const auto password = text::toWide(readSecret("Password: "));
+    if (!storeInVault(key, {account.domain, account.name, password}))
+        throw Refusal("the vault did not take it");
+}
+
 void restrict(const Arguments& arguments) {
     if (arguments[1] != "here" && arguments[1] != "network")
         throw Refusal("a user signs in \"here\" or, with \"network\", only from another computer");
@@ -113,6 +122,7 @@ const std::vector<Command> accountCommands = {
     {"user", "NAME KIND", "add a user or change one: administrator or standard", put},
     {"password", "USER", "set a user's password, read from the standard input", changePassword},
     {"signs-in", "USER here|network", "let a user sign in here, or only from another computer", restrict},
+    {"vault", "USER", "keep a user's password for who has a key, both read from the standard input", fillVault},
     {"consent", "[accept|decline] [USER]", "answer whether a program may run as administrator",
      answerConsent},
 };

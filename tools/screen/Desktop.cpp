@@ -5,16 +5,34 @@
 #include <QPainter>
 #include <QScreen>
 
+#include "platform/state/Settings.h"
+#include "platform/state/Wallpaper.h"
+
 Desktop::Desktop(const QString& note) : _note(note) {
     setAttribute(Qt::WA_X11NetWmWindowTypeDesktop);
     setWindowTitle("Desktop");
     const auto fill = [this] { setGeometry(screen()->geometry()); };
     fill();
     connect(screen(), &QScreen::geometryChanged, this, fill);
+    const auto showWallpaper = [this] {
+        _wallpaper.load(QString::fromStdString(platform::setting("wallpaper")));
+        update();
+    };
+    showWallpaper();
+    _changes.addPath(QString::fromStdString(platform::wallpaperFolder().string()));
+    connect(&_changes, &QFileSystemWatcher::directoryChanged, this, showWallpaper);
 }
 
 void Desktop::paintEvent(QPaintEvent*) {
     QPainter painter(this);
+    if (!_wallpaper.isNull()) {
+        // The whole screen, in the picture's own proportions.
+        const auto size = _wallpaper.size().scaled(this->size(), Qt::KeepAspectRatioByExpanding);
+        QRect place({}, size);
+        place.moveCenter(rect().center());
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        return painter.drawPixmap(place, _wallpaper);
+    }
     QLinearGradient sky(0, 0, width() * 0.3, height());
     sky.setColorAt(0, QColor(0x2b, 0x4a, 0x6f));
     sky.setColorAt(0.6, QColor(0x3f, 0x6f, 0x8f));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QFileSystemWatcher>
+#include <QPixmap>
 #include <QWidget>
 
 // What a screen shows where no window is.
@@ -11,4 +13,7 @@ private:
     void paintEvent(QPaintEvent*) override;
 
     const QString _note;
+    // The user's choice, or nothing.
+    QPixmap _wallpaper;
+    QFileSystemWatcher _changes;
 };

@@ -1,9 +1,9 @@
-#include "process-checker/CtrlAltDelSender.h"
+#include "system/CtrlAltDelSender.h"
 
 #include "sas.h"
 #include "system/RegistryHandler.h"
 
-namespace solvane::processchecker {
+namespace common {
 namespace {
 
 constexpr auto key = L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System";
@@ -14,20 +14,20 @@ constexpr DWORD servicesAreAllowed = 1;
 
 void CtrlAltDelSender::send() {
     DWORD previous = 0;
-    const auto status = common::RegistryHandler::getValue(key, name, previous);
+    const auto status = RegistryHandler::getValue(key, name, previous);
     const bool isKnown = status == ERROR_SUCCESS || status == ERROR_FILE_NOT_FOUND;
     if (!isKnown) {
         _logger.error("Cannot read previous policy setting from registry!");
     } else {
         if (status == ERROR_FILE_NOT_FOUND) _logger.debug("CtrlAltDel policy is not configured yet!");
-        common::RegistryHandler::setValue(servicesAreAllowed, key, name);
+        RegistryHandler::setValue(servicesAreAllowed, key, name);
     }
 
     _logger.info("Sending CtrlAltDel");
     SendSAS(FALSE);
 
-    if (status == ERROR_SUCCESS) common::RegistryHandler::setValue(previous, key, name);
-    if (status == ERROR_FILE_NOT_FOUND) common::RegistryHandler::deleteValue(key, name);
+    if (status == ERROR_SUCCESS) RegistryHandler::setValue(previous, key, name);
+    if (status == ERROR_FILE_NOT_FOUND) RegistryHandler::deleteValue(key, name);
 }
 
-} // namespace solvane::processchecker
+} // namespace common

@@ -2,7 +2,7 @@
 
 #include "common/logging/Logger.h"
 
-namespace solvane::processchecker {
+namespace common {
 
 // Raises Ctrl+Alt+Del, which only a service may do, and only while a policy of the computer allows it. The
 // policy is set for that moment and then put back.
@@ -14,4 +14,4 @@ private:
     common::Logger _logger{"CtrlAltDelSender"};
 };
 
-} // namespace solvane::processchecker
+} // namespace common

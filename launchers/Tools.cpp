@@ -1,0 +1,63 @@
+// VeyradeskTools32.exe: does for the client's service what can't be done from the service's own session. It
+// returns 0 when that is done.
+
+#include <cstdio>
+#include <memory>
+
+#include "common/CommandLine.h"
+#include "common/Folders.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/ComputerParams.h"
+#include "common/params/Params.h"
+#include "system/CtrlAltDelSender.h"
+#include "system/ISafeStore.h"
+#include "system/SystemInformation.h"
+#include "system/Users.h"
+#include "text/Base64.h"
+#include "text/Text.h"
+
+namespace {
+
+// Everything that the store protects stays in this process. The credential provider gets the user and the
+// password, and signs him in or unlocks his screen.
+bool injectCredentials(common::IParamsLayer& params) {
+    auto computer = std::make_unique<common::ComputerParams>();
+    computer->setValue("HostId", common::computeHostId());
+    params.addLayer(std::move(computer), 0);
+    const auto store = common::createSafeStore(params);
+    const auto read = [&](const char* key) {
+        return common::util::base64DecodeToWString(store->getValue(key));
+    };
+    std::wstring domain, user;
+    common::util::splitUserName(text::toUtf8(read("Username")), domain, user);
+    if (user.empty()) return false;
+
+    const auto provider = common::util::getModuleDirectory() / "VeyradeskUnlock32.dll";
+    const auto module = LoadLibraryW(text::toWide(provider.string()).c_str());
+    using SubmitCredentials = DWORD(LPCWSTR domain, LPCWSTR user, LPCWSTR password);
+    auto* const submit =
+        module ? reinterpret_cast<SubmitCredentials*>(GetProcAddress(module, "SubmitCredentials")) : nullptr;
+    return submit && submit(domain.c_str(), user.c_str(), read("Password").c_str()) == ERROR_SUCCESS;
+}
+
+} // namespace
+
+int main() try {
+    common::Params params;
+    params.addLayer(common::CommandLineParams::create(common::util::getCommandLineArguments()), 1);
+    if (params.hasValue("CtrlAltDel")) {
+        common::CtrlAltDelSender().send();
+        return 0;
+    }
+    if (params.hasValue("InjectCredentials")) return injectCredentials(params) ? 0 : 1;
+    if (params.hasValue("Lock")) return LockWorkStation() ? 0 : 1;
+    if (params.hasValue("Logoff")) return ExitWindowsEx(EWX_LOGOFF, 0) ? 0 : 1;
+    std::fputs(
+        "usage: VeyradeskTools32.exe -CtrlAltDel | -InjectCredentials -Encrypted TEXT -Salt TEXT |"
+        " -Lock | -Logoff\n",
+        stderr);
+    return 1;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+}

@@ -1,0 +1,65 @@
+#include "platform/machine/LogonScreen.h"
+
+#include <chrono>
+#include <memory>
+#include <optional>
+
+#include "platform/machine/SessionChanges.h"
+#include "platform/state/Database.h"
+#include "platform/state/Settings.h"
+#include "platform/system/Errors.h"
+#include "platform/system/Object.h"
+#include "synchapi.h"
+#include "winerror.h"
+
+namespace platform {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr std::wstring_view providerEvent = L"Global\\QDMSVUCredentialEvent";
+
+// Its choices come up with Ctrl+Alt+Del, and what offers them takes its time.
+bool isPressedFor(std::chrono::milliseconds time) {
+    auto rows = database::query("SELECT max(time) FROM journal WHERE text = ?", ctrlAltDel);
+    const auto pressed = rows.next() ? rows.get<std::optional<std::int64_t>>(0) : std::nullopt;
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    return pressed && now - std::chrono::milliseconds(*pressed) >= time;
+}
+
+// Nobody can signal it, or wait for it.
+class ProviderEvent final : public Object {};
+
+} // namespace
+
+bool isCredentialProviderLoaded() {
+    const auto session = consoleSession();
+    if (!session || (session->user && !session->locked)) return false;
+    const auto provider = setting("credential-provider");
+    return provider == "there" || (provider == "late" && isPressedFor(1s));
+}
+
+DWORD enterCredentials(std::wstring_view domain, std::wstring_view user, std::wstring_view password) {
+    const auto session = consoleSession();
+    if (!session || (session->user && !session->locked)) return ERROR_INVALID_FUNCTION;
+    const auto account = findAccount(domain, user);
+    if (!account || account->sid == systemAccount().sid || !isPassword(*account, password))
+        return ERROR_LOGON_FAILURE;
+    if (account->networkOnly) return ERROR_LOGON_TYPE_NOT_GRANTED;
+    if (!session->user) return signIn(*account, false) ? ERROR_SUCCESS : ERROR_BUSY;
+    if (session->user->sid != account->sid) return ERROR_ACCESS_DENIED;
+    return unlockSession(session->id) ? ERROR_SUCCESS : ERROR_BUSY;
+}
+
+} // namespace platform
+
+HANDLE OpenEventW(DWORD, BOOL, LPCWSTR name) {
+    using namespace platform;
+    HANDLE event = nullptr;
+    succeeded(database::errorCodeOf([&]() -> DWORD {
+        if (name != providerEvent || !isCredentialProviderLoaded()) return ERROR_FILE_NOT_FOUND;
+        event = openHandle(std::make_shared<ProviderEvent>());
+        return ERROR_SUCCESS;
+    }));
+    return event;
+}

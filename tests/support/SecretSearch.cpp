@@ -1,0 +1,84 @@
+#include "support/SecretSearch.h"
+
+#include <algorithm>
+#include <chrono>
+#include <fstream>
+#include <iterator>
+
+#include "text/Base64.h"
+#include "text/Text.h"
+
+namespace {
+
+std::string read(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+template <typename Text>
+std::string bytesOf(const Text& text) {
+    return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(text[0])};
+}
+
+// As it looks inside a longer text, which it may begin in at any of three places: without what its neighbours
+// have a part in.
+std::string inBase64(const std::string& bytes, std::size_t before) {
+    const auto longer = std::string(before, '\0') + bytes;
+    const auto text = common::util::base64Encode(longer.data(), longer.size());
+    const auto start = (before * 8 + 5) / 6, end = longer.size() * 8 / 6;
+    return text.substr(start, end - start);
+}
+
+} // namespace
+
+SecretSearch::SecretSearch(const std::string& secret) {
+    const auto wide = text::toWide(secret);
+    for (const auto& bytes : {secret, bytesOf(text::toUtf16(wide)), bytesOf(wide)}) {
+        _forms.push_back(bytes);
+        for (const std::size_t before : {0, 1, 2}) _forms.push_back(inBase64(bytes, before));
+    }
+    _watcher = std::thread([this] { watchCommandLines(); });
+}
+
+SecretSearch::~SecretSearch() {
+    _isOver = true;
+    _watcher.join();
+}
+
+bool SecretSearch::isIn(const std::string& text) const {
+    return std::any_of(_forms.begin(), _forms.end(),
+                       [&](const auto& form) { return text.find(form) != std::string::npos; });
+}
+
+std::vector<std::filesystem::path> SecretSearch::filesWith(const std::filesystem::path& folder,
+                                                           int& searched) const {
+    std::vector<std::filesystem::path> found;
+    std::error_code error;
+    for (std::filesystem::recursive_directory_iterator file(folder, error), end; !error && file != end;
+         file.increment(error)) {
+        std::error_code ignored;
+        if (!file->is_regular_file(ignored)) continue;
+        ++searched;
+        if (isIn(read(file->path()))) found.push_back(file->path());
+    }
+    return found;
+}
+
+std::string SecretSearch::commandLine() const {
+    return _isFound ? _commandLine : std::string();
+}
+
+void SecretSearch::watchCommandLines() {
+    while (!_isOver && !_isFound) {
+        std::error_code error;
+        for (std::filesystem::directory_iterator process("/proc", error), end; !error && process != end;
+             process.increment(error)) {
+            auto line = read(process->path() / "cmdline");
+            if (!isIn(line)) continue;
+            _commandLine = std::move(line);
+            _isFound = true;
+            break;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <atomic>
+#include <filesystem>
+#include <string>
+#include <thread>
+#include <vector>
+
+// Looks for a secret where it must not be: in clear text, as UTF-8, UTF-16 or wide characters, and in Base64.
+class SecretSearch {
+public:
+    // From now on in the command lines of all processes, too.
+    explicit SecretSearch(const std::string& secret);
+    ~SecretSearch();
+    SecretSearch(const SecretSearch&) = delete;
+    SecretSearch& operator=(const SecretSearch&) = delete;
+
+    bool isIn(const std::string& text) const;
+    // The files below a folder that have it, and how many have been looked at.
+    std::vector<std::filesystem::path> filesWith(const std::filesystem::path& folder, int& searched) const;
+    // Empty as long as none had it.
+    std::string commandLine() const;
+
+private:
+    void watchCommandLines();
+
+    std::vector<std::string> _forms;
+    std::atomic<bool> _isOver = false;
+    std::string _commandLine;
+    std::atomic<bool> _isFound = false;
+    std::thread _watcher;
+};
