@@ -1,6 +1,10 @@
 #include "Answers.h"
 
 #include <charconv>
+#include <fstream>
+#include <iterator>
+
+#include "ProgramFolder.h"
 
 namespace {
 
@@ -45,6 +49,17 @@ Response sessionParameters(Service& service, Request& request) {
     return service.sessions.parameters(request);
 }
 
+// With ?altered, a byte of it has changed on the way.
+Response unattendedInstaller(Service&, Request& request) {
+    Response response;
+    response.fileName = "VeyradeskUnattendedSetup.exe";
+    response.type = "application/octet-stream";
+    std::ifstream file(programFolder() / response.fileName, std::ios::binary);
+    response.body.assign(std::istreambuf_iterator<char>(file), {});
+    if (request.value("altered") && !response.body.empty()) response.body[response.body.size() / 2] ^= 1;
+    return response;
+}
+
 struct Endpoint {
     http::verb method;
     std::string_view path; // one that ends with "/" stands for all below it
@@ -61,6 +76,7 @@ constexpr Endpoint endpoints[] = {
     // From clients whose address of this service ends with a slash.
     {http::verb::post, "//Applet/api/Sessions/v1/InitPrivateSession", admit},
     {http::verb::get, "/downloadApplet", sessionParameters},
+    {http::verb::get, "/downloadUnattended", unattendedInstaller},
 };
 
 } // namespace

@@ -125,6 +125,7 @@ Response Sessions::parameters(Request& request) const {
                     {"WebsiteUrl", service},
                     {"MonitoringToken", deployment::monitoringToken},
                     {"SessionType", "Attended"},
+                    {"ChatUrl", service + "/chat"},
                     {"ChatEnabled", "1"}};
     if (pin) {
         parameters.add({"PinCode", *pin});

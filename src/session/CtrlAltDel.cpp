@@ -27,7 +27,7 @@ bool injectCtrlAltDel(const common::IParams& params, bool isInActiveSession) {
     }
     const auto command = makeToolsCommand(L"-CtrlAltDel", {});
     const auto run = isInActiveSession ? executeCommandInActiveSession : executeCommand;
-    if (!command.empty() && run(command)) return true;
+    if (!command.empty() && run(command, longestCommand)) return true;
     logger.warning("Primary CtrlAltDel injection failed, calling fallback!");
     askService(params);
     return false;

@@ -1,6 +1,7 @@
 // What a technician can have done at the customer's. What the client can't do yet is refused in the
 // protocol's own words.
 
+#include "session/EncryptedString.h"
 #include "session/IncomingMessages.h"
 #include "session/MessageComposer.h"
 #include "session/SessionController.h"
@@ -33,19 +34,26 @@ void IncomingMessages::addCustomerCommands() {
                         flatbuffers::GetString(request.username()),
                         flatbuffers::GetString(request.password()));
     });
-    commands.on<UnattendedInstallRequest>([this](const UnattendedInstallRequest&) {
-        _session.send(ComposeUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState::Failed));
+    commands.on<UnattendedInstallRequest>([this](const UnattendedInstallRequest& request) {
+        _session.notify(&Client::onSessionControllerUnattendedInstallRequest,
+                        flatbuffers::GetString(request.download_url()),
+                        flatbuffers::GetString(request.additional_cmd_args()));
     });
-    commands.on<CheckVDKV4StoredCredentials>(
-        [this](const CheckVDKV4StoredCredentials&) { _session.sendVDKV4AutoLoginUnavailable(); });
-    commands.on<InjectVDKV4Credentials>(
-        [this](const InjectVDKV4Credentials&) { _session.sendVDKV4AutoLoginUnavailable(); });
+    commands.on<CheckVDKV4StoredCredentials>([this](const CheckVDKV4StoredCredentials& command) {
+        _session.notify(&Client::onSessionControllerCheckV4Credentials,
+                        std::make_shared<EncryptedString>(flatbuffers::GetString(command.credential())));
+    });
+    commands.on<InjectVDKV4Credentials>([this](const InjectVDKV4Credentials&) {
+        _logger.debug("Inject vdkv4 credentials arrived");
+        _session.notify(&Client::onSessionControllerInjectV4Credentials);
+    });
     commands.on<SetBlankScreen>([this](const SetBlankScreen& command) {
         _session.notify(command.blank() ? &Client::onSessionControllerStartScreenBlanking
                                         : &Client::onSessionControllerStopScreenBlanking);
     });
-    commands.on<ToggleWallpaper>(
-        [this](const ToggleWallpaper&) { _session.send(ComposeWallpaperResult(false)); });
+    commands.on<ToggleWallpaper>([this](const ToggleWallpaper& command) {
+        _session.notify(&Client::onSessionControllerToggleWallpaper, command.show_wallpaper());
+    });
 }
 
 void IncomingMessages::addFileBrowserCommands() {

@@ -15,6 +15,7 @@
 // The protocol's own, without all of it.
 namespace SolvaneProtocol {
 enum class CredentialsReason : std::int32_t;
+enum class UnattendedInstallState : std::int32_t;
 namespace Session::SessionEvents {
 enum class MessageSource : std::int16_t;
 }
@@ -149,6 +150,8 @@ public:
 
     // About the computer.
     virtual void sendServiceStatus(const ServiceStatus& status) = 0;
+    virtual void sendUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState status) = 0;
+    virtual void sendWallpaperResult(bool isSucceeded) = 0;
     virtual void autologon(AutologonEvent event) = 0;
     // These four may be called on any thread, so that a long list is written on the caller's.
     virtual void sendSystemInfo(const platform::SystemParameters& parameters) = 0;

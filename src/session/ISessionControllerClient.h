@@ -1,12 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "interprocess/messages/RemoteControlMessages.h"
 #include "session/AttendedStopReason.h"
 
 namespace solvane::service {
+
+class EncryptedString;
 
 // Hears what happens in a session. Called on the main thread; no observer may rely on another being called
 // before it.
@@ -36,10 +39,17 @@ public:
     virtual void onSessionControllerChatMessage(const std::string& /*text*/, bool /*history*/) {}
 
     // For the computer.
+    virtual void onSessionControllerRebootRequest(int /*mode*/) {}
     virtual void onSessionControllerServiceModeRequest(const std::string& /*user*/,
                                                        const std::string& /*password*/) {}
     virtual void onSessionControllerStartSystemInfoPolling() {}
     virtual void onSessionControllerStopSystemInfoPolling() {}
+
+    virtual void onSessionControllerUnattendedInstallRequest(const std::string& /*url*/,
+                                                             const std::string& /*arguments*/) {}
+    virtual void onSessionControllerToggleWallpaper(bool /*isShown*/) {}
+    virtual void onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& /*key*/) {}
+    virtual void onSessionControllerInjectV4Credentials() {}
 
     // For the remote control.
     virtual void onSessionControllerRemoteControlRequested() {}

@@ -36,8 +36,12 @@ void IncomingMessages::addPayloads() {
     _payloads.on<MediaMessage>([this](const MediaMessage& message) {
         _session.post(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
     });
-    _payloads.on<RebootRequest>(
-        [this](const RebootRequest&) { _logger.warning("The computer can't be restarted from here yet"); });
+    _payloads.on<RebootRequest>([this](const RebootRequest& request) {
+        const auto mode = request.mode();
+        if (mode == RebootMode::Normal || mode == RebootMode::Forced)
+            _session.notify(&ISessionControllerClient::onSessionControllerRebootRequest,
+                            static_cast<int>(mode));
+    });
     _payloads.on<OpenWebsite>([this](const OpenWebsite& website) {
         const std::string url = flatbuffers::GetCstring(website.url());
         const std::string browser = flatbuffers::GetCstring(website.browser());

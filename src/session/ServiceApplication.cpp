@@ -49,7 +49,12 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _diagnostics(_session, params, *_ipcController,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, params, scheduler),
-      _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session) {
+      _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session),
+      _rebootController(*_ipcController, _session, params),
+      _loginController(_session, safeStore, params, scheduler),
+      _unattendedInstaller(_session, *_ipcController, params, platform, scheduler),
+      _clientDesktop(_session),
+      _crashCollector(params) {
     _processManager->start({});
     reportStart();
     setProxyHandlers();
@@ -123,6 +128,11 @@ void ServiceApplication::addMessages() {
         if (answer.cancelled) _platform.getProxyAuthenticator()->requestCancelled();
     });
 
+    _messages.on<UnattendedPermissionResponse>(ui, [this](const UnattendedPermissionResponse& answer) {
+        _unattendedInstaller.unattendedPermissionAnswer(answer.decline);
+    });
+    _messages.on<RebootByUser>(ui, [this](const RebootByUser&) { _rebootController.onRebootByUser(); });
+
     _messages.on<QuitRequest>(ApplicationType::ProcessChecker, [this](const QuitRequest&) {
         _taskQueue->push([this](bool&, std::uint32_t) {
             _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop);
@@ -155,6 +165,10 @@ bool ServiceApplication::start() {
     } else if (!initSession()) {
         _logger.fatal("Init session failed.");
         return false;
+    }
+    // The agent's crashes before this session are none of its own.
+    if (_sessionParams.isSessionFromUA()) {
+        _params.hasValue("CrashCount") ? _crashCollector.loadCrashCount() : _crashCollector.storeCrashCount();
     }
     // Where the clean-up after the main loop looks for it.
     if (_params.hasValue("NoDel")) _params.setBool("NoDel", true);
@@ -246,11 +260,13 @@ void ServiceApplication::quit(const StopReason& reason) {
     }
     sendToRemoteControl(StopRemoteControl{});
     _metrics.report({common::metrics::tags::healthServiceQuitRequested, {{"reason", name}}});
+    if (reason.sendCrashCount) _crashCollector.sendCrashCount();
     _taskQueue->finish([this, reason](bool&, std::uint32_t) { finish(reason); }, true);
 }
 
 void ServiceApplication::finish(const StopReason& reason) {
     _logger.debug("Finish task queue");
+    if (reason.type == common::AttendedStopReasonType::AgentRebootRequest) _rebootController.reboot();
     _session.stop();
     if (_initializer) _initializer->stop();
     _processManager->stop();

@@ -9,15 +9,20 @@
 #include "interprocess/IpcMessageHandlers.h"
 #include "interprocess/launch/IProcessManager.h"
 #include "remote-control/IRCApplication.h"
+#include "session/ClientDesktop.h"
+#include "session/CrashCollector.h"
 #include "session/Diagnostics.h"
 #include "session/DirectFoundationLogSender.h"
 #include "session/Elevation.h"
+#include "session/LoginController.h"
 #include "session/RcController.h"
+#include "session/RebootController.h"
 #include "session/SessionController.h"
 #include "session/SessionInitializer.h"
 #include "session/SessionParams.h"
 #include "session/SystemInfo.h"
 #include "session/UiController.h"
+#include "session/UnattendedInstaller.h"
 
 namespace network {
 class INetworkConnectivity;
@@ -98,6 +103,11 @@ private:
     Elevation _elevation;
     std::future<bool> _ctrlAltDel;
     SystemInfo _systemInfo;
+    RebootController _rebootController;
+    LoginController _loginController;
+    UnattendedInstaller _unattendedInstaller;
+    ClientDesktop _clientDesktop;
+    CrashCollector _crashCollector;
     bool _isQuitting = false;
 };
 

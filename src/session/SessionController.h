@@ -86,6 +86,8 @@ public:
     void sendProcessorUsage(double percent) override;
     void sendProcessPerformanceInfos(const std::vector<platform::ProcessPerformanceInfo>& processes) override;
     void sendNetworkUsage(const platform::TrafficInfo& traffic) override;
+    void sendUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState status) override;
+    void sendWallpaperResult(bool isSucceeded) override;
     void autologon(AutologonEvent event) override;
     void sendVDKV4AutoLoginAvailable(const std::wstring& domain, const std::wstring& user) override;
     void sendVDKV4AutoLoginUnavailable() override;

@@ -300,6 +300,20 @@ SessionController::State SessionController::onUnheardServiceStatus(service::Serv
     return _machine.state();
 }
 
+void SessionController::sendUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState status) {
+    send(ComposeUnattendedInstallStatus(status));
+}
+
+void SessionController::sendWallpaperResult(bool isSucceeded) {
+    send(ComposeWallpaperResult(isSucceeded), [this](bool isSent) {
+        if (isSent) {
+            _logger.debug("Wallpaper setting result successfully arrived to agent.");
+        } else {
+            _logger.error("Failed to send the wallpaper setting result to the agent.");
+        }
+    });
+}
+
 void SessionController::autologon(AutologonEvent event) {
     post(Event::Autologon, ComposeAutologonStatus(event));
 }

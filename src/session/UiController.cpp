@@ -1,12 +1,11 @@
 #include "session/UiController.h"
 
-#include <boost/algorithm/string/predicate.hpp>
-
 #include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/logging/Masking.h"
 #include "common/logging/TelemetryTags.h"
 #include "text/Random.h"
+#include "text/Url.h"
 
 namespace solvane::service {
 
@@ -17,10 +16,6 @@ namespace {
 
 bool isUi(const std::string& name) {
     return helper::toApplicationType(name) == ApplicationType::AttendedUi;
-}
-
-bool isWebAddress(const std::string& url) {
-    return boost::algorithm::istarts_with(url, "https://") || boost::algorithm::istarts_with(url, "http://");
 }
 
 } // namespace
@@ -77,8 +72,8 @@ void UiController::onSessionControllerRemoteControlPermissionRequest(const std::
 
 void UiController::onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) {
     const auto shown = common::maskUrl(url);
-    // Any other address would open a file or start a program.
-    if (!isWebAddress(url)) return _logger.warning("'%s' is no web address and stays closed", shown.c_str());
+    if (!common::util::opensInBrowser(url))
+        return _logger.warning("'%s' is no web address and stays closed", shown.c_str());
     _logger.info("request open url: '%s'", shown.c_str());
     send(OpenUrlRequest{browser, url});
 }

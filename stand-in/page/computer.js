@@ -1,4 +1,5 @@
 // What the technician can have done with the customer's computer, and what becomes of it.
+import {confirm} from "./dialogs.js";
 import {addPanel, make} from "./panels.js";
 import {act, onCustomer, watch} from "./sessions.js";
 
@@ -44,6 +45,54 @@ tell("ServiceStatus", rights, ({state_type, state}) => ({
     ElevationFailed: state?.customer_declined ? "The customer has declined." : "It did not work.",
     AlreadyElevated: "They are there.",
 })[state_type]);
+
+// -- Restart
+
+const confirmRestart = async () => await confirm("Restart the computer?", "The session goes on afterwards.", "Restart") &&
+    act("say", "RebootRequest", "{}");
+addRow("Restart", make("button", {onclick: confirmRestart}, "Restart the computer"));
+
+// -- Unattended access
+
+const installer = () => command("UnattendedInstallRequest", {
+    download_url: `https://${location.host}/downloadUnattended`, additional_cmd_args: "-quiet"});
+addRow("Unattended access", make("button", {onclick: installer}, "Install it"));
+tell("UnattendedInstallStatus", "Unattended access", ({status}) => ({
+    Started: "The customer agrees, and the installer is on its way.",
+    Installed: "The installer runs.",
+})[status] ?? "It was not installed.");
+
+// -- Signing in
+
+const key = make("input", {type: "password", placeholder: "Credential key", "aria-label": "Credential key", autocomplete: "off"});
+const sendKey = make("form", {onsubmit: event => {
+    event.preventDefault();
+    command("CheckVDKV4StoredCredentials", {credential: key.value});
+    key.value = "";
+}}, key, make("button", {}, "Send the key"));
+const signIn = make("button", {disabled: true, onclick: () => command("InjectVDKV4Credentials")}, "Sign in");
+addRow("Locked screen", sendKey, signIn);
+const isAway = ({LoginScreenEvent, ConnectToSession}) =>
+    LoginScreenEvent ? ["Locked", "SignedOut"].includes(LoginScreenEvent.event) : ConnectToSession?.user_session_available === false;
+for (const kind of ["V4CredentialsAvailable", "V4CredentialsUnavailable", "AutologonStatus", "LoginScreenEvent"])
+    onCustomer(kind, () => panel.mark("•"));
+watch(session => {
+    const statuses = session?.statuses ?? {};
+    // The later of the two counts.
+    const latest = Object.keys(statuses).findLast(kind => kind.startsWith("V4Credentials"));
+    const who = latest === "V4CredentialsAvailable" && isAway(statuses) ? statuses[latest] : undefined;
+    signIn.disabled = !who;
+    rows.get("Locked screen").textContent =
+        who ? `${who.domain}\\${who.username} can be signed in.` :
+        isAway(statuses) ? "Nobody can use the screen." :
+        ["The stored user is signed in.", "The user was signed out again.", "The screen was locked again."][statuses.AutologonStatus?.value] ?? "";
+});
+
+// -- Wallpaper
+
+const toggle = isShown => () => command("ToggleWallpaper", {show_wallpaper: isShown});
+addRow("Wallpaper", make("button", {onclick: toggle(false)}, "Take it off"), make("button", {onclick: toggle(true)}, "Put it back"));
+tell("WallpaperResult", "Wallpaper", ({succeeded}) => succeeded ? "Done." : "It did not work.");
 
 panel.body.onpointerenter = panel.body.onfocusin = () => panel.mark();
 

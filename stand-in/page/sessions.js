@@ -82,6 +82,8 @@ on("customer", ({session, message}) => {
     const known = sessions.get(session);
     // What a client said before it came back holds no longer.
     if (kind === "ConnectToSession") known.statuses = {};
+    // The latest is the last.
+    delete known.statuses[kind];
     known.statuses[kind] = value;
     // It comes every second, and only its own view has a use for it.
     if (kind !== "SystemInformation") announce();

@@ -68,6 +68,9 @@ void PlaceholderCustomer::addMessages() {
         ask("RemoteControl " + request.agentName, RemoteControlPermissionResponse{false, false},
             RemoteControlPermissionResponse{true, false});
     });
+    _messages.on<UnattendedPermissionRequest>(service, [this](const auto&) {
+        ask("UnattendedAccess", UnattendedPermissionResponse{false}, UnattendedPermissionResponse{true});
+    });
     _messages.on<ProxyPasswordRequest>(service, [this](const ProxyPasswordRequest& request) {
         ask("ProxyPassword " + request.description, ProxyPasswordResponse{request.from, {}, {}, false},
             ProxyPasswordResponse{request.from, {}, {}, true});

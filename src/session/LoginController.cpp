@@ -1,0 +1,293 @@
+#include "session/LoginController.h"
+
+#include "common/ScopedHandle.h"
+#include "session/CtrlAltDel.h"
+#include "system/Commands.h"
+#include "system/SessionProcesses.h"
+#include "system/Sessions.h"
+#include "text/Base64.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
+
+namespace solvane::service {
+
+using common::SessionChangeEvent;
+
+namespace {
+
+constexpr char stationStateKey[] = "WindowStationState";
+constexpr char sessionChangeKey[] = "LogonSessionChangeEvent";
+constexpr char sessionEndedKey[] = "SessionEnded";
+constexpr char domainKey[] = "VDKV4Domain";
+constexpr char userKey[] = "VDKV4Username";
+constexpr char passwordKey[] = "VDKV4Password";
+constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
+
+constexpr std::int64_t loadPeriodMs = 500;
+constexpr int mostLoadChecks = 5;
+constexpr int providerPatienceMs = 2000;
+constexpr std::int64_t providerCheckPeriodMs = 2000;
+
+DWORD consoleSession() {
+    const auto session = WTSGetActiveConsoleSessionId();
+    return GetLastError() == ERROR_APP_WRONG_OS ? 0 : session;
+}
+
+bool isLogonScreenShown() {
+    const auto session = consoleSession();
+    return session != common::wts::noSession &&
+           common::wts::FindProcessInSession(session, L"LogonUI.exe") != common::wts::noProcess;
+}
+
+// ERROR_FILE_NOT_FOUND while it is still to come.
+DWORD checkProviderLoaded() {
+    SetLastError(ERROR_SUCCESS);
+    const common::ScopedHandle event(OpenEventW(EVENT_MODIFY_STATE, FALSE, L"Global\\QDMSVUCredentialEvent"));
+    return event.isValid() ? ERROR_SUCCESS : GetLastError();
+}
+
+std::string toBase64(const std::wstring& text) {
+    const auto units = text::toUtf16(text);
+    return common::util::base64Encode(units.data(), units.size() * sizeof(char16_t));
+}
+
+} // namespace
+
+LoginController::LoginController(ISessionController& session, common::ISafeStore& safeStore,
+                                 common::IParams& params, common::ITaskScheduler& scheduler)
+    : _session(session),
+      _safeStore(safeStore),
+      _params(params),
+      _worker(scheduler.createTaskQueue("LoginController")) {
+    _session.addObserver(this);
+    _sessionChanges = common::events::EventBus::instance().subscribe(
+        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+            handleSessionChangeEvent(
+                static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
+        });
+}
+
+LoginController::~LoginController() {
+    _sessionChanges.disconnect();
+    _session.removeObserver(this);
+}
+
+void LoginController::onSessionControllerPickedUp() {
+    const auto state = common::util::getConsoleLogonState();
+    if (!_params.hasValue(stationStateKey)) {
+        _logger.info("storing station state: '%s'", toString(state));
+        _params.setValue(stationStateKey, std::to_string(static_cast<int>(state)));
+    }
+    if (mayUseAutologon() && _safeStore.getBool("CredentialsStored", false)) {
+        useStoredCredentials(state);
+    } else if (hasKeyCredentials()) {
+        if (isLogonScreenShown()) {
+            startCheckingProvider();
+        } else {
+            _session.sendVDKV4AutoLoginUnavailable();
+        }
+    }
+}
+
+void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
+    switch (change) {
+        case SessionChangeEvent::Locked:
+        case SessionChangeEvent::SignedOut:
+            // Without credentials there is nothing to wait for.
+            if (hasKeyCredentials()) startCheckingProvider();
+            break;
+        case SessionChangeEvent::Unlocked:
+        case SessionChangeEvent::SignedIn:
+            _isChecking = _isProviderAvailable = false;
+            break;
+        default:
+            break;
+    }
+}
+
+// -- Stored credentials
+
+// Whoever has just signed out, or gone to another session, has not left the computer to us.
+bool LoginController::mayUseAutologon() {
+    if (!_params.hasValue(sessionChangeKey)) return true;
+    const auto last = static_cast<SessionChangeEvent>(_params.getInt(sessionChangeKey, 0));
+    if (last != SessionChangeEvent::SignedOut && last != SessionChangeEvent::ChangeSession) return true;
+    _logger.info("No need to use autologon, last session change: %s", common::toString(last));
+    return false;
+}
+
+void LoginController::useStoredCredentials(StationState state) {
+    if (std::exchange(_hasUsedStoredCredentials, true)) return;
+    const auto active = common::wts::GetSessionDomainAndUserName(consoleSession());
+    const auto stored = common::util::base64DecodeToWString(_safeStore.getValue("Username"));
+    _logger.info("station state: '%s', active user: '%s'", toString(state), text::toUtf8(active).c_str());
+    if (state == StationState::Lock && stored == active) {
+        _logger.info("try to unlock with user: '%s'", text::toUtf8(stored).c_str());
+    } else if (state == StationState::Logon) {
+        _logger.info("try to login with user: '%s'", text::toUtf8(stored).c_str());
+    } else {
+        return;
+    }
+    // With it, the logon screen shows what it can sign in with.
+    _worker.run([this] { return injectCtrlAltDel(_params, false); },
+                [this](bool) { injectWhenProviderIsReady(); });
+}
+
+void LoginController::injectWhenProviderIsReady() {
+    const auto error = checkProviderLoaded();
+    if (error == ERROR_SUCCESS) {
+        _logger.debug("Credential provider is loaded.");
+        return injectStoredCredentials();
+    }
+    if (error != ERROR_FILE_NOT_FOUND) {
+        _logger.error(
+            "Error occurred while checking credential provider availability: %u. Trying to inject "
+            "credentials after %ds",
+            error, providerPatienceMs / 1000);
+        _worker.queue().push([this](bool&, std::uint32_t) { injectStoredCredentials(); }, providerPatienceMs);
+        return;
+    }
+    _worker.queue().push(
+        [this, checks = 0](bool& runAgain, std::uint32_t) mutable {
+            const bool isLoaded = checkProviderLoaded() == ERROR_SUCCESS;
+            runAgain = !isLoaded && ++checks < mostLoadChecks;
+            if (runAgain) return;
+            if (isLoaded) {
+                _logger.debug("Credential provider has loaded.");
+            } else {
+                _logger.warning(
+                    "Credential provider has not loaded in %ds. Try injecting credentials anyway!",
+                    providerPatienceMs / 1000);
+            }
+            injectStoredCredentials();
+        },
+        loadPeriodMs);
+}
+
+void LoginController::injectStoredCredentials() {
+    const auto quoted = [this](const char* key) { return text::quoted(text::toWide(_params.getValue(key))); };
+    const auto command = common::util::makeToolsCommand(
+        L"-InjectCredentials -Encrypted " + quoted("Encrypted") + L" -Salt " + quoted("Salt"), {});
+    if (command.empty()) return;
+    _worker.run([command] { return common::util::executeCommand(command); },
+                [this](bool isDone) {
+                    if (isDone) _session.autologon(ISessionController::AutologonEvent::CredentialsInjected);
+                });
+}
+
+void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
+    _logger.info("onSessioncontrollerDone");
+    const bool hasKey = hasKeyCredentials();
+    if (!hasKey && !_safeStore.getBool("CredentialsStored", false)) return;
+    if (!reason.cleanupNecessary)
+        return _logger.info("Reason is not a cleanup reason: %s", common::toString(reason.type));
+    if (hasKey) forgetKeyCredentials();
+
+    const auto found = static_cast<StationState>(_params.getInt(stationStateKey, 0));
+    if (found == StationState::Unknown || found == common::util::getConsoleLogonState())
+        return _logger.info("No need to restore session state.");
+    if (found != StationState::Lock && found != StationState::Logon) return;
+    if (_params.hasValue(sessionEndedKey)) {
+        return _logger.warning("No need to restore session state: %s again, session was ended",
+                               toString(found));
+    }
+    _params.setBool(sessionEndedKey, true);
+    restoreStation(found);
+}
+
+void LoginController::restoreStation(StationState state) {
+    const bool isLock = state == StationState::Lock;
+    _logger.info(isLock ? "locking station" : "logout from station");
+    const auto restore = [this, state, isLock] {
+        const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
+        const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);
+        _logger.debug("Original state %s was applied with %s.", toString(state),
+                      isDone ? "success" : "error");
+        return isDone;
+    };
+    using Event = ISessionController::AutologonEvent;
+    _worker.run(restore, [this, isLock](bool) {
+        _session.autologon(isLock ? Event::StationLocked : Event::UserLoggedOff);
+    });
+}
+
+// -- A credential key
+
+void LoginController::onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) {
+    _logger.info("Retrieving V4 credentials...");
+    const auto credentials = std::make_shared<SignIn>();
+    _worker.run(
+        [this, key, credentials] { return _passwordPrivacy.retrieveUserCredentials(*key, *credentials); },
+        [this, credentials](bool isDone) {
+            if (!isDone) return _logger.error("Could not write V4 credentials to SafeStore");
+            keepKeyCredentials(*credentials);
+            _logger.info("V4 credentials successfully retrieved");
+            if (isLogonScreenShown()) startCheckingProvider();
+        });
+}
+
+void LoginController::onSessionControllerInjectV4Credentials() {
+    const auto credentials = std::make_shared<SignIn>();
+    const auto read = [this](const char* key) {
+        return common::util::base64DecodeToWString(_safeStore.getValue(key));
+    };
+    credentials->domain = read(domainKey);
+    credentials->user = read(userKey);
+    credentials->password = read(passwordKey);
+    _logger.info("Initiating autologin through v4 credential provider");
+    _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); }, [](bool) {});
+}
+
+void LoginController::keepKeyCredentials(const SignIn& credentials) {
+    _safeStore.setValue(domainKey, toBase64(credentials.domain));
+    _safeStore.setValue(userKey, toBase64(credentials.user));
+    _safeStore.setValue(passwordKey, toBase64(credentials.password));
+    _safeStore.setBool(credentialsStoredKey, true);
+}
+
+void LoginController::forgetKeyCredentials() {
+    for (const auto* const key : {domainKey, userKey, passwordKey, credentialsStoredKey})
+        _safeStore.removeValue(key);
+}
+
+void LoginController::startCheckingProvider() {
+    if (_isChecking) return tellAvailability();
+    _logger.debug("Start checking V4 credential provider state");
+    _isErrorLogged = false;
+    checkProvider();
+    tellAvailability();
+    _isChecking = true;
+    _worker.queue().push(
+        [this, number = ++_checks](bool& runAgain, std::uint32_t) {
+            runAgain = _isChecking && number == _checks;
+            if (!runAgain || !checkProvider()) return;
+            _logger.debug("V4 credential provider state changed to: %d", _isProviderAvailable);
+            if (_isProviderAvailable) {
+                tellAvailability();
+            } else {
+                _session.sendVDKV4AutoLoginUnavailable();
+            }
+        },
+        providerCheckPeriodMs);
+}
+
+bool LoginController::checkProvider() {
+    enum State { Available, Unavailable };
+    const int state = _passwordPrivacy.checkCredentialProviderState();
+    if (state == Available || state == Unavailable) {
+        _isErrorLogged = false;
+    } else if (!std::exchange(_isErrorLogged, true)) {
+        _logger.error("Error occurred while checking V4 credential provider availability: %d", state);
+    }
+    return std::exchange(_isProviderAvailable, state == Available) != _isProviderAvailable;
+}
+
+void LoginController::tellAvailability() {
+    if (!_isProviderAvailable || !hasKeyCredentials() || !isLogonScreenShown()) return;
+    const auto read = [this](const char* key) {
+        return common::util::base64DecodeToWString(_safeStore.getValue(key));
+    };
+    _session.sendVDKV4AutoLoginAvailable(read(domainKey), read(userKey));
+}
+
+} // namespace solvane::service

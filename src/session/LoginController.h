@@ -1,0 +1,77 @@
+#pragma once
+
+#include <string>
+
+#include "common/events/EventBus.h"
+#include "common/events/SessionChangeEvent.h"
+#include "common/logging/Logger.h"
+#include "common/tasks/ITaskScheduler.h"
+#include "session/ISessionController.h"
+#include "session/PasswordPrivacy.h"
+#include "session/Worker.h"
+#include "system/ISafeStore.h"
+#include "system/Users.h"
+
+namespace solvane::service {
+
+// Lets the technician work on a computer that is locked, or where nobody is signed in. There are two ways:
+//
+// - The agent has stored the user's credentials. The tools program uses them when the session is picked up,
+// and
+//   puts the screen back after the session.
+// - The technician's side sends a key to the credentials. They sign in when the technician asks for it, while
+//   the library that knows them is at the logon screen.
+//
+// Lives on the main thread.
+class LoginController final : private ISessionControllerClient {
+public:
+    // All must outlive the object.
+    LoginController(ISessionController& session, common::ISafeStore& safeStore, common::IParams& params,
+                    common::ITaskScheduler& scheduler);
+    ~LoginController() override;
+
+private:
+    using StationState = common::util::WindowStationState;
+
+    // ISessionControllerClient
+    void onSessionControllerPickedUp() override;
+    void onSessionControllerDone(const common::AttendedStopReason& reason) override;
+    void onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) override;
+    void onSessionControllerInjectV4Credentials() override;
+
+    void handleSessionChangeEvent(common::SessionChangeEvent change);
+
+    // With stored credentials.
+    bool mayUseAutologon();
+    void useStoredCredentials(StationState state);
+    void injectWhenProviderIsReady();
+    void injectStoredCredentials();
+    void restoreStation(StationState state);
+
+    // With a key.
+    bool hasKeyCredentials() const { return _safeStore.getBool("VDKV4CredentialsStored", false); }
+    void keepKeyCredentials(const SignIn& credentials);
+    void forgetKeyCredentials();
+    void startCheckingProvider();
+    // Whether it has changed since the last time.
+    bool checkProvider();
+    void tellAvailability();
+
+    ISessionController& _session;
+    common::ISafeStore& _safeStore;
+    common::IParams& _params;
+    common::Logger _logger{"LoginController"};
+    const PasswordPrivacy _passwordPrivacy{_logger};
+    common::events::IEventBus::Connection _sessionChanges;
+
+    // Once is enough, also when the session is picked up again.
+    bool _hasUsedStoredCredentials = false;
+    bool _isChecking = false;
+    // Those of a former lock screen end by themselves.
+    int _checks = 0;
+    bool _isProviderAvailable = false;
+    bool _isErrorLogged = false;
+    Worker _worker;
+};
+
+} // namespace solvane::service

@@ -1,0 +1,110 @@
+#include "session/RebootController.h"
+
+#include <iterator>
+
+#include "common/ScopedHandle.h"
+#include "common/events/SessionChangeEvent.h"
+#include "common/logging/Masking.h"
+#include "interprocess/IpcMessage.h"
+#include "text/Url.h"
+#include "windows.h"
+
+namespace solvane::service {
+
+using helper::ApplicationType;
+using interprocess::ipcmessages::OpenUrlRequest;
+
+namespace {
+
+const char* modeName(int mode) {
+    constexpr const char* names[] = {"Normal", "Force", "Safe"};
+    return mode >= 0 && mode < static_cast<int>(std::size(names)) ? names[mode] : "";
+}
+
+// Succeeding calls may still have granted nothing, which only the last error tells.
+bool enableShutdownPrivilege() {
+    common::ScopedHandle token;
+    TOKEN_PRIVILEGES privileges{1, {{{}, SE_PRIVILEGE_ENABLED}}};
+    return OpenProcessToken(GetCurrentProcess(), TOKEN_ADJUST_PRIVILEGES | TOKEN_QUERY, token.receive()) &&
+           LookupPrivilegeValueW(nullptr, L"SeShutdownPrivilege", &privileges.Privileges[0].Luid) &&
+           AdjustTokenPrivileges(token.get(), FALSE, &privileges, sizeof(privileges), nullptr, nullptr) &&
+           GetLastError() == ERROR_SUCCESS;
+}
+
+} // namespace
+
+RebootController::RebootController(interprocess::IIpcController& ipcController, ISessionController& session,
+                                   common::IParams& params)
+    : _ipcController(ipcController), _session(session), _params(params) {
+    _ipcController.addObserver(this);
+    _session.addObserver(this);
+    // The user interface, which could tell it, is ended by the same restart.
+    _sessionChanges = common::events::EventBus::instance().subscribe(
+        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+            const auto& change = static_cast<const common::events::LogonSessionChangeEvent&>(*event);
+            if (change.change == common::SessionChangeEvent::EndSession) _params.setRebooted(true);
+        });
+}
+
+RebootController::~RebootController() {
+    _sessionChanges.disconnect();
+    _session.removeObserver(this);
+    _ipcController.removeObserver(this);
+}
+
+// The session only ends for a restart that is allowed.
+void RebootController::onSessionControllerRebootRequest(int mode) {
+    _logger.info("reboot request received, mode: %s", modeName(mode));
+    if (!enableShutdownPrivilege()) {
+        _logger.error("GenerateAccessForReboot failed: GetLastError() = %d", GetLastError());
+        return _logger.error("InitiateReboot failed!");
+    }
+    _params.setRebooted(true);
+    _session.stopSession(common::AttendedStopReasonType::AgentRebootRequest);
+}
+
+bool RebootController::reboot() {
+    _logger.info("reboot request");
+    if (!InitiateSystemShutdownExW(nullptr, nullptr, 0, FALSE, TRUE, SHTDN_REASON_MAJOR_LEGACY_API)) {
+        _logger.error("InitiateSystemShutdownEx failed: GetLastError() = %d", GetLastError());
+        return false;
+    }
+    _logger.info("computer is going to restart");
+    return true;
+}
+
+void RebootController::onRebootByUser() {
+    _logger.info("power off notification received");
+    common::events::EventBus::instance().post(
+        std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::EndSession));
+}
+
+void RebootController::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
+                                                    const std::string&) {
+    _isConnected = true;
+    openChatPage();
+}
+
+void RebootController::onIpcClientConnected(const std::string& name) {
+    if (_isConnected && helper::toApplicationType(name) == ApplicationType::AttendedUi) openChatPage();
+}
+
+// The user interface opens it, as the signed-in user. While nobody is signed in there is none, and the page
+// waits.
+void RebootController::openChatPage() {
+    const auto url = _params.chatUrl();
+    if (!_params.isRebooted() || url.empty()) return;
+    const auto shown = common::maskUrl(url);
+    if (!common::util::opensInBrowser(url)) {
+        _logger.warning("'%s' is no web address and stays closed", shown.c_str());
+        return _params.setRebooted(false);
+    }
+    if (!_ipcController.sendSync(ApplicationType::AttendedUi,
+                                 persistence::json_serialize(OpenUrlRequest{{}, url}))) {
+        return;
+    }
+    _logger.info("opening url: '%s'", shown.c_str());
+    _params.setRebooted(false);
+}
+
+} // namespace solvane::service

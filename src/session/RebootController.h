@@ -1,0 +1,45 @@
+#pragma once
+
+#include <string>
+
+#include "application/RebootParams.h"
+#include "common/events/EventBus.h"
+#include "common/logging/Logger.h"
+#include "interprocess/IIpcController.h"
+#include "session/ISessionController.h"
+
+namespace solvane::service {
+
+// Restarts the computer for the technician, and brings the customer back to the page with the chat
+// afterwards, whoever has restarted it.
+class RebootController final : private ISessionControllerClient, private interprocess::IIpcControllerClient {
+public:
+    // All must outlive the object.
+    RebootController(interprocess::IIpcController& ipcController, ISessionController& session,
+                     common::IParams& params);
+    ~RebootController() override;
+
+    // For the end of the process, after which nothing keeps the system from restarting.
+    bool reboot();
+    void onRebootByUser();
+
+private:
+    // ISessionControllerClient
+    void onSessionControllerRebootRequest(int mode) override;
+    void onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
+                                      const std::string&) override;
+
+    // IIpcControllerClient
+    void onIpcClientConnected(const std::string& name) override;
+
+    void openChatPage();
+
+    interprocess::IIpcController& _ipcController;
+    ISessionController& _session;
+    common::RebootParams _params;
+    common::Logger _logger{"RebootController"};
+    common::events::IEventBus::Connection _sessionChanges;
+    bool _isConnected = false;
+};
+
+} // namespace solvane::service

@@ -1,0 +1,152 @@
+#include "session/UnattendedInstaller.h"
+
+#include <utility>
+
+#include <boost/algorithm/string/predicate.hpp>
+
+#include "common/Folders.h"
+#include "common/logging/Masking.h"
+#include "connection/Downloader.h"
+#include "interprocess/IpcMessage.h"
+#include "qt-platform/Address.h"
+#include "session/protocol/backend_generated.h"
+#include "system/Commands.h"
+#include "system/SignCertificate.h"
+#include "text/Quoting.h"
+#include "text/Random.h"
+#include "text/Text.h"
+#include "windows.h"
+
+namespace solvane::service {
+
+using helper::ApplicationType;
+using SolvaneProtocol::UnattendedInstallState;
+
+namespace {
+
+// Other users of the computer can't put anything into it. It goes with the client.
+std::filesystem::path makeFolder() {
+    const auto folder =
+        common::util::getModuleDirectory() / ("agent-" + common::util::generateRandomString(8));
+    std::error_code error;
+    std::filesystem::create_directory(folder, error);
+    if (!error) std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
+    return error ? std::filesystem::path() : folder;
+}
+
+} // namespace
+
+UnattendedInstaller::UnattendedInstaller(ISessionController& session,
+                                         interprocess::IIpcController& ipcController, common::IParams& params,
+                                         IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler)
+    : _session(session),
+      _ipcController(ipcController),
+      _params(params),
+      _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"),
+                                             std::make_unique<common::Logger>("Downloader"), platform)),
+      _worker(scheduler.createTaskQueue("UnattendedInstaller")) {
+    _session.addObserver(this);
+    _ipcController.addObserver(this);
+}
+
+UnattendedInstaller::~UnattendedInstaller() {
+    _ipcController.removeObserver(this);
+    _session.removeObserver(this);
+}
+
+void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
+                                                                      const std::string& arguments) {
+    // One question is enough.
+    if (_request) return;
+    Request request{url, text::toWide(arguments)};
+    // Each value as one argument, whatever it holds.
+    for (const auto* const key : {"WtsStartingSessionId", "WtsStartingUsername"}) {
+        if (!_params.hasValue(key)) continue;
+        request.arguments +=
+            L" -" + text::toWide(key) + L' ' + text::quoted(text::toWide(_params.getValue(key)));
+    }
+    _logger.info("UnattendedInstallRequest message received with downloadUrl: '%s', additionalCmdArgs: '%s'",
+                 common::maskUrl(url).c_str(),
+                 common::util::maskedCommand(L"installer " + request.arguments).c_str());
+    _request = std::move(request);
+    _session.pauseRemoteControl();
+    ask();
+}
+
+void UnattendedInstaller::ask() {
+    _ipcController.send(
+        ApplicationType::AttendedUi,
+        persistence::json_serialize(interprocess::ipcmessages::UnattendedPermissionRequest{}));
+}
+
+// What the customer has not answered, the one who was asked can't answer any more.
+void UnattendedInstaller::onIpcClientConnected(const std::string& name) {
+    if (_request && helper::toApplicationType(name) == ApplicationType::AttendedUi) ask();
+}
+
+void UnattendedInstaller::unattendedPermissionAnswer(bool declined) {
+    const auto request = std::exchange(_request, std::nullopt);
+    if (!request) {
+        _logger.error("UnattendedPermissionAnswer: parameters are not saved!");
+        return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
+    }
+    _session.resumeRemoteControl();
+    if (declined) {
+        _logger.warning("UnattendedPermissionAnswer: declined");
+        return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
+    }
+    _session.sendUnattendedInstallStatus(UnattendedInstallState::Started);
+    install(*request);
+}
+
+void UnattendedInstaller::install(const Request& request) {
+    if (!boost::algorithm::istarts_with(request.url, "https://") || !isAllowedAddress(request.url))
+        return onInstalled({false, "The unattended installer does not come from the service's own servers"});
+    _downloader->download(
+        request.url, makeFolder(),
+        [this, arguments = request.arguments](bool isDownloaded, const std::filesystem::path& path) {
+            if (!isDownloaded || path.empty())
+                return onInstalled({false, "Failed to download unattended installer"});
+            _worker.run([path, arguments] { return startInstaller(path, arguments); },
+                        [this](const Result& result) { onInstalled(result); });
+        });
+}
+
+UnattendedInstaller::Result UnattendedInstaller::startInstaller(const std::filesystem::path& path,
+                                                                const std::wstring& arguments) {
+    std::error_code error;
+    const bool isFile = std::filesystem::is_regular_file(path, error);
+    if (error) {
+        return {false,
+                "Failed to start unattended installer, error in file check with is_regular_file. Error "
+                "message: " +
+                    error.message()};
+    }
+    if (!isFile)
+        return {false, "Failed to start unattended installer, invalid file path, file name is missing."};
+    const auto own = common::util::getSignCertificate(common::util::getModulePath());
+    if (own.empty() || own != common::util::getSignCertificate(path))
+        return {false, "Failed to start unattended installer, it has another signer than this program"};
+
+    constexpr ULONG_PTR lastError = 32;
+    const auto result =
+        reinterpret_cast<ULONG_PTR>(ShellExecuteW(nullptr, L"open", text::toWide(path.string()).c_str(),
+                                                  (L' ' + arguments).c_str(), nullptr, SW_SHOWNORMAL));
+    if (result <= lastError) {
+        return {false,
+                "Failed to start unattended installer, ShellExecute error code: " + std::to_string(result)};
+    }
+    return {true, "Unattended Installer started successfully. Called the following path: " + path.string()};
+}
+
+void UnattendedInstaller::onInstalled(const Result& result) {
+    if (result.isStarted) {
+        _logger.info("%s", result.text.c_str());
+    } else {
+        _logger.error("%s", result.text.c_str());
+    }
+    _session.sendUnattendedInstallStatus(result.isStarted ? UnattendedInstallState::Installed
+                                                          : UnattendedInstallState::Failed);
+}
+
+} // namespace solvane::service

@@ -1,0 +1,102 @@
+// What the technician has done with the customer's computer during a session.
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/Customer.h"
+#include "support/SupportSession.h"
+
+namespace {
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+int count(const std::string& text, const std::string& part) {
+    int number = 0;
+    for (auto at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++number;
+    return number;
+}
+
+struct HelpedComputer : SupportSession {
+    HelpedComputer() : SupportSession({"-regsvc"}) {
+        REQUIRE(isListedAs("arrived"));
+        technician("pick-up 1 Anna");
+        REQUIRE(isListedAs("picked up"));
+    }
+
+    void command(const std::string& name, const std::string& values = "{}") const {
+        technician("command 1 " + name + ' ' + values);
+    }
+    bool journalHas(const std::string& text) const {
+        return Installation::waitFor([&] { return contains(client.play("journal"), text); });
+    }
+};
+
+} // namespace
+
+TEST_CASE("Unattended access is installed when the customer agrees, from the service and from nobody else") {
+    const HelpedComputer session;
+    const auto package = session.backend.url() + "/downloadUnattended";
+    int questions = 0;
+    const auto ask = [&](const std::string& url, const std::string& answer) {
+        session.command("UnattendedInstallRequest",
+                        R"({"download_url":")" + url + R"(","additional_cmd_args":"-quiet"})");
+        ++questions;
+        REQUIRE(Installation::waitFor(
+            [&] { return count(customer::play("look"), "question UnattendedAccess") == questions; }));
+        // Meanwhile the technician's mouse and keys rest.
+        CHECK(session.says(R"("state_type": "RemoteControlPaused")"));
+        customer::play(answer);
+        CHECK(session.says(R"("state_type": "RemoteControlRunning")"));
+    };
+    const auto isLogged = [&](const std::string& text) {
+        return session.client.waitForLog("VeyradeskService.exe", text, ".srv");
+    };
+    ask(package, "decline");
+    CHECK(session.says(R"("status": "Failed")"));
+    ask("https://elsewhere.invalid/setup.exe", "allow");
+    CHECK(isLogged("does not come from the service's own servers"));
+    ask(package + "?altered=1", "allow");
+    CHECK(isLogged("it has another signer than this program"));
+    CHECK_FALSE(contains(session.client.play("journal"), "installer"));
+
+    ask(package, "allow");
+    CHECK(session.says(R"("status": "Installed")"));
+    CHECK(session.journalHas("[-quiet] [-WtsStartingUsername] ["));
+}
+
+TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the session") {
+    const HelpedComputer session;
+    const auto picture = session.client.machine().folder() / "picture.png";
+    std::ofstream{picture};
+    session.client.play("set wallpaper " + picture.string());
+    const auto shows = [&](const std::string& path) {
+        return Installation::waitFor([&] { return session.client.play("get wallpaper") == path + '\n'; });
+    };
+    session.command("ToggleWallpaper", R"({"show_wallpaper":true})");
+    CHECK(session.says(R"("succeeded": false)"));
+    session.command("ToggleWallpaper", R"({"show_wallpaper":false})");
+    CHECK(shows(""));
+    session.command("ToggleWallpaper", R"({"show_wallpaper":false})");
+    session.command("ToggleWallpaper", R"({"show_wallpaper":true})");
+    CHECK(shows(picture));
+    session.command("ToggleWallpaper", R"({"show_wallpaper":false})");
+    CHECK(shows(""));
+
+    // And who is there to count the crashes?
+    const auto ui = session.client.waitForProcess("VeyradeskUi.exe");
+    kill(static_cast<pid_t>(ui), SIGSEGV);
+    session.client.waitForProcess("VeyradeskUi.exe", ui);
+    session.technician("end 1");
+    CHECK(shows(picture));
+    CHECK(session.hasEnded());
+    std::string events;
+    for (const auto& event : session.backend.events()) events += event;
+    CHECK(contains(events, "health-session-quit-crash-count"));
+    CHECK(contains(events, "UiApplicationCrashCount=1"));
+}

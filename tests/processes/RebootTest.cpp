@@ -1,0 +1,75 @@
+// Whoever restarts the computer, the session comes back by itself.
+
+#include <catch2/catch.hpp>
+
+#include "support/Customer.h"
+#include "support/SupportSession.h"
+
+namespace {
+
+constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+
+int count(const std::string& text, const std::string& part) {
+    int number = 0;
+    for (auto at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++number;
+    return number;
+}
+
+struct HelpedCustomer : SupportSession {
+    explicit HelpedCustomer(const Installation::Arguments& arguments) : SupportSession(arguments) {
+        REQUIRE(isListedAs("arrived"));
+        technician("pick-up 1 Anna");
+        technician("chat 1 Before.");
+        REQUIRE(customer::sees("chat Anna: Before."));
+    }
+
+    // Both sides can restart the computer.
+    void restart(bool isByTechnician) const {
+        const auto before = client.waitForProcess(processChecker);
+        isByTechnician ? technician("say 1 RebootRequest {}") : void(client.play("restart"));
+        client.waitForProcess(processChecker, before);
+    }
+
+    void goesOn() const {
+        CHECK(isListedAs("picked up by Anna, VM, PIN"));
+        CHECK(customer::sees("/chat"));
+        CHECK(customer::sees("chat Anna: Before."));
+        // A link that comes back later opens nothing.
+        backend.tell("cut");
+        CHECK(customer::sees("SessionReconnecting"));
+        technician("chat 1 After.");
+        CHECK(customer::sees("chat Anna: After."));
+        CHECK(count(customer::play("look"), "website ") == 1);
+    }
+};
+
+} // namespace
+
+TEST_CASE("After a restart the session goes on, and the page with the chat opens once") {
+    const bool isByTechnician = GENERATE(true, false);
+    const bool isService = GENERATE(true, false);
+    INFO(isByTechnician << isService);
+    const HelpedCustomer session(isService ? Installation::Arguments{"-regsvc"} : Installation::Arguments{});
+    session.restart(isByTechnician);
+    session.goesOn();
+    CHECK(count(session.client.play("journal"), "The machine restarts.") == 1);
+}
+
+TEST_CASE("As a service the client is back before anybody signs in, and the page waits for the user") {
+    const HelpedCustomer session({"-regsvc"});
+    session.client.play("set sign-in-at-start no");
+    session.restart(true);
+    CHECK(session.says(R"("user_session_available": false)"));
+    CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
+    session.client.play("sign-in");
+    session.goesOn();
+}
+
+TEST_CASE("Where the user may not restart the computer, the session stays") {
+    const HelpedCustomer session({});
+    session.client.play("set people-shut-down no");
+    session.technician("say 1 RebootRequest {}");
+    CHECK(session.client.waitForLog("VeyradeskService.exe", "InitiateReboot failed!"));
+    session.technician("chat 1 Still here?");
+    CHECK(customer::sees("chat Anna: Still here?"));
+}

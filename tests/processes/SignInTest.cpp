@@ -1,0 +1,140 @@
+// A technician gets past the lock and the logon screen, and no secret that it takes lies about.
+
+#include <fstream>
+#include <iterator>
+
+#include <catch2/catch.hpp>
+
+#include "common/params/ComputerParams.h"
+#include "platform/state/Settings.h"
+#include "support/ActAs.h"
+#include "support/Customer.h"
+#include "support/SecretSearch.h"
+#include "support/SupportSession.h"
+#include "system/SafeStoreWin.h"
+#include "system/SystemInformation.h"
+#include "text/Base64.h"
+#include "text/Text.h"
+
+namespace {
+
+constexpr auto service = "VeyradeskService.exe";
+constexpr auto secret = "Zw\u00f6lf+Boxk\u00e4mpfer~7";
+constexpr auto credentialKey = "Kj!Schl\u00fcssel/9Qx";
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+std::string toBase64(const std::string& text) {
+    const auto units = text::toUtf16(text::toWide(text));
+    return common::util::base64Encode(units.data(), units.size() * sizeof(char16_t));
+}
+
+struct AwayCustomer : SupportSession {
+    explicit AwayCustomer(const Installation::Arguments& arguments = {"-regsvc"})
+        : SupportSession(arguments) {
+        REQUIRE(isListedAs("arrived"));
+        user = client.play("get user");
+        user.pop_back();
+        type("password " + user, {secret});
+    }
+
+    void type(const std::string& command, std::initializer_list<std::string> lines) const {
+        const auto typed = client.machine().folder() / "typed";
+        std::ofstream file(typed);
+        for (const auto& line : lines) file << line << std::endl;
+        client.play(command + " < " + typed.string());
+        std::filesystem::remove(typed);
+    }
+
+    // As the agent does it, which hands its store to the session.
+    void storeCredentials() const {
+        const auto path = client.folder() / "params.json";
+        std::ifstream file(path);
+        const std::string content(std::istreambuf_iterator<char>(file), {});
+        const auto start = content.find(R"("Salt": ")") + 9;
+        const auto salt = content.substr(start, content.find('"', start) - start);
+        common::ComputerParams params;
+        const ActAs system(platform::systemIdentity());
+        common::SafeStoreWin store(params, common::computeHostId(), salt);
+        store.setBool("CredentialsStored", true);
+        store.setValue("Username", toBase64(text::toUtf8(platform::computerName()) + "\\" + user));
+        store.setValue("Password", toBase64(secret));
+        std::ofstream(path) << R"({"Encrypted":")" + params.getValue("Encrypted") + "\"," + content.substr(1);
+    }
+
+    bool isScreen(const std::string& state) const {
+        return Installation::waitFor([&] { return contains(client.play("sessions"), state); });
+    }
+
+    // Where anybody could look: on the customer's computer, and at the service.
+    void checkSecrets(const SecretSearch& search) const {
+        int searched = 0;
+        for (const auto& file : search.filesWith(client.machine().folder(), searched))
+            FAIL_CHECK(file.string());
+        CHECK(searched > 10);
+        CHECK(search.commandLine() == "");
+        CHECK_FALSE(search.isIn(backend.output()));
+        for (const auto& event : backend.events()) CHECK_FALSE(search.isIn(event));
+        for (const auto& event : backend.sessionEvents()) CHECK_FALSE(search.isIn(event));
+    }
+
+    std::string user;
+};
+
+} // namespace
+
+TEST_CASE("Stored credentials open the screen for a session, which leaves it as it was") {
+    const bool isLocked = GENERATE(true, false);
+    INFO(isLocked);
+    const AwayCustomer session;
+    const SecretSearch search(secret);
+    const auto& client = session.client;
+    client.play("shut-down");
+    session.storeCredentials();
+    client.play(isLocked ? "set credential-provider late" : "set sign-in-at-start no");
+    client.play("restart");
+    REQUIRE(session.says(R"("service_mode": true)"));
+    if (isLocked) client.play("lock");
+    const auto* const away = isLocked ? "locked" : "logon screen";
+    REQUIRE(session.isScreen(away));
+
+    session.technician("pick-up 1 Anna");
+    CHECK(session.isScreen("active"));
+    CHECK(session.says("AutologonStatus"));
+    CHECK(contains(client.play("journal"), "Ctrl+Alt+Del"));
+    session.checkSecrets(search);
+    session.technician("end 1");
+    CHECK(session.isScreen(away));
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+}
+
+TEST_CASE("With a key the technician signs in, and no password on the way lies about") {
+    const AwayCustomer session{Installation::Arguments{}};
+    const auto& client = session.client;
+    const SecretSearch search(secret), keySearch(credentialKey);
+    session.technician("pick-up 1 Anna");
+    REQUIRE(session.isListedAs("picked up"));
+
+    // An administrator's name and password on the way to the service.
+    session.technician(R"(command 1 ServiceModeRequest {"username":")" + session.user + R"(","password":")" +
+                       secret + "\"}");
+    REQUIRE(session.says(R"("service_mode": true)"));
+    REQUIRE(session.isListedAs("picked up by Anna"));
+
+    session.type("vault " + session.user, {credentialKey, secret});
+    session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":"wrong"})");
+    CHECK(client.waitForLog(service, "Could not write V4 credentials to SafeStore", ".srv"));
+    session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" +
+                       std::string(credentialKey) + "\"}");
+    CHECK(client.waitForLog(service, "V4 credentials successfully retrieved", ".srv"));
+    client.play("lock");
+    CHECK(session.says(R"("username": ")" + session.user + '"'));
+    session.technician("command 1 InjectVDKV4Credentials {}");
+    CHECK(session.isScreen("active"));
+    CHECK(session.says("Unlocked"));
+    session.checkSecrets(search);
+    session.checkSecrets(keySearch);
+}
