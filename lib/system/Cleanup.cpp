@@ -7,6 +7,8 @@
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "fileapi.h"
+#include "system/SessionProcesses.h"
+#include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
 
@@ -38,6 +40,27 @@ void removeRegistryEntries(const std::string& companyId, Logger& logger) {
     }
     // Stays while another company's agent has entries there.
     RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentKey, KEY_WOW64_64KEY, 0);
+}
+
+bool start(const std::filesystem::path& batchPath) {
+    constexpr ULONG_PTR lastFailure = 32;
+    const auto result = ShellExecuteW(nullptr, nullptr, text::toWide(batchPath.string()).c_str(), nullptr,
+                                      text::toWide(batchPath.parent_path().string()).c_str(), SW_HIDE);
+    return reinterpret_cast<ULONG_PTR>(result) > lastFailure;
+}
+
+bool startAmongServices(const std::filesystem::path& batchPath) {
+    // A folder that a program stands in can't be removed.
+    std::error_code ignored;
+    std::filesystem::current_path(batchPath.parent_path(), ignored);
+    PROCESS_INFORMATION information{};
+    if (!wts::CreateProcessInSession(wts::servicesSession,
+                                     L"cmd.exe /c " + text::quoted(text::toWide(batchPath.string())),
+                                     information)) {
+        return false;
+    }
+    const ScopedHandle process(information.hProcess), thread(information.hThread);
+    return true;
 }
 
 } // namespace
@@ -82,10 +105,10 @@ void cleanUpApplicationFiles(IParams& params) {
         logger.warning("Couldn't create cleanup batch file: %s.", batchPath.c_str());
         return;
     }
-    const auto result = ShellExecuteW(nullptr, nullptr, text::toWide(batchPath.string()).c_str(), nullptr,
-                                      text::toWide(folder.parent_path().string()).c_str(), SW_HIDE);
-    constexpr ULONG_PTR lastFailure = 32;
-    if (reinterpret_cast<ULONG_PTR>(result) <= lastFailure) {
+    // The batch file goes on for some seconds. A user who signs out meanwhile would end it with his session.
+    const bool isStarted =
+        params.getBool("Service", false) ? startAmongServices(batchPath) : start(batchPath);
+    if (!isStarted) {
         logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
         return;
     }

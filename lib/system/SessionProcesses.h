@@ -12,6 +12,8 @@
 namespace common::wts {
 
 constexpr DWORD noProcess = 0xFFFFFFFF;
+// Where nobody signs in or out.
+constexpr DWORD servicesSession = 0;
 
 struct StartedProcess {
     DWORD sessionId = 0xFFFFFFFF;

@@ -55,7 +55,7 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
         CHECK(session.says(R"("state_type": "RemoteControlRunning")"));
     };
     const auto isLogged = [&](const std::string& text) {
-        return session.client.waitForLog("VeyradeskService.exe", text, ".srv");
+        return session.client.waitForLog("VeyradeskService.exe", text, "srv");
     };
     ask(package, "decline");
     CHECK(session.says(R"("status": "Failed")"));

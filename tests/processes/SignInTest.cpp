@@ -126,10 +126,10 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
 
     session.type("vault " + session.user, {credentialKey, secret});
     session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":"wrong"})");
-    CHECK(client.waitForLog(service, "Could not write V4 credentials to SafeStore", ".srv"));
+    CHECK(client.waitForLog(service, "Could not write V4 credentials to SafeStore", "srv"));
     session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" +
                        std::string(credentialKey) + "\"}");
-    CHECK(client.waitForLog(service, "V4 credentials successfully retrieved", ".srv"));
+    CHECK(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
     client.play("lock");
     CHECK(session.says(R"("username": ")" + session.user + '"'));
     session.technician("command 1 InjectVDKV4Credentials {}");
