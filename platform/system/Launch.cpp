@@ -181,6 +181,11 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
     std::error_code ignored;
     if (!what.folder.empty() && !std::filesystem::is_directory(what.folder, ignored)) return ERROR_DIRECTORY;
 
+    // Elsewhere a program needs no leave to run, such as one that has just been downloaded.
+    using std::filesystem::perms;
+    if (program.extension() == ".exe" && access(program.c_str(), X_OK) != 0)
+        std::filesystem::permissions(program, perms::owner_exec, std::filesystem::perm_options::add, ignored);
+
     std::vector<std::string> arguments;
     for (const auto& argument : what.arguments) arguments.push_back(text::toUtf8(argument));
     auto environment = what.environment;

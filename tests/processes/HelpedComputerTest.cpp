@@ -67,7 +67,11 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
 
     ask(package, "allow");
     CHECK(session.says(R"("status": "Installed")"));
-    CHECK(session.journalHas("[-quiet] [-WtsStartingUsername] ["));
+    REQUIRE(session.journalHas("The installer of unattended access runs."));
+    const auto journal = session.client.play("journal");
+    INFO(journal);
+    CHECK(contains(journal, "[-quiet]"));
+    CHECK(contains(journal, "[-WtsStartingUsername] ["));
 }
 
 TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the session") {
@@ -89,14 +93,20 @@ TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the 
     CHECK(shows(""));
 
     // And who is there to count the crashes?
-    const auto ui = session.client.waitForProcess("VeyradeskUi.exe");
-    kill(static_cast<pid_t>(ui), SIGSEGV);
-    session.client.waitForProcess("VeyradeskUi.exe", ui);
+    // The placeholder has nothing to report them with.
+    session.client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
+    for (const int signal : {SIGKILL, SIGSEGV}) {
+        const auto ui = session.client.waitForProcess("VeyradeskUi.exe");
+        if (signal == SIGSEGV)
+            REQUIRE(session.client.waitForLog("VeyradeskUi.exe", "Crash Handler started successfully!"));
+        kill(static_cast<pid_t>(ui), signal);
+        session.client.waitForProcess("VeyradeskUi.exe", ui);
+    }
     session.technician("end 1");
     CHECK(shows(picture));
     CHECK(session.hasEnded());
     std::string events;
     for (const auto& event : session.backend.events()) events += event;
     CHECK(contains(events, "health-session-quit-crash-count"));
-    CHECK(contains(events, "UiApplicationCrashCount=1"));
+    CHECK(contains(events, R"("UiApplicationCrashCount":1)"));
 }
