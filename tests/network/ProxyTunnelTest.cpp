@@ -6,6 +6,13 @@
 #include "support/ServerProcess.h"
 #include "support/UserProxy.h"
 
+#ifdef __SANITIZE_ADDRESS__
+// NTLM's library keeps what it fetches from OpenSSL. Only whole stacks tell that it was that one.
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
+    return "fast_unwind_on_malloc=0";
+}
+#endif
+
 namespace {
 
 std::string nameOf(const ServerProcess& proxy) {
