@@ -47,7 +47,7 @@ void tell(const std::string& text) {
 
 void print(const network::Bytes& bytes) {
     common::Logger::flush();
-    std::fwrite(bytes.data(), 1, bytes.size(), stdout);
+    if (!bytes.empty()) std::fwrite(bytes.data(), 1, bytes.size(), stdout);
     std::fflush(stdout);
 }
 
