@@ -15,7 +15,8 @@ using x3::char_, x3::lit, x3::raw;
 
 const auto scheme = raw[(lit("http") | "ftp" | "ws") >> -lit('s')];
 const auto proxyScheme = raw[(lit("http") | "ftp") >> -lit('s')];
-const auto host = raw[+char_("a-zA-Z0-9.-")];
+// Some networks have names with an underscore. What stands before that is another host.
+const auto host = raw[+char_("a-zA-Z0-9.-")] >> !lit('_');
 const auto port = ':' >> x3::uint32;
 const auto path = raw[*char_("%a-zA-Z0-9._~!$&'()*+,;=:@/-")];
 const auto fragment = raw[*char_("%a-zA-Z0-9!$&'()*+,;=._~:@/?-")];

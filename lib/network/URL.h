@@ -23,6 +23,8 @@ struct URL {
     // Scheme and host in lower case.
     void Normalize();
     void ApplyDefaultPort();
+    // Not every number is one.
+    bool HasValidPort() const { return port > 0 && port <= 0xFFFF; }
     // As a server wants it: with a slash at least.
     std::string RequestPath() const;
     std::string ToString() const;

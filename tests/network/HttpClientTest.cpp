@@ -152,6 +152,8 @@ TEST_CASE("Four connections work for a server, 64 requests wait behind them, and
     CHECK(client.ask(*connection, addressOf(server, "/", "localhost")).status == 1);
     connection->AsyncClose();
     CHECK(client.ask(*connection, addressOf(server)).status == 1);
+    // Cut to 16 bits, it would be that server's.
+    CHECK(client.ask("https://127.0.0.1:" + std::to_string(65536 + server.port())).status == 1);
 }
 
 TEST_CASE("What comes from a server may be anything") {

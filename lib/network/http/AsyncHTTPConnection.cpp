@@ -58,9 +58,10 @@ void AsyncHTTPConnection::Submit(const std::string& url, std::unique_ptr<IHTTPRe
 void AsyncHTTPConnection::SubmitRequest(const std::string& address, std::shared_ptr<AsyncHTTPRequest> request,
                                         HTTPResponseHandler handler) {
     Task task{{}, std::move(request), std::move(handler)};
-    const bool isAddress = ParseURL(address, task.url);
+    bool isAddress = ParseURL(address, task.url);
     task.url.Normalize();
     task.url.ApplyDefaultPort();
+    isAddress = isAddress && task.url.HasValidPort();
     boost::asio::dispatch(_services.loop->IoContext(), [self = shared_from_this(), task, isAddress] {
         if (isAddress) return self->start(task);
         self->_logger.error("No address to send a request to: <%s>", shown(task.url).c_str());

@@ -70,6 +70,7 @@ std::optional<URL> ResolveLocation(const URL& from, const std::string& text) {
         to.port = server.port;
         to.Normalize();
         to.ApplyDefaultPort();
+        if (!to.HasValidPort()) return std::nullopt;
         location.erase(0, end);
         if (location.empty() || location.front() != '/') location.insert(0, "/");
     }

@@ -38,12 +38,13 @@ void AsyncWebSocket::Open(const std::string& url, HTTPResponseHandler completion
 void AsyncWebSocket::Open(const std::string& address, const Headers& headers,
                           HTTPResponseHandler completion) {
     URL url;
-    if (!ParseURL(address, url)) {
+    const bool isAddress = ParseURL(address, url);
+    url.Normalize();
+    url.ApplyDefaultPort();
+    if (!isAddress || !url.HasValidPort()) {
         _logger.error("This is no address: %s", common::maskUrl(address).c_str());
         return completion(HTTPStatusCode::ConnectFailed, nullptr);
     }
-    url.Normalize();
-    url.ApplyDefaultPort();
     const bool useTLS = url.scheme == "https" || url.scheme == "wss";
     const auto proxy = _socket->services().connectivity->FindProxy(url.ToString());
     _socket->Connect(
