@@ -12,6 +12,7 @@
 
 #include <boost/asio/steady_timer.hpp>
 
+#include "../Memory.h"
 #include "network/NetworkClient.h"
 #include "network/websocket/IWebSocket.h"
 #include "qt-platform/TestService.h"
@@ -135,16 +136,6 @@ void posts(benchmark::State& state) {
         }
     }
     state.SetItemsProcessed(state.iterations() * requestCount);
-}
-
-// From /proc/self/status, in MB.
-double memory(const std::string& name) {
-    std::ifstream status("/proc/self/status");
-    for (std::string word; status >> word;) {
-        double kilobytes = 0;
-        if (word == name + ":" && status >> kilobytes) return kilobytes / 1024;
-    }
-    return 0;
 }
 
 template <typename Client>

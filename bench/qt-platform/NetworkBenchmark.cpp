@@ -13,6 +13,7 @@
 #include <thread>
 #include <vector>
 
+#include "../Memory.h"
 #include "qt-platform/TestService.h"
 #include "support/Inbox.h"
 #include "support/ServerProcess.h"
@@ -84,16 +85,6 @@ void clientWebSocket(benchmark::State& state) {
         platform.runUntil([&] { return received == messageCount; });
     }
     reportMessages(state);
-}
-
-// From /proc/self/status, in MB.
-double memory(const std::string& name) {
-    std::ifstream status("/proc/self/status");
-    for (std::string word; status >> word;) {
-        double kilobytes = 0;
-        if (word == name + ":" && status >> kilobytes) return kilobytes / 1024;
-    }
-    return 0;
 }
 
 void download(benchmark::State& state) {
