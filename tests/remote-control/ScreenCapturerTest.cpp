@@ -1,9 +1,14 @@
 // The capturer on a real X server, with a sink in place of the media library.
 #include "remote-control/ScreenCapturerDeskDup.h"
 
-#include <catch2/catch.hpp>
-#include <cstdlib>
+#include <sys/socket.h>
 
+#include <catch2/catch.hpp>
+#include <csignal>
+#include <cstdlib>
+#include <thread>
+
+#include "platform/desktop/Screen.h"
 #include "platform/machine/SessionChanges.h"
 #include "platform/media/Frame.h"
 #include "platform/system/Identity.h"
@@ -118,6 +123,25 @@ TEST_CASE("The capturer shows a still screen once, its changes, and nothing that
     capturer.startCapturing();
     capturer.simulateError();
     CHECK(observer.events.waitFor(1) == std::vector<std::string>{"broken"});
+}
+
+TEST_CASE("A screen that is slow to answer is captured all the same") {
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    const platform::Screen client;
+    ucred server{};
+    socklen_t size = sizeof server;
+    REQUIRE(getsockopt(xcb_get_file_descriptor(client.connection()), SOL_SOCKET, SO_PEERCRED, &server,
+                       &size) == 0);
+    REQUIRE(server.pid > 1);
+    REQUIRE(kill(server.pid, SIGSTOP) == 0);
+    std::thread busy([&server] {
+        std::this_thread::sleep_for(800ms);
+        kill(server.pid, SIGCONT);
+    });
+    ScreenCapturerDeskDup capturer(false, 30);
+    CHECK(capturer.init() == ResultCode::Success);
+    busy.join();
 }
 
 TEST_CASE("Monitors are shown one by one or together, each change at its place") {
