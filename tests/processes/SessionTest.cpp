@@ -184,6 +184,28 @@ TEST_CASE("A session waits for a service that is silent, and for one that refuse
     CHECK(session.isListedAs("picked up by Anna"));
 }
 
+TEST_CASE("A session goes on when its remote control has failed, and ends with its watchdog") {
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto& client = session.client;
+    REQUIRE(client.waitForLog(service, "MediaSessionCreated"));
+    const auto main = client.waitForProcess(service);
+    session.technician("chat 1 /diag media_fatal_error");
+    client.waitForProcess(service, main);
+    CHECK(client.waitForLog(service, "Quit with reason: RcFailed"));
+    customer::play("say Is the picture back?");
+    CHECK(session.copies("Is the picture back?") == once);
+    CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
+
+    kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGTERM);
+    CHECK(session.hasEnded());
+    CHECK(session.isListedAs("ended"));
+    CHECK(contains(client.log(service), "Quit with reason: ProcessCheckerInitiatedStop"));
+    // Whoever closes the watchdog does not ask for the client's removal.
+    CHECK(std::filesystem::exists(client.folder() / service));
+}
+
 TEST_CASE("A client whose PIN is refused removes itself") {
     const StandIn backend;
     const Installation client;
