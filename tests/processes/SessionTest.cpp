@@ -77,6 +77,9 @@ TEST_CASE("A technician helps a customer who has a PIN") {
             R"({"command_type":"ServiceModeRequest","command":{"username":"a","password":"b"}})");
     command("FileTransfer_FileBrowserCommands_FileBrowser",
             R"({"command_type":"BrowseFolder","command":{"path":"C:"}})");
+    command("Customer_CustomerCommands_Customer",
+            R"({"command_type":"SetBlankScreen","command":{"blank":true}})");
+    CHECK(session.says(R"("blanked": false)"));
     session.technician("chat 1 /diag get_applet_version");
     REQUIRE(customer::sees("applet_version == 5.11.0.2250"));
     for (const auto* answer : {"ClipboardChanged", "CustomerScreenShareCommand", "WallpaperResult",
