@@ -1,20 +1,15 @@
 // A technician gets past the lock and the logon screen, and no secret that it takes lies about.
 
+#include <algorithm>
 #include <fstream>
-#include <iterator>
 
 #include <catch2/catch.hpp>
 
-#include "common/params/ComputerParams.h"
-#include "platform/state/Settings.h"
-#include "support/ActAs.h"
+#include "support/AnswerTimes.h"
 #include "support/Customer.h"
 #include "support/SecretSearch.h"
+#include "support/StoredCredentials.h"
 #include "support/SupportSession.h"
-#include "system/SafeStoreWin.h"
-#include "system/SystemInformation.h"
-#include "text/Base64.h"
-#include "text/Text.h"
 
 namespace {
 
@@ -24,11 +19,6 @@ constexpr auto credentialKey = "Kj!Schl\u00fcssel/9Qx";
 
 bool contains(const std::string& text, const std::string& part) {
     return text.find(part) != std::string::npos;
-}
-
-std::string toBase64(const std::string& text) {
-    const auto units = text::toUtf16(text::toWide(text));
-    return common::util::base64Encode(units.data(), units.size() * sizeof(char16_t));
 }
 
 struct AwayCustomer : SupportSession {
@@ -46,22 +36,6 @@ struct AwayCustomer : SupportSession {
         for (const auto& line : lines) file << line << std::endl;
         client.play(command + " < " + typed.string());
         std::filesystem::remove(typed);
-    }
-
-    // As the agent does it, which hands its store to the session.
-    void storeCredentials() const {
-        const auto path = client.folder() / "params.json";
-        std::ifstream file(path);
-        const std::string content(std::istreambuf_iterator<char>(file), {});
-        const auto start = content.find(R"("Salt": ")") + 9;
-        const auto salt = content.substr(start, content.find('"', start) - start);
-        common::ComputerParams params;
-        const ActAs system(platform::systemIdentity());
-        common::SafeStoreWin store(params, common::computeHostId(), salt);
-        store.setBool("CredentialsStored", true);
-        store.setValue("Username", toBase64(text::toUtf8(platform::computerName()) + "\\" + user));
-        store.setValue("Password", toBase64(secret));
-        std::ofstream(path) << R"({"Encrypted":")" + params.getValue("Encrypted") + "\"," + content.substr(1);
     }
 
     bool isScreen(const std::string& state) const {
@@ -92,7 +66,7 @@ TEST_CASE("Stored credentials open the screen for a session, which leaves it as 
     const SecretSearch search(secret);
     const auto& client = session.client;
     client.play("shut-down");
-    session.storeCredentials();
+    storeCredentials(client, session.user, secret);
     client.play(isLocked ? "set credential-provider late" : "set sign-in-at-start no");
     client.play("restart");
     REQUIRE(session.says(R"("service_mode": true)"));
@@ -109,6 +83,30 @@ TEST_CASE("Stored credentials open the screen for a session, which leaves it as 
     CHECK(session.isScreen(away));
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
+}
+
+TEST_CASE("A tools program that hangs keeps nobody waiting, at the end of the session either") {
+    const AwayCustomer session;
+    const auto& client = session.client;
+    client.play("shut-down");
+    storeCredentials(client, session.user, secret);
+    installHangingTools(client);
+    client.play("restart");
+    REQUIRE(session.says(R"("service_mode": true)"));
+    client.play("lock");
+    session.technician("pick-up 1 Anna");
+    REQUIRE(client.waitForLog(service, "try to unlock with user", "srv"));
+    while (!contains(client.play("journal"), "Ctrl+Alt+Del")) session.technician("chat 1 /diag help");
+    CHECK(contains(client.play("journal"), "VeyradeskProcessChecker.exe"));
+    const auto times = answerTimes(session.backend.output());
+    REQUIRE_FALSE(times.empty());
+    CHECK(*std::max_element(times.begin(), times.end()) < 2000);
+
+    // Now it hangs again, with the credentials.
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+    CHECK(session.isScreen("locked"));
 }
 
 TEST_CASE("With a key the technician signs in, and no password on the way lies about") {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <catch2/catch.hpp>
+#include <stdexcept>
 #include <string>
 
 #include "common/RegKey.h"
@@ -9,10 +9,12 @@
 // The proxy in the settings of the machine's user.
 inline void setUserProxy(const std::string& server, DWORD isEnabled = 1) {
     common::util::RegKey user, key;
-    REQUIRE(RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) == ERROR_SUCCESS);
-    REQUIRE(RegCreateKeyExW(user.get(), L"Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings", 0,
-                            nullptr, REG_OPTION_NON_VOLATILE, KEY_ALL_ACCESS, nullptr, key.receive(),
-                            nullptr) == ERROR_SUCCESS);
+    if (RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) != ERROR_SUCCESS ||
+        RegCreateKeyExW(user.get(), L"Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings", 0,
+                        nullptr, REG_OPTION_NON_VOLATILE, KEY_ALL_ACCESS, nullptr, key.receive(),
+                        nullptr) != ERROR_SUCCESS) {
+        throw std::runtime_error("the machine's user has no settings for a proxy");
+    }
     const std::wstring text(server.begin(), server.end());
     RegSetValueExW(key.get(), L"ProxyEnable", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&isEnabled),
                    sizeof(isEnabled));

@@ -2,6 +2,8 @@
 
 #include <catch2/catch.hpp>
 
+#include "text/Url.h"
+
 using namespace std::string_literals;
 
 TEST_CASE("valid text survives the way to wide text, UTF-16 and back") {
@@ -29,4 +31,11 @@ TEST_CASE("surrogates in wide text are joined when paired and dropped when alone
     CHECK(text::toUtf8(lowAlone) == "ab");
     const std::wstring highAlone{L'a', wchar_t(0xD83D), L'x', L'b'};
     CHECK(text::toUtf8(highAlone) == "ab");
+}
+
+TEST_CASE("Only an address of the web is given to the browser") {
+    for (const char* address : {"https://a.test", "HTTP://a.test/x?y"})
+        CHECK(common::util::opensInBrowser(address));
+    for (const char* other : {"file:///c:/windows", "calc.exe", "https:/a", " https://a.test", ""})
+        CHECK_FALSE(common::util::opensInBrowser(other));
 }

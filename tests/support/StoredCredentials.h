@@ -1,0 +1,43 @@
+#pragma once
+
+#include <fstream>
+#include <iterator>
+#include <string>
+
+#include "common/params/ComputerParams.h"
+#include "platform/state/Settings.h"
+#include "support/ActAs.h"
+#include "support/Installation.h"
+#include "system/SafeStoreWin.h"
+#include "system/SystemInformation.h"
+#include "text/Base64.h"
+#include "text/Text.h"
+
+// Gives an installation that does not run what the agent hands to a session: its store, with a user's name
+// and password.
+inline void storeCredentials(const Installation& client, const std::string& user,
+                             const std::string& password) {
+    const auto toBase64 = [](const std::string& text) {
+        const auto units = text::toUtf16(text::toWide(text));
+        return common::util::base64Encode(units.data(), units.size() * sizeof(char16_t));
+    };
+    const auto path = client.folder() / "params.json";
+    std::ifstream file(path);
+    const std::string content(std::istreambuf_iterator<char>(file), {});
+    const auto start = content.find(R"("Salt": ")") + 9;
+    const auto salt = content.substr(start, content.find('"', start) - start);
+    common::ComputerParams params;
+    const ActAs system(platform::systemIdentity());
+    common::SafeStoreWin store(params, common::computeHostId(), salt);
+    store.setBool("CredentialsStored", true);
+    store.setValue("Username", toBase64(text::toUtf8(platform::computerName()) + '\\' + user));
+    store.setValue("Password", toBase64(password));
+    std::ofstream(path) << R"({"Encrypted":")" + params.getValue("Encrypted") + "\"," + content.substr(1);
+}
+
+// A tools program that starts, and stops there.
+inline void installHangingTools(const Installation& client) {
+    const auto tools = client.folder() / "VeyradeskTools32.exe";
+    std::filesystem::remove(tools);
+    std::ofstream(tools) << "#!/bin/sh\nkill -STOP $$\n";
+}
