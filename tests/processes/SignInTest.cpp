@@ -10,6 +10,8 @@
 #include "support/SecretSearch.h"
 #include "support/StoredCredentials.h"
 #include "support/SupportSession.h"
+#include "text/Base64.h"
+#include "text/Text.h"
 
 namespace {
 
@@ -44,6 +46,9 @@ struct AwayCustomer : SupportSession {
 
     // Where anybody could look: on the customer's computer, and at the service.
     void checkSecrets(const SecretSearch& search) const {
+        // It would find what the store holds before it is encrypted.
+        const auto units = text::toUtf16(L"Password=" + text::toWide(search.secret()) + L"...");
+        REQUIRE(search.isIn(common::util::base64Encode(units.data(), units.size() * sizeof(char16_t))));
         int searched = 0;
         for (const auto& file : search.filesWith(client.machine().folder(), searched))
             FAIL_CHECK(file.string());

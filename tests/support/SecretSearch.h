@@ -15,6 +15,7 @@ public:
     SecretSearch(const SecretSearch&) = delete;
     SecretSearch& operator=(const SecretSearch&) = delete;
 
+    const std::string& secret() const { return _forms.front(); }
     bool isIn(const std::string& text) const;
     // The files below a folder that have it, and how many have been looked at.
     std::vector<std::filesystem::path> filesWith(const std::filesystem::path& folder, int& searched) const;
