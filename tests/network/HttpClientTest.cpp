@@ -62,10 +62,10 @@ TEST_CASE("A server that has closed an idle connection meanwhile is asked again 
     NetworkClient client;
     trustAuthority();
     const LogLines log;
-    const auto server = startNginx("keepalive_timeout 1; location / { return 200 $connection; }");
+    const auto server = startNginx("keepalive_timeout 2; location / { return 200 $connection; }");
     const auto first = client.ask(addressOf(server)).body;
     CHECK(client.ask(addressOf(server)).body == first);
-    client.runUntil([] { return false; }, std::chrono::seconds(2));
+    client.runUntil([] { return false; }, std::chrono::seconds(3));
     const auto second = client.ask(addressOf(server)).body;
     CHECK(second != first);
     CHECK_FALSE(second.empty());

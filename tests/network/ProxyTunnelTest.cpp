@@ -1,6 +1,7 @@
 #include <catch2/catch.hpp>
 
 #include "NetworkClient.h"
+#include "RawServer.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "support/LogLines.h"
 #include "support/ServerProcess.h"
@@ -63,6 +64,25 @@ TEST_CASE("A proxy that closes the connection behind its question is answered on
     CHECK(client.ask(addressOf(server)).status == 407);
     client.factory().GetNetworkConnectivity()->SetProxyCredentials("anna", "geheim");
     CHECK(client.ask(addressOf(server)).body == "hello");
+}
+
+TEST_CASE("A proxy is answered again when only its question was too old, but not for ever") {
+    const auto [isStale, expected] = GENERATE(table<bool, int>({{false, 2}, {true, 10}}));
+    NetworkClient client;
+    std::atomic<int> requests = 0;
+    const RawServer proxy([&, isStale = isStale](RawServer::Socket& socket) {
+        while (true) {
+            RawServer::readHead(socket);
+            RawServer::say(socket, "HTTP/1.1 407 Who?\r\nProxy-Authenticate: Digest realm=\"x\", nonce=\"" +
+                                       std::to_string(++requests) + "\", stale=" +
+                                       (isStale ? "true" : "false") + "\r\nContent-Length: 0\r\n\r\n");
+        }
+    });
+    setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
+    client.factory().GetNetworkConnectivity()->SetProxyCredentials("anna", "geheim");
+    CHECK(client.ask("http://service.test/").status == 407);
+    CHECK(requests == expected);
+    CHECK(proxy.connections() == 1);
 }
 
 TEST_CASE("The way is the one that the user has set now") {

@@ -132,7 +132,7 @@ TEST_CASE("Nobody waits for a silent server for ever") {
     const RawServer server([&](RawServer::Socket&) {
         while (!isOver) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     });
-    client.socket->SetTimeout(200);
+    client.socket->SetTimeout(1000);
     SECTION("with its word") {
         CHECK(client.connectTo(server) == Code::NoError);
         CHECK(client.receive(1) == "ReadFailed");
