@@ -20,7 +20,8 @@ function tell(kind, title, textOf) {
     onCustomer(kind, () => panel.mark("•"));
     watch(session => {
         const status = session?.statuses[kind];
-        if (status) rows.get(title).textContent = textOf(status, session);
+        // A client that has come back starts anew.
+        rows.get(title).textContent = status ? textOf(status, session) : "";
     });
 }
 

@@ -49,6 +49,13 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
         ++questions;
         REQUIRE(Installation::waitFor(
             [&] { return count(customer::play("look"), "question UnattendedAccess") == questions; }));
+        if (questions == 1) {
+            // Who has been asked may go before the answer.
+            const auto ui = session.client.waitForProcess("VeyradeskUi.exe");
+            kill(static_cast<pid_t>(ui), SIGKILL);
+            session.client.waitForProcess("VeyradeskUi.exe", ui);
+            REQUIRE(customer::sees("question UnattendedAccess"));
+        }
         // Meanwhile the technician's mouse and keys rest.
         CHECK(session.says(R"("state_type": "RemoteControlPaused")"));
         customer::play(answer);
