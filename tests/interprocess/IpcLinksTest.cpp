@@ -190,6 +190,7 @@ public:
         ::kill(_process, SIGKILL);
         end();
     }
+    void signal(int number) const { ::kill(_process, number); }
     // Lets it end by itself, and gives its exit status.
     int end() {
         shutdown(_line, SHUT_WR);
@@ -406,6 +407,35 @@ TEST_CASE("message queues heal, whoever is killed and whenever, and nothing come
         REQUIRE(family.isHealed());
     }
     CHECK(family.disorder() == 0);
+}
+
+TEST_CASE("a process that stands still misses nothing") {
+    const TestMachine machine;
+    setenv(queuesSwitch, "1", 1);
+    Peer service("Attended");
+    const Peer ui("AttendedUi");
+    ui.tell("ask Attended");
+    CHECK(ui.hear() == "connected Attended");
+    // Longer than a link lives without a word, and more than an inbox can hold.
+    ui.signal(SIGSTOP);
+    service.tell("count AttendedUi");
+    const auto* const seconds = std::getenv("STANDSTILL");
+    std::this_thread::sleep_for(std::chrono::seconds(seconds ? std::atoi(seconds) : 12));
+    ui.signal(SIGCONT);
+    int last = 0;
+    while (last < 4000) {
+        const auto line = ui.hear();
+        REQUIRE(!line.empty());
+        if (line.rfind("message ", 0) != 0) continue;
+        REQUIRE(std::stoi(line.substr(line.find(':') + 1)) == last + 1);
+        ++last;
+    }
+    // Nobody waits for one that has gone.
+    service.kill();
+    const auto start = std::chrono::steady_clock::now();
+    ui.tell("send-now Attended farewell");
+    CHECK(ui.hears("refused"));
+    CHECK(std::chrono::steady_clock::now() - start < 3s);
 }
 
 TEST_CASE("a process that is asked for and stays away is reported until it comes") {

@@ -1,10 +1,17 @@
+#include <filesystem>
+#include <fstream>
 #include <string>
 
 #include <catch2/catch.hpp>
 
+#include "common/Folders.h"
 #include "common/logging/Logger.h"
-#include "interprocess/launch/AbstractLaunchActor.h"
+#include "interprocess/launch/LaunchAsChildActor.h"
 #include "support/ManualTaskQueue.h"
+#include "support/TestMachine.h"
+#include "system/ProcessState.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -70,4 +77,32 @@ TEST_CASE(
     CHECK(after(20) == "running ");
     program.disconnected();
     CHECK(after(0) == "terminate stopped ");
+}
+
+TEST_CASE("A program that runs as a child ends with whoever keeps it") {
+    const TestMachine machine;
+    const auto program = common::util::getModuleDirectory() / "VeyradeskCustomerAttendedAppUi.exe";
+    const auto note = machine.folder() / "process";
+    std::ofstream(program) << "#!/bin/sh\necho $$ > '" << note.string() << "'\nexec sleep 100\n";
+    fs::permissions(program, fs::perms::owner_all);
+
+    common::Logger log("LaunchActorTest");
+    auto owned = std::make_unique<ManualTaskQueue>();
+    auto& queue = *owned;
+    DWORD process = 0;
+    const auto isRunning = [&] {
+        return common::util::isProcessRunning(process) == common::util::ProcessState::Running;
+    };
+    {
+        interprocess::LaunchAsChildActor actor(helper::ApplicationType::CustomerAttendedAppUi,
+                                               std::move(owned), log);
+        queue.settle();
+        actor.tick(common::wts::noSession);
+        queue.settle();
+        for (int i = 0; i < 1000 && !(std::ifstream(note) >> process); ++i) Sleep(10);
+        REQUIRE(isRunning());
+    }
+    for (int i = 0; i < 1000 && isRunning(); ++i) Sleep(10);
+    CHECK(!isRunning());
+    fs::remove(program);
 }

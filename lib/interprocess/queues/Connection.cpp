@@ -17,7 +17,8 @@ namespace {
 constexpr auto longestConnecting = 7s;
 constexpr auto longestDisconnecting = 2s;
 constexpr auto connectPeriod = 1s;
-constexpr auto pingPeriod = 1s;
+// Each frame costs the opening of an inbox, so whoever has just been heard isn't asked.
+constexpr auto pingPeriod = 3s;
 constexpr auto longestSilence = 10s;
 
 } // namespace
@@ -79,7 +80,7 @@ bool Connection::sendSync(const std::string& json) {
 
 bool Connection::isLinkTo(const PeerProcess& process) {
     if (!_isOpen || process.id() != _peer->id() || !_peer->isRunning()) return false;
-    _pongReceived = true;
+    _heardAt = Clock::now();
     return true;
 }
 
@@ -145,8 +146,7 @@ void Connection::keepForConnected() {
 }
 
 void Connection::stateConnected(Actor& actor) {
-    _since = _next = Clock::now();
-    _pongReceived = true;
+    _next = _heardAt = Clock::now();
     const auto end = [this, &actor] {
         _isOpen = false;
         actor.become(&Connection::stateDisconnected, true);
@@ -159,14 +159,13 @@ void Connection::stateConnected(Actor& actor) {
         if (auto* const owner = delegate()) owner->onSyncData(*this, data.json);
     });
     actor.subscribe<Ping>([this](const Ping& ping) { tellPeer(Pong{ping.id}); });
-    actor.subscribe<Pong>([this](const auto&) { _pongReceived = true; });
     actor.subscribe<Timer>([this](const auto&) { keepAlive(); });
     actor.subscribe<PeerEnded>([this, end](const auto&) {
         _logger->info("%s has ended", _peerName.c_str());
         end();
     });
     actor.subscribe<PingOverdue>([this, end](const auto&) {
-        if (_pongReceived) return;
+        if (Clock::now() - _heardAt <= longestSilence) return;
         _logger->error("ping timeout");
         end();
     });
@@ -210,9 +209,9 @@ void Connection::keepAlive() {
     const auto now = Clock::now();
     if (now < _next) return;
     _next = now + pingPeriod;
-    if (std::exchange(_pongReceived, false)) {
-        _pingSentAt = now;
-    } else if (now - _pingSentAt > longestSilence) {
+    const auto silence = now - _heardAt;
+    if (silence < pingPeriod) return;
+    if (silence > longestSilence) {
         _dataLink->receive();
         _actor.post(PingOverdue{});
     }
@@ -267,6 +266,7 @@ bool Connection::isForUs(const ReceivedCommand& received) const {
 
 void Connection::onReceive(const ReceivedCommand& received) {
     if (!isForUs(received)) return;
+    _heardAt = Clock::now();
     std::visit([this](const auto& command) { _actor.post(command); }, received.command);
 }
 

@@ -95,9 +95,8 @@ private:
     // When the state was entered, and when it has something to repeat.
     Clock::time_point _since;
     Clock::time_point _next;
-    // Since when no Ping has been answered.
-    Clock::time_point _pingSentAt;
-    bool _pongReceived = true;
+    // The last word of the other end, whatever it was.
+    Clock::time_point _heardAt;
     // What came right behind the acceptance.
     std::deque<std::function<void()>> _early;
 

@@ -1,0 +1,107 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+#include <benchmark/benchmark.h>
+
+#include "common/logging/Logger.h"
+#include "common/tasks/TaskSchedulerWin.h"
+#include "interprocess/IpcController.h"
+#include "interprocess/IpcLocalSocketController.h"
+#include "qt-platform/QtCorePlatform.h"
+#include "support/TestMachine.h"
+
+// How long texts of 1 KB take to another process, over message queues and beside them over local sockets: one
+// alone, and a thousand in one go. The other process answers when it has them all.
+namespace {
+
+using namespace std::chrono_literals;
+using namespace interprocess;
+using Kind = helper::ApplicationType;
+namespace fs = std::filesystem;
+
+struct Process final : IIpcControllerClient {
+    Process(Kind kind, bool overQueues) {
+        const std::string name = helper::toString(kind);
+        if (overQueues) {
+            links = std::make_unique<IpcController>(name, "bench", *scheduler,
+                                                    std::make_unique<common::Logger>("IpcController"));
+        } else {
+            links = std::make_unique<IpcLocalSocketController>(
+                name, "bench", *scheduler, &qt, std::make_unique<common::Logger>("IpcLocalSocketController"));
+        }
+        links->addObserver(this);
+        links->start();
+    }
+    ~Process() override { links->stop(); }
+
+    void onIpcClientConnected(const std::string&) override { isConnected = true; }
+    // "x...", and at the end "answer".
+    void onIpcClientMessageReceived(const Kind& from, const std::string& text) override {
+        if (text == "answer") links->send(from, "here");
+        if (text == "here") isAnswered = true;
+        if (text == "goodbye") scheduler->stop();
+    }
+
+    std::shared_ptr<common::TaskSchedulerWin> scheduler =
+        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 1ms);
+    QtCorePlatform qt{scheduler.get(), nullptr, "Benchmark"};
+    std::unique_ptr<IIpcController> links;
+    bool isConnected = false;
+    bool isAnswered = false;
+};
+
+int answer(bool overQueues) {
+    Process process(Kind::AttendedUi, overQueues);
+    process.links->connectToService(helper::toString(Kind::Attended), {});
+    return process.scheduler->run({});
+}
+
+void send(benchmark::State& state, bool overQueues) {
+    Process process(Kind::Attended, overQueues);
+    const auto other = fork();
+    if (other == 0) {
+        const auto program = fs::canonical("/proc/self/exe").replace_filename("VeyradeskUi.exe");
+        execl(program.c_str(), "VeyradeskUi.exe", overQueues ? "queues" : "sockets", nullptr);
+        _exit(1);
+    }
+    process.scheduler->runWhile([&] { return !process.isConnected; });
+    const std::string text(1000, 'x');
+    for (auto _ : state) {
+        process.isAnswered = false;
+        for (int i = 1; i < state.range(0); ++i) process.links->send(Kind::AttendedUi, text);
+        process.links->send(Kind::AttendedUi, "answer");
+        process.scheduler->runWhile([&] { return !process.isAnswered; });
+    }
+    process.links->send(Kind::AttendedUi, "goodbye");
+    waitpid(other, nullptr, 0);
+}
+// Each function is called once, for its own pair of processes.
+void measure(benchmark::internal::Benchmark* benchmark) {
+    benchmark->Arg(1)->Arg(1000)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
+}
+BENCHMARK_CAPTURE(send, overSockets, false)->Apply(measure);
+BENCHMARK_CAPTURE(send, overQueues, true)->Apply(measure);
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const auto own = fs::canonical("/proc/self/exe");
+    if (own.filename() == "VeyradeskUi.exe") return answer(argv[1] == std::string("queues"));
+    if (own.filename() != "VeyradeskService.exe") {
+        // Links over queues are made between the client's programs, which are known by their files.
+        const TestMachine machine;
+        for (const auto* name : {"VeyradeskUi.exe", "VeyradeskService.exe"}) {
+            fs::copy_file(own, machine.folder() / name);
+        }
+        std::string command = "'" + (machine.folder() / "VeyradeskService.exe").string() + "'";
+        for (int i = 1; i < argc; ++i) command += std::string(" '") + argv[i] + "'";
+        return std::system(command.c_str());
+    }
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
