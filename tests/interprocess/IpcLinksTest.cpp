@@ -7,6 +7,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <random>
 #include <set>
@@ -507,4 +508,14 @@ TEST_CASE("whoever knows the frames can speak over the message queues, and can't
     CHECK(known.hear() == "acknowledged are-you-there");
     CHECK(service.hear() == "message AttendedUi are-you-there");
     CHECK(known.hear() == "Shutdown");
+
+    // What was secret goes with its reading.
+    const Peer ui("AttendedUi");
+    ui.tell("ask Attended");
+    ui.tell(R"(send Attended {"password":"geheim"})");
+    CHECK(service.hears(R"(message AttendedUi {"password":"geheim"})"));
+    std::ifstream inbox(folder + "/test_Attended", std::ios::binary);
+    const std::string content{std::istreambuf_iterator<char>(inbox), {}};
+    CHECK(content.find("Disconnect") != std::string::npos);
+    CHECK(content.find("geheim") == std::string::npos);
 }

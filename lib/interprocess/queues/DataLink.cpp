@@ -2,7 +2,11 @@
 
 #include "interprocess/queues/DataLink.h"
 
+#include <boost/interprocess/file_mapping.hpp>
+#include <boost/interprocess/mapped_region.hpp>
+#include <cstring>
 #include <filesystem>
+#include <string_view>
 #include <utility>
 
 #include "common/AtomicFile.h"
@@ -33,6 +37,15 @@ fs::path fileOf(const std::string& queue) {
 
 struct DataLink::Queue {
     message_queue queue;
+    // The same memory once more.
+    queues::mapped_region memory;
+
+    // What was taken out stays in the file until a hundred others have come, and the file outlives the
+    // process.
+    void forget(std::string_view bytes) const {
+        void* const place = memmem(memory.get_address(), memory.get_size(), bytes.data(), bytes.size());
+        if (place) explicit_bzero(place, bytes.size());
+    }
 };
 
 DataLink::DataLink(std::string installationId, std::string name, std::unique_ptr<common::ILogger> logger)
@@ -69,8 +82,10 @@ bool DataLink::makeQueue() {
             return false;
         }
         queues::permissions ownerOnly(0600);
-        _queue.reset(new Queue{message_queue(queues::create_only, unfinished.c_str(), _maxMessages,
-                                             _maxMessageSize, ownerOnly)});
+        _queue.reset(new Queue{
+            {queues::create_only, unfinished.c_str(), _maxMessages, _maxMessageSize, ownerOnly}, {}});
+        const queues::file_mapping mapping(fileOf(unfinished).c_str(), queues::read_write);
+        _queue->memory = queues::mapped_region(mapping, queues::read_write);
         fs::rename(fileOf(unfinished), file);
         return true;
     } catch (const std::exception& error) {
@@ -132,6 +147,7 @@ std::optional<DataLinkFrame> DataLink::receive() {
         } else if (frame.payload.empty()) {
             _logger->warning("Buffer is empty in message");
         } else {
+            if (common::maskJson(frame.payload) != frame.payload) _queue->forget({_buffer.data(), size});
             return frame;
         }
     }
