@@ -53,9 +53,9 @@ std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance() {
 std::unique_ptr<common::ProcessMutex> becomeTheInstance() {
     auto instance = tryToBecomeTheInstance();
     if (instance) return instance;
-    qInfo("Another instance is running, waiting for its end.");
     QEventLoop loop;
     const CloseListener closeListener(loop, [&loop] { loop.quit(); });
+    qInfo("Another instance is running, waiting for its end.");
     QTimer look;
     QObject::connect(&look, &QTimer::timeout, &loop, [&] {
         if ((instance = tryToBecomeTheInstance())) loop.quit();
