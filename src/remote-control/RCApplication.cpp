@@ -8,6 +8,7 @@
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "remote-control/InputReach.h"
+#include "system/Users.h"
 
 namespace rc {
 namespace {
@@ -18,10 +19,18 @@ namespace tags = common::metrics::tags;
 
 // A display change comes in several steps.
 constexpr std::int64_t settlingMs = 1000;
+// Between two attempts where there is no picture to be had, as without a monitor.
+constexpr std::int64_t retryMs = 10'000;
 constexpr int windowsComputer = 1;
 
 common::metrics::Metric event(const char* tag) {
     return {tag, {{common::metrics::names::version, std::string(common::clientVersion)}}};
+}
+
+bool isLocked() {
+    using common::util::WindowStationState;
+    const auto state = common::util::getConsoleLogonState();
+    return state == WindowStationState::Lock || state == WindowStationState::Logon;
 }
 
 std::vector<std::uint8_t> decode(const char* text) {
@@ -348,7 +357,7 @@ void RCApplication::useCapturer(std::unique_ptr<IScreenCapturer> capturer) {
     retireCapturer();
     _capturer = std::move(capturer);
     _isReplacingCapturer = false;
-    _isDenialReported = false;
+    _captureFailure = ResultCode::Success;
     _capturer->setDelegate(this);
     const auto list = _capturer->getMonitorList();
     _capturer->selectMonitor(_areAllSelected && !list.monitors.empty() ? list.monitors.back().id
@@ -363,30 +372,34 @@ void RCApplication::useCapturer(std::unique_ptr<IScreenCapturer> capturer) {
 }
 
 void RCApplication::onNoCapturer(bool useFallback, ResultCode result) {
-    if (result == ResultCode::DuplicationAccessDenied) {
-        // The computer is locked. What is missing follows when it no longer is.
-        if (!std::exchange(_isDenialReported, true)) {
-            reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Nothing,
-                        "Create desktop duplication access denied.");
-            if (_media) {
-                reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Nothing,
-                            useFallback
-                                ? "Fatal error while initializing fallback screencapture, access denied"
-                                : "Fatal error while changing display, access denied");
-            }
-        }
-        return replaceCapturer(useFallback);
-    }
-    // Should nobody restart the process, the next change of the display may bring a picture again.
+    if (std::exchange(_captureFailure, result) != result) reportNoCapturer(useFallback, result);
+    // The computer is locked. What is missing follows when it no longer is.
+    if (result == ResultCode::DuplicationAccessDenied) return replaceCapturer(useFallback);
+    // Should nobody restart the process any more, a monitor that is switched on brings the picture back.
     _isReplacingCapturer = false;
-    reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Restart,
-                result == ResultCode::UnsupportedColorDepth
-                    ? "Unsupported Color Depth. Supported: 16 bit or 32 bit!"
-                    : "Unable to initialize screen capturer!");
-    if (_media) {
-        reportError(FatalError::Type::InitFailed, FatalError::RequiredAction::Restart,
-                    "Fatal error while changing display!");
-    }
+    _queue->push(
+        [this, useFallback](bool&, std::uint32_t) {
+            if (!_capturer && !_isReplacingCapturer.exchange(true)) createCapturer(useFallback);
+        },
+        retryMs);
+}
+
+void RCApplication::reportNoCapturer(bool useFallback, ResultCode result) {
+    const bool isDenied = result == ResultCode::DuplicationAccessDenied;
+    const auto report = [&](const char* message) {
+        reportError(FatalError::Type::InitFailed,
+                    isDenied ? FatalError::RequiredAction::Nothing : FatalError::RequiredAction::Restart,
+                    message);
+    };
+    report(isDenied ? "Create desktop duplication access denied."
+           : result == ResultCode::UnsupportedColorDepth
+               ? "Unsupported Color Depth. Supported: 16 bit or 32 bit!"
+               : "Unable to initialize screen capturer!");
+    // At the start, that says it all.
+    if (!_media) return;
+    report(!isDenied     ? "Fatal error while changing display!"
+           : useFallback ? "Fatal error while initializing fallback screencapture, access denied"
+                         : "Fatal error while changing display, access denied");
 }
 
 void RCApplication::retireCapturer() {
@@ -432,7 +445,13 @@ void RCApplication::reinitScreenCapture() {
 
 void RCApplication::replaceCapturer(bool useFallback) {
     post([this] { retireCapturer(); });
-    _queue->push([this, useFallback](bool&, std::uint32_t) { createCapturer(useFallback); }, settlingMs);
+    _queue->push(
+        [this, useFallback](bool& runAgain, std::uint32_t) {
+            // There is no need to try: each failure would be a line in the log, all night long.
+            runAgain = _captureFailure == ResultCode::DuplicationAccessDenied && isLocked();
+            if (!runAgain) createCapturer(useFallback);
+        },
+        settlingMs);
 }
 
 // -- The technician's page

@@ -93,6 +93,7 @@ private:
     void createCapturer(bool useFallback);
     void useCapturer(std::unique_ptr<IScreenCapturer> capturer);
     void onNoCapturer(bool useFallback, IScreenCapturer::ResultCode result);
+    void reportNoCapturer(bool useFallback, IScreenCapturer::ResultCode result);
     void retireCapturer();
     // Has the capturer replaced soon; what comes meanwhile is the same change.
     void replaceCapturer(bool useFallback);
@@ -128,9 +129,8 @@ private:
     std::int32_t _selectedMonitor;
     bool _areAllSelected = false;
     std::atomic<bool> _isReplacingCapturer = false;
-    // The system shows a locked computer to nobody. It is asked again and again, but one word of it is
-    // enough.
-    bool _isDenialReported = false;
+    // Why there was no capturer the last time. One word of it is enough, however often it is tried.
+    IScreenCapturer::ResultCode _captureFailure = IScreenCapturer::ResultCode::Success;
     bool _isQuitting = false;
     bool _isStreaming = false;
     bool _isConnected = false;

@@ -138,7 +138,8 @@ TEST_CASE("Small text is sharp two seconds after it has appeared") {
 }
 
 TEST_CASE("The picture comes back, whatever has taken it away") {
-    const ScreenSession session("800x600");
+    // So often has a restart proved to be no help.
+    const ScreenSession session("800x600", R"("RestartedAfterFatalError":"10")");
     Patches patches;
     patches.paint(0, 0, blue);
     const ScreenPage page(session.backend);
@@ -169,6 +170,9 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     runOnHost("xrandr --newmode small 25 640 656 752 800 480 490 492 525; xrandr --addmode screen small");
     runOnHost("xrandr --output screen --mode small");
     page.sees("640x480", 10, 10, blue);
+    // Without any monitor there is no picture, until one is switched on.
+    runOnHost("xrandr --output screen --off 2> /dev/null || true");
+    CHECK(session.client.waitForLog(service, "type: InitFailed"));
     runOnHost("xrandr --output screen --mode 800x600");
     isSeen();
 
