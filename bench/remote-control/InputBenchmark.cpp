@@ -1,5 +1,6 @@
 // What it costs to play the technician's mouse and keys, beside the bare requests to the X server in the same
-// run, and what the customer's own hand costs meanwhile.
+// run, and what the customer's own hand costs meanwhile. Where the computer has other work, `chrt -f 5` in
+// front keeps that out of the figures.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
