@@ -55,7 +55,12 @@ BOOL IsWow64Process(HANDLE process, BOOL* isWow64);
 
 // A value that stands for the caller and need not be closed.
 HANDLE GetCurrentProcess();
+HANDLE GetCurrentThread();
 DWORD GetCurrentProcessId();
 DWORD GetCurrentThreadId();
+
+// What debuggers and `top -H` call it: the first 15 bytes. 0 or more is a success. Only for the calling
+// thread.
+LONG SetThreadDescription(HANDLE thread, LPCWSTR name);
 
 BOOL OpenProcessToken(HANDLE process, DWORD access, HANDLE* token);

@@ -2,6 +2,9 @@
 
 #include <system_error>
 
+#include "text/Text.h"
+#include "windows.h"
+
 CQDMThread::~CQDMThread() {
     if (_thread.joinable()) _thread.join();
 }
@@ -9,7 +12,10 @@ CQDMThread::~CQDMThread() {
 bool CQDMThread::Start() {
     if (_thread.joinable()) _thread.join();
     try {
-        std::packaged_task<void()> task([this] { Run(); });
+        std::packaged_task<void()> task([this] {
+            SetThreadDescription(GetCurrentThread(), text::toWide(_name).c_str());
+            Run();
+        });
         _end = task.get_future().share();
         _thread = std::thread(std::move(task));
         return true;

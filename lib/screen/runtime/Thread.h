@@ -23,8 +23,6 @@ public:
     // QDMSuccess when it has ended, else QDMTimeout.
     DWORD Wait(DWORD milliseconds) const;
 
-    const char* name() const { return _name; }
-
 protected:
     virtual void Run() { _function(_userData); }
 
