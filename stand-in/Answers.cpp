@@ -4,6 +4,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "FileAnswers.h"
 #include "ProgramFolder.h"
 
 namespace {
@@ -77,6 +78,8 @@ constexpr Endpoint endpoints[] = {
     {http::verb::post, "//Applet/api/Sessions/v1/InitPrivateSession", admit},
     {http::verb::get, "/downloadApplet", sessionParameters},
     {http::verb::get, "/downloadUnattended", unattendedInstaller},
+    {http::verb::put, "/Transfer/Upload", takeClientsFile},
+    {http::verb::get, "/Transfer/Download", giveClientTechniciansFile},
 };
 
 } // namespace

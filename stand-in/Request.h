@@ -53,6 +53,10 @@ struct Response {
     // For downloads: the name of the file, and its size. The body is sent over and over up to that.
     std::string fileName = {};
     std::optional<std::uint64_t> size = {};
+    // A body that is too long for the memory: what comes from there on. It ends the connection by throwing.
+    std::function<std::string_view(std::uint64_t offset)> read = {};
+    // The client has all of it.
+    std::function<void()> onSent = {};
     // The connection afterwards; otherwise it stays open when the client wants that.
     bool closes = false;
 };

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "Refused.h"
+#include "text/Random.h"
 
 namespace protocol = SolvaneProtocol;
 using Happened = protocol::Session::SessionEvents::SessionEvent;
@@ -13,6 +14,7 @@ constexpr const char* stageNames[] = {"waiting", "arrived", "picked up", "on hol
 constexpr const char* answerNames[] = {"", "asked", "accepted", "denied", "nobody there"};
 
 constexpr auto remoteAccess = "RemoteAccessEventPayload";
+constexpr auto fileTransfer = "FileTransferEventPayload";
 
 // A member of a union by the last part of its name, which is long for some. The names end with a null
 // pointer.
@@ -81,6 +83,11 @@ void Session::learn(SessionEvent added) {
             if (change == Change::Paused || change == Change::Resumed) _isPaused = change == Change::Paused;
             break;
         }
+        case Happened::SolvaneProtocol_FileTransfer_FileTransferEvents_FileTransferEventPayload:
+            if (const auto* it =
+                    event.event_as_SolvaneProtocol_FileTransfer_FileTransferEvents_FileTransferEventPayload())
+                _files.learn(*it);
+            break;
         default:
             break;
     }
@@ -283,9 +290,64 @@ void Session::takeEvent(const protocol::CustomerSessionEventPayload& event) {
         happen(remoteAccess, {{"event_type", isPaused ? "Paused" : "Resumed"},
                               {"event", Json{}},
                               {"remote_access_type", static_cast<int>(sharing->remote_access_type())}});
+    } else if (const auto* const file = event.event_as_FileTransferEventPayload()) {
+        takeFileEvent(*file);
     } else if (event.event_type() == protocol::CustomerSessionEvent::CustomerEndedSession) {
         // It has said goodbye and hears nothing more.
         _client = nullptr;
         happen("Ended", {{"reason", "CustomerEndedTheSession"}});
     }
+}
+
+// -- Files
+
+void Session::takeFileEvent(const SharedFiles::Payload& event) {
+    if (!_files.isNews(event)) return;
+    Json its{{"guid", guidOf(event)}};
+    if (const auto* const offered = event.event_as_FileOffered()) {
+        its.add({"name", toText(offered->name())});
+        its.add({"size_kib", offered->size_kib()});
+        its.add({"auto_download", offered->auto_download()});
+    }
+    const auto* const type =
+        protocol::FileTransfer::FileTransferEvents::EnumNameFileTransferEvent(event.event_type());
+    happen(fileTransfer, {{"event_type", type}, {"event", its}});
+}
+
+std::string Session::offerFile(std::string_view name, std::shared_ptr<StoredFile> bytes) {
+    const auto guid = common::util::generateUuid();
+    constexpr std::uint64_t kibibyte = 1024;
+    happen(fileTransfer, {{"event_type", "FileOffered"},
+                          {"event", Json{{"guid", guid},
+                                         {"name", name},
+                                         {"size_kib", bytes->size() / kibibyte},
+                                         {"auto_download", false},
+                                         {"party", "Technician"}}}});
+    _files.find(guid)->bytes = std::move(bytes);
+    happen(fileTransfer, {{"event_type", "FileUploaded"}, {"event", Json{{"guid", guid}}}});
+    return guid;
+}
+
+void Session::cancelFile(const std::string& guid) {
+    const auto* const file = _files.find(guid);
+    if (!file) throw Refused("there is no such file");
+    if (file->isCancelled || file->isFinished) throw Refused("this is over already");
+    happen(fileTransfer, {{"event_type", "FileTransferCancelled"},
+                          {"event", Json{{"guid", guid}, {"party", "Technician"}}}});
+}
+
+void Session::startFetching(const std::string& guid) {
+    if (!_files.find(guid)->isFetched)
+        happen(fileTransfer, {{"event_type", "FileDownloadStarted"}, {"event", Json{{"guid", guid}}}});
+}
+
+void Session::finishFile(const std::string& guid) {
+    const auto& file = *_files.find(guid);
+    if (!file.isFinished && !file.isCancelled && !hasEnded())
+        happen(fileTransfer, {{"event_type", "FileTransferFinished"}, {"event", Json{{"guid", guid}}}});
+}
+
+void Session::tellProgress(const std::string& guid, std::uint64_t done, std::uint64_t size) const {
+    _tellPage(
+        {{"event", "file"}, {"session", _facts.number}, {"guid", guid}, {"done", done}, {"size", size}});
 }

@@ -7,6 +7,7 @@
 #include "Journal.h"
 #include "Json.h"
 #include "SessionMessages.h"
+#include "SharedFiles.h"
 
 // A support session, from the PIN that a customer gets to its end. What happens in it is a list of events:
 // the client gets each as it happens, and all of them whenever it comes back.
@@ -51,6 +52,9 @@ public:
     void hold();
     void resume();
     void chat(std::string_view text);
+    // Returns the file's identifier.
+    std::string offerFile(std::string_view name, std::shared_ptr<StoredFile> bytes);
+    void cancelFile(const std::string& guid);
     void end();
     // Any event, and any other message, as the schema calls them. The latter need a client that is there.
     void happen(std::string_view type, const Json& event = {});
@@ -67,12 +71,20 @@ public:
     bool isWith(const Client& client) const { return _client == &client; }
     void take(const SolvaneProtocol::ClientMessage& message);
 
+    // -- What comes of their files.
+
+    SharedFiles& files() { return _files; }
+    void startFetching(const std::string& guid);
+    void finishFile(const std::string& guid);
+    void tellProgress(const std::string& guid, std::uint64_t done, std::uint64_t size) const;
+
 private:
     enum class Stage { Waiting, Arrived, PickedUp, OnHold, Ended };
     enum class Answer { None, Asked, Accepted, Denied, NoUser };
 
     void learn(SessionEvent event);
     void takeEvent(const SolvaneProtocol::CustomerSessionEventPayload& event);
+    void takeFileEvent(const SharedFiles::Payload& event);
     void takeAnswer(SolvaneProtocol::PermissionResponse response);
     void continueHelp();
     void adaptReports();
@@ -85,6 +97,7 @@ private:
     const Journal _journal;
 
     std::vector<SessionEvent> _events;
+    SharedFiles _files;
     // What follows from them.
     Stage _stage = Stage::Waiting;
     std::string _technician;

@@ -65,6 +65,10 @@ void end(Session& session, std::string_view) {
     session.end();
 }
 
+void cancelFile(Session& session, std::string_view guid) {
+    session.cancelFile(std::string(guid));
+}
+
 void record(Session& session, std::string_view onOrOff) {
     session.happen(isOn(onOrOff) ? "RecordingStarted" : "RecordingStopped");
 }
@@ -103,6 +107,7 @@ const std::vector<Command> sessionCommands = {
     {"clipboard", "SESSION TEXT", "put a text into the customer's clipboard", in<setClipboard>},
     {"clipboards", "SESSION on|off", "tell the client to say what the customer copies", in<shareClipboards>},
     {"website", "SESSION ADDRESS", "open a web page at the customer's", in<openWebsite>},
+    {"cancel-file", "SESSION ID", "stop a file on its way, in either direction", in<cancelFile>},
     {"record", "SESSION on|off", "say that the session is recorded, or no longer", in<record>},
     {"hold", "SESSION", "put the session on hold", in<hold>},
     {"resume", "SESSION", "and come back", in<resume>},

@@ -91,6 +91,13 @@ Session& Sessions::find(unsigned number) const {
     return *_all[number - 1];
 }
 
+Session& Sessions::findFile(const std::string& guid) const {
+    const auto it = std::find_if(_all.begin(), _all.end(),
+                                 [&](const auto& session) { return session->files().find(guid); });
+    if (it == _all.end()) throw Refused("there is no such file");
+    return **it;
+}
+
 // Nothing when there is none that hasn't ended.
 template <class Fits>
 Session* Sessions::findOpen(Fits fits) const {
@@ -123,6 +130,7 @@ Response Sessions::parameters(Request& request) const {
     const auto service = address(request, "http");
     Json parameters{{"BaseUrl", service},
                     {"WebsiteUrl", service},
+                    {"FileTransferUrl", service},
                     {"MonitoringToken", deployment::monitoringToken},
                     {"SessionType", "Attended"},
                     {"ChatUrl", service + "/chat"},

@@ -18,6 +18,7 @@ public:
     Session& open(std::string pin = {});
     // Throws when there is none.
     Session& find(unsigned number) const;
+    Session& findFile(const std::string& guid) const;
     const std::vector<std::unique_ptr<Session>>& all() const { return _all; }
 
     // Lets a client in that knows a PIN.

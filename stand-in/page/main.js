@@ -7,6 +7,7 @@ import "./clipboard.js";
 import "./input.js";
 import "./computer.js";
 import "./information.js";
+import "./files.js";
 import "./machine.js";
 import "./technician.js";
 

@@ -7,9 +7,11 @@
 #include <rapidjson/writer.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <fstream>
 #include <memory>
 #include <stdexcept>
+#include <thread>
 
 namespace {
 
@@ -57,6 +59,8 @@ rapidjson::Document call(const std::string& url, const std::string& body, const 
     return value;
 }
 
+constexpr char downloadsName[] = "downloads";
+
 std::string startSession(const ServerProcess& driver, int width, int height, bool hasDisplay) {
     // The browser ends with the driver, even with one that is killed, and leaves nothing behind elsewhere.
     const auto options =
@@ -68,7 +72,9 @@ std::string startSession(const ServerProcess& driver, int width, int height, boo
             "disable-dev-shm-usage", "no-first-run", "allow-loopback-in-peer-connection",
             "disable-features=WebRtcHideLocalIpsWithMdns", "user-data-dir=)" +
         driver.folder().string() + R"(/profile", "window-size=)" + std::to_string(width) + ',' +
-        std::to_string(height) + '"' + (geteuid() == 0 ? R"(, "no-sandbox")" : "") + "]}}}}";
+        std::to_string(height) + '"' + (geteuid() == 0 ? R"(, "no-sandbox")" : "") +
+        R"(], "prefs": {"download.default_directory": ")" + (driver.folder() / downloadsName).string() +
+        R"("}}}}})";
     const auto url = "http://127.0.0.1:" + std::to_string(driver.port()) + "/session";
     return url + '/' + call(url, options)["sessionId"].GetString();
 }
@@ -145,6 +151,18 @@ std::string Browser::log() const {
         text += entry["message"].GetString() + std::string("\n");
     }
     return text;
+}
+
+std::filesystem::path Browser::download(const std::string& name) const {
+    const auto file = _driver.folder() / downloadsName / name;
+    // It gets its name when it is whole.
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (!std::filesystem::exists(file)) {
+        if (std::chrono::steady_clock::now() > end)
+            throw std::runtime_error("the browser has not saved " + name);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    return file;
 }
 
 void Browser::takePicture(const std::string& path) const {

@@ -32,6 +32,9 @@ public:
 
     // Everything that the page has logged since the last call: errors of scripts, files that are missing.
     std::string log() const;
+    // A file that the page has given to save, once it is whole.
+    std::filesystem::path download(const std::string& name) const;
+
     // As a PNG file.
     void takePicture(const std::string& path) const;
 

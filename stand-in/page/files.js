@@ -1,0 +1,140 @@
+// The files that the technician and the customer send each other.
+import {folders, sizeText} from "./folders.js";
+import {addPanel, complain, make} from "./panels.js";
+import {on} from "./service.js";
+import {act, current, me, sessions, shortName, watch} from "./sessions.js";
+
+const panel = addPanel("side", "files", "Files");
+const chooser = make("input", {type: "file", multiple: true, class: "unseen", tabindex: -1, "aria-hidden": "true", onchange: () => {
+    sendAll(chooser.files);
+    chooser.value = "";
+}});
+const list = make("ul", {class: "transfers", "aria-live": "polite"});
+panel.body.append(make("button", {class: "send-file", onclick: () => chooser.click()}, "Send a file"),
+                  make("span", {class: "muted"}, " or drop it anywhere"), chooser, list, folders);
+
+const isMine = session => session?.stage === "picked up" && session.technician === me.name;
+
+// -- What is known of each file
+
+// By the list of a session's events, which only grows.
+const known = new WeakMap();
+function filesOf({events}) {
+    const state = known.get(events) ?? {count: 0, files: new Map()};
+    known.set(events, state);
+    for (const event of events.slice(state.count)) {
+        if (shortName(event.event_type) === "FileTransferEventPayload") learn(state.files, event.event);
+    }
+    state.count = events.length;
+    return state.files;
+}
+
+function learn(files, {event_type, event}) {
+    if (event_type === "FileOffered") files.set(event.guid, {...event, isOurs: event.party === "Technician", stage: "FileOffered"});
+    const file = files.get(event.guid);
+    if (!file) return;
+    file.stage = event_type;
+    if (event_type === "FileTransferCancelled") file.canceller = event.party;
+}
+
+// How many bytes have arrived, as the service counts them.
+const progress = new Map();
+on("file", ({guid, done, size}) => {
+    progress.set(guid, {done, size});
+    show(current());
+});
+
+// -- From here to the customer
+
+// Those that the service doesn't have yet.
+const leaving = new Set();
+
+function sendAll(files) {
+    for (const file of files) send(file, current().number);
+}
+
+function send(file, session) {
+    const request = new XMLHttpRequest();
+    const transfer = {session, name: file.name, size: file.size, done: 0, cancel: () => request.abort()};
+    leaving.add(transfer);
+    request.upload.onprogress = ({loaded}) => {
+        transfer.done = loaded;
+        show(current());
+    };
+    request.onloadend = () => {
+        leaving.delete(transfer);
+        if (request.status !== 200 && request.status !== 0) complain(new Error(request.responseText.trim()));
+        show(current());
+    };
+    request.onerror = () => complain(new Error(`${file.name} could not be sent.`));
+    request.open("PUT", `/page/files?session=${session}&name=${encodeURIComponent(file.name)}`);
+    request.send(file);
+    show(current());
+}
+
+const carriesFiles = event => isMine(current()) && event.dataTransfer?.types.includes("Files");
+addEventListener("dragover", event => {
+    if (!carriesFiles(event)) return;
+    event.preventDefault();
+    document.body.classList.add("takes-files");
+});
+addEventListener("dragleave", event => event.relatedTarget ?? document.body.classList.remove("takes-files"));
+addEventListener("drop", event => {
+    document.body.classList.remove("takes-files");
+    if (!carriesFiles(event)) return;
+    event.preventDefault();
+    panel.select();
+    sendAll(event.dataTransfer.files);
+});
+
+// -- From the customer to here
+
+const save = guid => make("a", {href: `/page/files?file=${guid}`, download: ""}).click();
+
+// What the technician has asked for needs no further click.
+on("happened", ({session, it: {event_type, event}}) => {
+    if (shortName(event_type) !== "FileTransferEventPayload") return;
+    if (event.event_type === "FileOffered") panel.mark("•");
+    const from = sessions.get(session);
+    const file = filesOf(from).get(event.event.guid);
+    if (event.event_type === "FileUploaded" && !file.isOurs && file.auto_download && isMine(from)) save(event.event.guid);
+});
+panel.body.onpointerenter = panel.body.onfocusin = () => panel.mark();
+
+// -- What there is to see
+
+const stageTexts = {
+    FileOffered: ({isOurs}) => isOurs ? "Waits for the customer" : "Is coming",
+    FileUploaded: ({isOurs}) => isOurs ? "Waits for the customer" : "Is here",
+    FileDownloadStarted: ({isOurs}) => isOurs ? "The customer is saving it" : "Is being saved",
+    FileTransferFinished: ({isOurs}) => isOurs ? "The customer has it" : "Saved",
+    FileTransferCancelled: ({canceller}) => canceller === "Technician" ? "Cancelled from here" : "Cancelled at the customer's",
+};
+const isMoving = ({isOurs, stage}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered");
+const isOver = ({stage}) => stage === "FileTransferFinished" || stage === "FileTransferCancelled";
+
+function lineOf({name, size, text, done, actions, mood = ""}) {
+    const share = done === undefined ? "" : make("progress", {max: Math.max(size, 1), value: size ? done : 1, "aria-label": name});
+    return make("li", {class: mood}, make("b", {title: name}, name), make("span", {class: "muted"}, `${sizeText(size)} · ${text}`),
+                make("span", {class: "actions"}, ...actions), share);
+}
+
+function lineOfKnown([guid, file]) {
+    const {done = 0, size = file.size_kib * 1024} = progress.get(guid) ?? {};
+    const isHere = !file.isOurs && ["FileUploaded", "FileDownloadStarted", "FileTransferFinished"].includes(file.stage);
+    return lineOf({
+        name: file.name, size, text: stageTexts[file.stage](file), done: isMoving(file) ? done : undefined,
+        mood: file.stage === "FileTransferFinished" ? "good" : file.stage === "FileTransferCancelled" ? "bad" : "",
+        actions: [isHere && make("button", {class: file.stage === "FileUploaded" ? "primary" : "", onclick: () => save(guid)}, "Save"),
+                  !isOver(file) && make("button", {onclick: () => act("cancel-file", guid)}, "Cancel")].filter(Boolean),
+    });
+}
+
+function show(session) {
+    panel.show(isMine(session) || session && filesOf(session).size > 0);
+    if (!session) return;
+    const sending = [...leaving].filter(each => each.session === session.number).map(
+        each => lineOf({...each, text: "Is leaving", actions: [make("button", {onclick: each.cancel}, "Cancel")]}));
+    list.replaceChildren(...sending, ...[...filesOf(session)].reverse().map(lineOfKnown));
+}
+watch(show);

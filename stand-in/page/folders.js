@@ -1,0 +1,141 @@
+// The customer's folders, once the customer has allowed it.
+import {complain, make} from "./panels.js";
+import {tell} from "./service.js";
+import {current, onCustomer, watch} from "./sessions.js";
+
+const units = ["bytes", "KB", "MB", "GB", "TB"];
+export function sizeText(bytes) {
+    const power = bytes < 1024 ? 0 : Math.min(Math.floor(Math.log2(bytes) / 10), units.length - 1);
+    const number = bytes / 1024 ** power;
+    return `${number.toFixed(power && number < 10 ? 1 : 0)} ${units[power]}`;
+}
+
+// The customer's computer writes times as its own clock shows them.
+const clock = new Intl.DateTimeFormat("de", {dateStyle: "medium", timeStyle: "short", timeZone: "UTC"});
+
+// Under this path the computer lists its drives.
+const drivesPath = "/";
+
+// What is known of each session's customer: the drives, the folder that is open, and what the customer has said.
+const views = new WeakMap();
+function viewOf(session) {
+    if (!views.has(session)) views.set(session, {drives: [], path: "", entries: [], note: ""});
+    return views.get(session);
+}
+
+const send = (session, command_type, command = {}) =>
+    tell("say", session.number, "FileBrowserCommandPayload", JSON.stringify({command_type, command})).catch(complain);
+
+function browse(session, path) {
+    viewOf(session).asked = path;
+    send(session, "BrowseFolder", {path});
+    show(session);
+}
+
+onCustomer("FileBrowserPermission", (session, {state}) => {
+    const view = viewOf(session);
+    view.note = {Asking: "The customer is being asked.", Declined: "The customer does not allow it."}[state] ?? "";
+    if (state === "Granted") browse(session, view.path || drivesPath);
+    else delete view.asked;
+});
+
+onCustomer("FolderContent", (session, {path, entries, result}) => {
+    const view = viewOf(session);
+    // The technician may have gone on while it was being read.
+    if (path !== view.asked) return;
+    delete view.asked;
+    // Everybody may see the drives, once the customer has allowed anything at all.
+    if (path === drivesPath && result === "PermissionDenied") return send(session, "RequestPermission");
+    const items = entries.map(({entry_type, entry}) => ({size: -1, modified: -1, ...entry, isFolder: entry_type === "FolderItem"}));
+    if (path === drivesPath) view.drives = items.map(({name}) => name);
+    view.path = path;
+    view.entries = items;
+    view.note = {
+        PermissionDenied: "This folder may not be read.",
+        Failed: "This folder can't be read.",
+    }[result] ?? (items.length ? "" : "This folder is empty.");
+});
+
+// -- What there is to see
+
+const look = make("button", {onclick: () => browse(current(), drivesPath)}, "Look around");
+const note = make("p", {class: "muted", role: "status"});
+const way = make("nav", {"aria-label": "Folder"});
+const rows = make("tbody");
+const orders = {
+    name: (one, other) => compareNames(one.name, other.name),
+    size: (one, other) => one.size - other.size,
+    modified: (one, other) => one.modified - other.modified,
+};
+const compareNames = new Intl.Collator(undefined, {numeric: true}).compare;
+let order = "name", isDescending = false;
+const headings = Object.entries({name: "Name", size: "Size", modified: "Changed"}).map(
+    ([key, text]) => make("th", {scope: "col", "data-order": key}, make("button", {onclick: () => sortBy(key)}, text)));
+const table = make("table", {}, make("thead", {}, make("tr", {}, ...headings)), rows);
+export const folders = make("section", {class: "folders", "aria-label": "The customer's folders"},
+                            make("header", {}, make("h3", {}, "On the customer's computer"), look), note, way, table);
+
+function sortBy(key) {
+    isDescending = key === order && !isDescending;
+    order = key;
+    shown = {};
+    show(current());
+}
+
+// The names of the folders on the way, each with its path. A drive's name has its own slashes.
+function stepsTo(path, drives) {
+    if (path === drivesPath) return [];
+    const drive = drives.filter(each => path.startsWith(each)).sort((one, other) => other.length - one.length)[0] ?? "";
+    const steps = drive ? [[drive, drive]] : [];
+    let at = drive;
+    for (const name of path.slice(drive.length).split("/").filter(Boolean)) {
+        at += name;
+        steps.push([name, at]);
+        at += "/";
+    }
+    return steps;
+}
+
+const within = (path, name) => path === drivesPath ? name : `${path.replace(/\/$/, "")}/${name}`;
+
+function rowOf(session, path, {name, size, modified, isFolder}) {
+    const open = () => isFolder ? browse(session, within(path, name)) : send(session, "RequestFile", {path: within(path, name)});
+    return make("tr", {class: isFolder ? "folder" : ""},
+                make("td", {}, make("button", {title: isFolder ? name : `Fetch ${name}`, onclick: open}, name)),
+                make("td", {}, size < 0 || isFolder ? "" : sizeText(size)),
+                make("td", {}, modified < 0 ? "" : clock.format(modified * 1000)));
+}
+
+// Long lists grow as one reads on.
+const pageLength = 500;
+let rest = [];
+const end = new IntersectionObserver(([{isIntersecting}]) => isIntersecting && readOn());
+function readOn() {
+    end.disconnect();
+    rows.append(...rest.splice(0, pageLength).map(makeRow => makeRow()));
+    if (rest.length) end.observe(rows.lastElementChild);
+}
+
+let shown = {};
+function show(session) {
+    const isHelped = session?.stage === "picked up";
+    folders.hidden = !isHelped;
+    if (!isHelped) return;
+    const view = viewOf(session);
+    const {path, drives, entries} = view;
+    look.hidden = !!path;
+    way.hidden = table.hidden = !path;
+    note.textContent = view.asked && path ? "Is being read…" : view.note;
+    if (shown.entries === entries) return;
+    shown = {entries};
+
+    const steps = [["Drives", drivesPath], ...stepsTo(path, drives)];
+    way.replaceChildren(...steps.map(([name, to]) => make("button", {"aria-current": to === path && "true", onclick: () => browse(session, to)}, name)));
+    for (const heading of headings)
+        heading.ariaSort = heading.dataset.order !== order ? "none" : isDescending ? "descending" : "ascending";
+    const sorted = entries.toSorted((one, other) => other.isFolder - one.isFolder || (isDescending ? -1 : 1) * orders[order](one, other));
+    rest = sorted.map(entry => () => rowOf(session, path, entry));
+    rows.replaceChildren();
+    readOn();
+}
+watch(show);
