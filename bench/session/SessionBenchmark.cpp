@@ -20,6 +20,7 @@
 #include "session/MessageComposer.h"
 #include "session/ServiceMessages.h"
 #include "session/SessionController.h"
+#include "session/files/FileManager.h"
 #include "support/Peer.h"
 
 namespace {
@@ -160,7 +161,7 @@ Client& client() {
 
 struct Session {
     explicit Session(std::unique_ptr<common::IConnectionController> link, std::uint16_t port = 9)
-        : controller(client().scheduler(), std::move(link), params, *safeStore, client().links) {
+        : controller(client().scheduler(), std::move(link), params, *safeStore, client().links, files) {
         params.setSessionId("bench");
         params.setWebsocketUrl("ws://127.0.0.1:" + std::to_string(port));
         controller.startSession();
@@ -169,6 +170,7 @@ struct Session {
     common::ComputerParams values;
     solvane::service::SessionParams params{values};
     std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
+    solvane::service::FileManager files{{}, *client(), client().scheduler()};
     solvane::service::SessionController controller;
 };
 

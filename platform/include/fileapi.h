@@ -51,3 +51,8 @@ BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);
 // Takes the place of an existing file and keeps that one's owner and rights, except that nobody else may read
 // it.
 BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD flags, void*, void*);
+
+// The root folder as "/./", since "/" alone means something else to many, and the other mounted disks, as in
+// "/home/": each with its zero, and one more at the end. The length that it takes without the last one; when
+// there is no room, the length that is needed with it.
+DWORD GetLogicalDriveStringsW(DWORD length, LPWSTR buffer);

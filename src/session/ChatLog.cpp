@@ -28,11 +28,26 @@ bool ChatLog::add(const ChatMessage& message) {
     return true;
 }
 
+void ChatLog::add(const FileTransferItem& item) {
+    const auto known = std::find_if(_files.begin(), _files.end(),
+                                    [&](const auto& file) { return file.now.guid == item.info.guid; });
+    if (known == _files.end()) {
+        _files.push_back({item.info, item.info});
+    } else {
+        known->now = item.info;
+    }
+    send(item);
+}
+
 void ChatLog::sendHistory() {
     std::vector<std::pair<std::int64_t, IpcMessage>> history;
-    history.reserve(_systemMessages.size() + _chatMessages.size());
+    history.reserve(_systemMessages.size() + _chatMessages.size() + _files.size() * 2);
     for (const auto& message : _systemMessages) history.emplace_back(message.time, message);
     for (const auto& message : _chatMessages) history.emplace_back(message.time, message);
+    for (const auto& [atFirst, now] : _files) {
+        history.emplace_back(atFirst.time, FileTransferItem{atFirst, true});
+        if (now.status != atFirst.status) history.emplace_back(atFirst.time, FileTransferItem{now, true});
+    }
     std::stable_sort(history.begin(), history.end(),
                      [](const auto& one, const auto& other) { return one.first < other.first; });
     const bool isSending = !_outgoing.empty();

@@ -12,18 +12,22 @@
 
 namespace solvane::service {
 
-// The session's chat as the customer sees it: every line once, by its id, and all of it again for a user
-// interface that has just come. Lives on the main thread, and lets other tasks in between many lines.
+// The session's chat as the customer sees it: every line once, by its id, the files in between, and all of it
+// again for a user interface that has just come. Lives on the main thread, and lets other tasks in between
+// many lines.
 class ChatLog {
 public:
     using ChatMessage = interprocess::ipcmessages::ChatMessage;
     using SystemMessage = interprocess::ipcmessages::SystemMessage;
+    using FileTransferItem = interprocess::ipcmessages::FileTransferItem;
 
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue);
 
     void add(const SystemMessage& message);
     // False, and nothing more, when the line is there already.
     bool add(const ChatMessage& message);
+    // A new file, or what has become of one.
+    void add(const FileTransferItem& item);
     // In the order of their times.
     void sendHistory();
 
@@ -35,6 +39,11 @@ private:
     common::ITaskQueue& _queue;
     std::vector<SystemMessage> _systemMessages;
     std::vector<ChatMessage> _chatMessages;
+    struct File {
+        common::FileTransferInfo atFirst;
+        common::FileTransferInfo now;
+    };
+    std::vector<File> _files;
     std::unordered_set<std::string> _systemMessageIds;
     std::unordered_set<std::string> _chatMessageIds;
     // On their way to the user interface.

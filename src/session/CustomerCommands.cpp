@@ -59,15 +59,14 @@ void IncomingMessages::addCustomerCommands() {
 void IncomingMessages::addFileBrowserCommands() {
     using namespace filebrowser;
     auto& commands = _fileBrowserCommands;
-    const auto decline = [this](const auto&) {
-        _session.send(ComposeFileBrowserPermission(SolvaneProtocol::FileBrowserPermissionState::Declined));
-    };
-
     commands.on<BrowseFolder>([this](const BrowseFolder& command) {
-        _session.send(ComposeFolderFailure(flatbuffers::GetString(command.path())));
+        _session.sendFolderContent(flatbuffers::GetString(command.path()));
     });
-    commands.on<RequestFile>(decline);
-    commands.on<RequestPermission>(decline);
+    commands.on<RequestFile>([this](const RequestFile& command) {
+        _session.sendRequestedFile(flatbuffers::GetString(command.path()));
+    });
+    commands.on<RequestPermission>(
+        [this](const RequestPermission&) { _session.requestFileBrowserPermission(); });
 }
 
 } // namespace solvane::service

@@ -11,8 +11,10 @@
 #include <boost/algorithm/string.hpp>
 
 #include "common/Constants.h"
+#include "common/Folders.h"
 #include "common/logging/Masking.h"
 #include "remote-control/ScreenPermission.h"
+#include "session/SessionParams.h"
 
 namespace solvane::service {
 
@@ -38,19 +40,23 @@ bool isSecret(const std::string& key) {
                        [&](auto word) { return boost::algorithm::icontains(key, word); });
 }
 
-// What the customer has said about their screen is not the technician's to change.
+// What the customer has said about their screen and their files is not the technician's to change.
 bool isCustomersWord(const std::string& key) {
-    return boost::algorithm::iequals(key, rc::ScreenPermission::declinedKey) ||
-           boost::algorithm::iequals(key, rc::ScreenPermission::pausedKey);
+    constexpr const char* keys[] = {rc::ScreenPermission::declinedKey, rc::ScreenPermission::pausedKey,
+                                    SessionParams::fileBrowserGrantedKey};
+    return std::any_of(std::begin(keys), std::end(keys),
+                       [&](const char* customers) { return boost::algorithm::iequals(key, customers); });
 }
 
 } // namespace
 
 Diagnostics::Diagnostics(ISessionController& session, common::IParams& params,
-                         interprocess::IIpcController& ipcController, RemoteControlRouter toRemoteControl)
+                         interprocess::IIpcController& ipcController, IFileManager& fileManager,
+                         RemoteControlRouter toRemoteControl)
     : _session(session),
       _params(params),
       _ipcController(ipcController),
+      _fileManager(fileManager),
       _toRemoteControl(std::move(toRemoteControl)) {
     _session.addObserver(this);
     addListed();
@@ -96,6 +102,7 @@ void Diagnostics::addListed() {
     };
     _listed["get_param"] = [this](const auto& arguments) { getParam(arguments); };
     _listed["set_param"] = [this](const auto& arguments) { setParam(arguments); };
+    _listed["logupload"] = [this](const auto&) { offerLogs(); };
 }
 
 void Diagnostics::help() {
@@ -131,6 +138,16 @@ void Diagnostics::setParam(const Arguments& arguments) {
     if (isCustomersWord(key)) return reply("set_param invalid arguments");
     _params.setValue(key, arguments[2]);
     reply("set_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(key)));
+}
+
+void Diagnostics::offerLogs() {
+    std::error_code failed;
+    std::filesystem::directory_iterator file(common::util::getAppDataFolder(), failed);
+    for (; !failed && file != std::filesystem::directory_iterator(); file.increment(failed)) {
+        if (file->path().extension() != ".log") continue;
+        _fileManager.prepareFileTransfer(file->path(), TransferType::LogFile,
+                                         [this](const auto& info) { _session.sendTransferGuid(info); });
+    }
 }
 
 void Diagnostics::addSimulations() {

@@ -10,6 +10,7 @@
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
 #include "session/ISessionController.h"
+#include "session/files/IFileManager.h"
 
 namespace solvane::service {
 
@@ -21,7 +22,8 @@ public:
 
     // All must outlive the object.
     Diagnostics(ISessionController& session, common::IParams& params,
-                interprocess::IIpcController& ipcController, RemoteControlRouter toRemoteControl);
+                interprocess::IIpcController& ipcController, IFileManager& fileManager,
+                RemoteControlRouter toRemoteControl);
     ~Diagnostics() override;
 
 private:
@@ -40,6 +42,7 @@ private:
     void setLogLevel(const Arguments& arguments);
     void getParam(const Arguments& arguments);
     void setParam(const Arguments& arguments);
+    void offerLogs();
 
     void reply(const std::string& text) { _session.sendChatMessage(text); }
     void send(helper::ApplicationType to, const DiagCommand& command);
@@ -47,6 +50,7 @@ private:
     ISessionController& _session;
     common::IParams& _params;
     interprocess::IIpcController& _ipcController;
+    IFileManager& _fileManager;
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
     // "help" shows the first.

@@ -5,6 +5,7 @@
 #include <variant>
 #include <vector>
 
+#include "common/FileTransferInfo.h"
 #include "common/SystemMessage.h"
 #include "common/events/Observable.h"
 #include "interprocess/messages/RemoteControlMessages.h"
@@ -138,6 +139,15 @@ public:
     // two calls; resetRcPause ends them all.
     virtual void pauseRemoteControl() = 0;
     virtual void resumeRemoteControl() = 0;
+
+    // Files. What the customer chooses or takes while nobody helps waits for the technician.
+    virtual void requestFileBrowserPermission() = 0;
+    virtual void fileBrowserPermissionResponse(bool declined) = 0;
+    virtual void requestFileSend(const std::string& path) = 0;
+    virtual void cancelFileSend(const std::string& guid) = 0;
+    virtual void requestFileDownload(const std::string& guid, const std::string& path) = 0;
+    // Offers a file that the file manager has prepared.
+    virtual void sendTransferGuid(const common::FileTransferInfo& info) = 0;
 
     // From the remote control.
     virtual void sendMediaMessage(const std::string& signal) = 0;

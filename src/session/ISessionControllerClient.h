@@ -32,6 +32,7 @@ public:
 
     // For the customer.
     virtual void onSessionControllerRemoteControlPermissionRequest(const std::string& /*technician*/) {}
+    virtual void onSessionControllerFileBrowserPermissionRequest() {}
     virtual void onSessionControllerOpenWebsite(const std::string& /*browser*/, const std::string& /*url*/) {}
     virtual void onSessionControllerClipboardSyncToggled(bool /*isEnabled*/) {}
     virtual void onSessionControllerSetClipboardText(const std::string& /*text*/, bool /*forcePaste*/) {}

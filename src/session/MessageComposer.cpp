@@ -8,6 +8,7 @@ namespace SolvaneProtocol {
 namespace {
 
 using Builder = flatbuffers::FlatBufferBuilder;
+namespace filetransfer = FileTransfer::FileTransferEvents;
 
 template <typename Payload>
 common::Bytes buildMessageBuffer(Builder& builder, flatbuffers::Offset<Payload> payload) {
@@ -22,6 +23,15 @@ common::Bytes buildSessionEvent(Builder& builder, const std::string& sessionId,
     return buildMessageBuffer(
         builder, CreateCustomerSessionEventPayload(builder, id, CustomerSessionEventTraits<Event>::enum_value,
                                                    event.Union()));
+}
+
+template <typename Event>
+common::Bytes buildFileTransferEvent(Builder& builder, const std::string& sessionId,
+                                     flatbuffers::Offset<Event> event) {
+    return buildSessionEvent(
+        builder, sessionId,
+        filetransfer::CreateFileTransferEventPayload(
+            builder, filetransfer::FileTransferEventTraits<Event>::enum_value, event.Union()));
 }
 
 template <typename Status>
@@ -230,12 +240,50 @@ Bytes ComposeFileBrowserPermission(FileBrowserPermissionState state) {
     return buildFileBrowserResponse(builder, CreateFileBrowserPermission(builder, state));
 }
 
-Bytes ComposeFolderFailure(const std::string& path) {
+Bytes ComposeFolderContent(const common::FMFolderContent& content) {
     Builder builder;
-    const auto pathText = builder.CreateString(path);
-    const auto entries = builder.CreateVector(std::vector<flatbuffers::Offset<FolderEntry>>());
-    return buildFileBrowserResponse(
-        builder, CreateFolderContent(builder, pathText, 0, 0, entries, FolderResult::Failed));
+    std::vector<flatbuffers::Offset<FolderEntry>> entries;
+    entries.reserve(content.entries.size());
+    for (const auto& item : content.entries) {
+        const auto name = builder.CreateString(item.name);
+        const auto entry = item.isFolder ? CreateFolderItem(builder, name).Union()
+                                         : CreateFileEntry(builder, name, item.size, item.time).Union();
+        const auto type = item.isFolder ? FolderEntryValue::FolderItem : FolderEntryValue::FileEntry;
+        entries.push_back(CreateFolderEntry(builder, type, entry));
+    }
+    const auto path = builder.CreateString(content.path);
+    return buildFileBrowserResponse(builder,
+                                    CreateFolderContent(builder, path, 0, 0, builder.CreateVector(entries),
+                                                        static_cast<FolderResult>(content.result)));
+}
+
+Bytes ComposeFileOffered(const std::string& sessionId, const common::FileTransferInfo& info) {
+    constexpr std::int64_t kibibyte = 1024;
+    Builder builder;
+    const auto guid = builder.CreateString(info.guid);
+    const auto name = builder.CreateString(info.name);
+    return buildFileTransferEvent(
+        builder, sessionId,
+        filetransfer::CreateFileOffered(builder, guid, name, static_cast<std::int32_t>(info.size / kibibyte),
+                                        info.isAutoDownload));
+}
+
+Bytes ComposeFileUploaded(const std::string& sessionId, const std::string& guid) {
+    Builder builder;
+    return buildFileTransferEvent(builder, sessionId,
+                                  filetransfer::CreateFileUploaded(builder, builder.CreateString(guid)));
+}
+
+Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid) {
+    Builder builder;
+    return buildFileTransferEvent(
+        builder, sessionId, filetransfer::CreateFileDownloadStarted(builder, builder.CreateString(guid)));
+}
+
+Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid) {
+    Builder builder;
+    return buildFileTransferEvent(
+        builder, sessionId, filetransfer::CreateFileTransferCancelled(builder, builder.CreateString(guid)));
 }
 
 } // namespace solvane::service::messagecomposer

@@ -4,6 +4,8 @@
 #include <optional>
 #include <string>
 
+#include "common/FMFolderContent.h"
+#include "common/FileTransferInfo.h"
 #include "connection/IConnectionController.h"
 #include "session/ISessionController.h"
 #include "session/SystemData.h"
@@ -60,6 +62,12 @@ Bytes ComposeWallpaperResult(bool succeeded);
 
 // For the technician's file browser.
 Bytes ComposeFileBrowserPermission(SolvaneProtocol::FileBrowserPermissionState state);
-Bytes ComposeFolderFailure(const std::string& path);
+Bytes ComposeFolderContent(const common::FMFolderContent& content);
+
+// What has come of a file on this side.
+Bytes ComposeFileOffered(const std::string& sessionId, const common::FileTransferInfo& info);
+Bytes ComposeFileUploaded(const std::string& sessionId, const std::string& guid);
+Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid);
+Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid);
 
 } // namespace solvane::service::messagecomposer

@@ -139,6 +139,8 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
         return _session.sendChatMessageToUi(flatbuffers::GetString(chat->text()), id, time, chat->source(),
                                             sender, isHistory);
     }
+    if (const auto* const transfer = event.event_as<FileTransfers::FileTransferEventPayload>())
+        return _session.files().onEvent(*transfer, technician, time, isHistory);
     if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
         const bool isView = access->remote_access_type() == RemoteAccessType{};
         if (access->event_type() == RemoteAccessEvent::Started) {

@@ -42,11 +42,13 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _sessionParams(params),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
-      _session(scheduler, std::move(connectionController), _sessionParams, safeStore, *_ipcController),
+      _fileManager(_sessionParams.getFileTransferUrl(), platform, scheduler),
+      _session(scheduler, std::move(connectionController), _sessionParams, safeStore, *_ipcController,
+               _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _uiController(*_ipcController, _session),
-      _diagnostics(_session, params, *_ipcController,
+      _diagnostics(_session, params, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, params, scheduler),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session),
@@ -71,6 +73,7 @@ ServiceApplication::~ServiceApplication() {
     _session.removeObserver(this);
     _ipcController->removeObserver(this);
     _processManager->stop();
+    _fileManager.stop();
     _session.stop();
     _ipcController->stop();
 }
@@ -118,6 +121,9 @@ void ServiceApplication::addMessages() {
         if (!answer.timeout) _params.setBool(rc::ScreenPermission::declinedKey, answer.decline);
         sendToRemoteControl(answer);
         _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
+    });
+    _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
+        _session.fileBrowserPermissionResponse(answer.decline);
     });
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
         if (answer.forcePaste) _session.forcePaste();
@@ -267,6 +273,7 @@ void ServiceApplication::quit(const StopReason& reason) {
 void ServiceApplication::finish(const StopReason& reason) {
     _logger.debug("Finish task queue");
     if (reason.type == common::AttendedStopReasonType::AgentRebootRequest) _rebootController.reboot();
+    _fileManager.stop();
     _session.stop();
     if (_initializer) _initializer->stop();
     _processManager->stop();

@@ -23,6 +23,7 @@
 #include "session/SystemInfo.h"
 #include "session/UiController.h"
 #include "session/UnattendedInstaller.h"
+#include "session/files/FileManager.h"
 
 namespace network {
 class INetworkConnectivity;
@@ -91,6 +92,7 @@ private:
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     const std::unique_ptr<interprocess::IProcessManager> _processManager;
     interprocess::IpcMessageHandlers _messages;
+    FileManager _fileManager;
     SessionController _session;
     DirectFoundationLogSender _logSender;
     std::unique_ptr<SessionInitializer> _initializer;

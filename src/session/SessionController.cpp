@@ -24,12 +24,15 @@ constexpr auto longestWaitForStop = std::chrono::seconds(5);
 SessionController::SessionController(common::ITaskScheduler& scheduler,
                                      std::unique_ptr<common::IConnectionController> connectionController,
                                      ISessionParams& params, common::ISafeStore& safeStore,
-                                     interprocess::IIpcController& ipcController)
+                                     interprocess::IIpcController& ipcController, IFileManager& fileManager)
     : _scheduler(scheduler),
       _params(params),
       _ipcController(ipcController),
+      _fileManager(fileManager),
       _taskQueue(scheduler.createTaskQueue("SessionController")),
       _chat(ipcController, *_taskQueue),
+      _files(fileManager, _chat, *_taskQueue, _logger, params,
+             [this](const auto& message) { send(message); }),
       _incoming(*this, params, *_taskQueue, _logger),
       _unreturnedLines(safeStore),
       _connectionController(std::move(connectionController)) {

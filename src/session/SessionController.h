@@ -23,6 +23,7 @@
 #include "session/SessionParams.h"
 #include "session/SystemData.h"
 #include "session/UnreturnedLines.h"
+#include "session/files/FileTransfers.h"
 #include "system/Users.h"
 
 namespace solvane::service {
@@ -50,7 +51,7 @@ public:
     SessionController(common::ITaskScheduler& scheduler,
                       std::unique_ptr<common::IConnectionController> connectionController,
                       ISessionParams& params, common::ISafeStore& safeStore,
-                      interprocess::IIpcController& ipcController);
+                      interprocess::IIpcController& ipcController, IFileManager& fileManager);
     ~SessionController() override;
 
     bool stop() override;
@@ -74,6 +75,18 @@ public:
     void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) override;
     void pauseRemoteControl() override;
     void resumeRemoteControl() override;
+    void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
+    void fileBrowserPermissionResponse(bool declined) override {
+        post(Event::FileBrowserPermissionResponse, declined);
+    }
+    void requestFileSend(const std::string& path) override { post(Event::FileSendRequest, path); }
+    void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
+    void requestFileDownload(const std::string& guid, const std::string& path) override {
+        post(Event::FileDownloadRequested, guid, path);
+    }
+    void sendTransferGuid(const common::FileTransferInfo& info) override {
+        post(Event::SendTransferGuid, info);
+    }
     void sendMediaMessage(const std::string& signal) override;
     void resetMediaConnection() override;
     void sendInputFail(bool isFailing) override;
@@ -105,6 +118,9 @@ public:
     int link() const { return _link; }
     void startInputFailChecking();
     void forgetPermissionRequest();
+    void sendFolderContent(const std::string& path);
+    void sendRequestedFile(const std::string& path);
+    FileTransfers& files() { return _files; }
 
 private:
     using Machine = common::FiniteStateMachine<SessionController, State, Event>;
@@ -161,6 +177,18 @@ private:
     void onCustomerWrites(const std::string& text);
     void sendPermissionAnswer();
 
+    // SessionFiles.cpp
+    State askForFiles();
+    State askCustomerForFiles();
+    State declineFiles();
+    State onFilesAnswer(bool declined);
+    void sayFilesAnswer();
+    bool mayBrowse() const;
+    State prepareFile(std::string path);
+    State offerFile(common::FileTransferInfo info);
+    State cancelFile(std::string guid);
+    State downloadFile(std::string guid, std::string path);
+
     // FiniteStateMachineDelegate
     void onStateChange(Machine*, const State& from, const State& to) override;
     void onWillDoEvent(Machine*, const State& state, const Event& event) override;
@@ -184,11 +212,14 @@ private:
     common::ITaskScheduler& _scheduler;
     ISessionParams& _params;
     interprocess::IIpcController& _ipcController;
+    IFileManager& _fileManager;
     common::Logger _logger{"SessionController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
-    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    // A folder that is still being listed has it too.
+    const std::shared_ptr<common::ITaskQueue> _taskQueue;
     Machine _machine{this};
     ChatLog _chat;
+    FileTransfers _files;
     IncomingMessages _incoming;
     interprocess::IpcMessageHandlers _messages;
     common::events::IEventBus::Connection _sessionChanges;
@@ -211,6 +242,9 @@ private:
         Bytes message;
         std::optional<Clock::time_point> sent;
     } _permissionAnswer;
+    // The same about the files; and the answer has not been told.
+    bool _isFileQuestionOpen = false;
+    bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     UnreturnedLines _unreturnedLines;
 

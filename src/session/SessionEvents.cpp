@@ -57,8 +57,6 @@ void IncomingMessages::addSessionEvents() {
                 _remoteAccessType = event.remote_access_type();
             handle(_remoteAccessEvents, event.event_type(), name, event.event(), isHistory);
         });
-    events.on<SolvaneProtocol::FileTransfer::FileTransferEvents::FileTransferEventPayload>(
-        [this](const auto&, const auto&, bool) { _logger.warning("Files can't be transferred yet"); });
 }
 
 void IncomingMessages::addRemoteAccessEvents() {

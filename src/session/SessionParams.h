@@ -48,6 +48,9 @@ public:
     virtual void setAgentScreenShareStarted(bool value) = 0;
     virtual bool getCustomerPausedScreenSharing() const = 0;
     virtual void setCustomerPausedScreenSharing(bool value) = 0;
+    // The customer's last answer.
+    virtual bool isFileBrowserGranted() const = 0;
+    virtual void setFileBrowserGranted(bool value) = 0;
     virtual bool isPremium() const = 0;
     virtual std::string getWebsiteUrlSecondary() const = 0;
     virtual void setWebsiteUrlSecondary(const std::string& value) = 0;
@@ -55,6 +58,8 @@ public:
 
 class SessionParams final : public ISessionParams {
 public:
+    static constexpr char fileBrowserGrantedKey[] = "FileBrowserGranted";
+
     // They must outlive the object.
     explicit SessionParams(common::IParams& params) : _params(params) {}
 
@@ -94,6 +99,8 @@ public:
     void setCustomerPausedScreenSharing(bool value) override {
         _params.setBool("CustomerPausedScreenSharing", value);
     }
+    bool isFileBrowserGranted() const override { return flag(fileBrowserGrantedKey); }
+    void setFileBrowserGranted(bool value) override { _params.setBool(fileBrowserGrantedKey, value); }
     bool isPremium() const override { return flag("Premium"); }
     std::string getWebsiteUrlSecondary() const override { return text("WebsiteUrlSecondary"); }
     void setWebsiteUrlSecondary(const std::string& value) override { set("WebsiteUrlSecondary", value); }

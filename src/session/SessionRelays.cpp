@@ -82,6 +82,7 @@ SessionController::State SessionController::showHistory() {
     if (_isPermissionPending) {
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, _incoming.technicianName());
     }
+    if (_isFileQuestionOpen) askCustomerForFiles();
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
 }
@@ -104,6 +105,8 @@ void SessionController::onAccepted(int link) {
         for (const auto& text : _unreturnedLines.all())
             send(ComposeChatMessage(_params.getSessionId(), text));
         sendPermissionAnswer();
+        _files.onAccepted();
+        sayFilesAnswer();
     });
 }
 

@@ -79,6 +79,14 @@ void SessionController::addTransitions() {
     }
     on(E::ReceiveStartSystemInfoPolling, {S::PickedUp}, &Self::startSystemInfoPolling);
     on(E::ReceiveStopSystemInfoPolling, {S::PickedUp}, &Self::stopSystemInfoPolling);
+    const std::initializer_list<State> whileItLasts{S::Connecting, S::Connected, S::PickedUp, S::Halted};
+    on(E::FileBrowserPermissionRequest, {S::PickedUp}, &Self::askForFiles);
+    on(E::FileBrowserPermissionRequest, {S::Connected}, &Self::declineFiles);
+    on(E::FileBrowserPermissionResponse, whileItLasts, &Self::onFilesAnswer);
+    on(E::FileSendRequest, whileItLasts, &Self::prepareFile);
+    on(E::SendTransferGuid, whileItLasts, &Self::offerFile);
+    on(E::FileSendCancelled, whileItLasts, &Self::cancelFile);
+    on(E::FileDownloadRequested, whileItLasts, &Self::downloadFile);
 
     on(E::SendServiceStatus, {S::PickedUp}, &Self::onServiceStatus);
     on(E::SendServiceStatus, {S::Connecting, S::Connected, S::Halted}, &Self::onUnheardServiceStatus);
@@ -144,6 +152,7 @@ void SessionController::endChecks() {
     _logger.info("stop inputfail checking");
     ++_link;
     _isAccepted = false;
+    _files.onLinkLost();
     _unreturnedLines.keep();
     auto& sent = _permissionAnswer.sent;
     // So long after the answer, a heartbeat came back that had been sent behind it.
@@ -228,12 +237,14 @@ SessionController::State SessionController::pickUp() {
     if (_logonState == LogonState::Logon)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
     if (_params.getCustomerPausedScreenSharing()) sendScreenShareCommand(true);
+    _files.setTechnicianHere(true);
     notify(&Client::onSessionControllerPickedUp);
     return State::PickedUp;
 }
 
 SessionController::State SessionController::hold() {
     _logger.info("hold");
+    _files.setTechnicianHere(false);
     notify(&Client::onSessionControllerHold);
     return State::Connected;
 }

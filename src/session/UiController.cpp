@@ -34,6 +34,19 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
         _logger.info("Customer screen status changed, state: %s", toString(change.state));
         _session.customerScreenShareStateChanged(change);
     });
+    _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
+        _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
+        _session.requestFileSend(request.path);
+    });
+    _messages.on<FileTransferCancelled>(ui, [this](const FileTransferCancelled& cancelled) {
+        _logger.info("Customer's file send request cancelled.");
+        _session.cancelFileSend(cancelled.fileGuid);
+    });
+    _messages.on<FileTransferDownload>(ui, [this](const FileTransferDownload& download) {
+        _logger.info("Customer's file download requested. Guid: %s, File path: %s", download.fileGuid.c_str(),
+                     download.path.c_str());
+        _session.requestFileDownload(download.fileGuid, download.path);
+    });
     _ipcController.addObserver(this);
     _session.addObserver(this);
 }
@@ -68,6 +81,12 @@ void UiController::onSessionControllerRemoteControlPermissionRequest(const std::
     _logger.debug("Sending request for remote control permission");
     // The session asks again when a user interface comes.
     sendIfThere(RemoteControlPermissionRequest{technician});
+}
+
+void UiController::onSessionControllerFileBrowserPermissionRequest() {
+    _logger.debug("Sending file browser permission request.");
+    // As above.
+    sendIfThere(FileBrowserPermissionRequest{});
 }
 
 void UiController::onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) {

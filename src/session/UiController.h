@@ -25,6 +25,7 @@ private:
     void onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                       const std::string&) override;
     void onSessionControllerRemoteControlPermissionRequest(const std::string& technician) override;
+    void onSessionControllerFileBrowserPermissionRequest() override;
     void onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) override;
     void onSessionControllerClipboardSyncToggled(bool isEnabled) override;
     void onSessionControllerSetClipboardText(const std::string& text, bool forcePaste) override;

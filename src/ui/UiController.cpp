@@ -102,7 +102,7 @@ void UiController::handleFileTransferItem(const FileTransferItem& item) {
     const auto& info = item.info;
     switch (info.status) {
         case Status::New:
-            container.addFile(info, item.history);
+            if (isNew(_shownFiles, info.guid)) container.addFile(info, item.history);
             break;
         case Status::InProgress:
             container.updateFileProgress(info.guid, info.progress);

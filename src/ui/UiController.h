@@ -39,6 +39,7 @@ private:
     // What was shown comes again after a reconnect.
     std::set<std::string> _shownChatMessages;
     std::set<std::string> _shownSystemMessages;
+    std::set<std::string> _shownFiles;
     // The same notice is not shown twice in a row.
     std::optional<interprocess::ipcmessages::SystemMessage> _lastSystemMessage;
     std::optional<interprocess::ipcmessages::AttendedConnectionState::State> _connectionState;

@@ -26,7 +26,7 @@ struct DiagnosedSession : TestSession {
     }
 
     std::vector<IpcMessage> toRemoteControl;
-    Diagnostics diagnostics{session, values, links,
+    Diagnostics diagnostics{session, values, links, fileManager,
                             [this](const IpcMessage& message) { toRemoteControl.push_back(message); }};
 
 private:
@@ -63,7 +63,7 @@ TEST_CASE("The technician's commands are answered in the chat") {
         CHECK(test.type(line) == answers);
     }
     CHECK(test.values.getValue("DeviceToken") == "geheim");
-    CHECK(test.type("/diag help").size() == 8);
+    CHECK(test.type("/diag help").size() == 9);
     // The log level, and then the media library's.
     REQUIRE(test.toRemoteControl.size() == 2);
     const auto& command = std::get<DiagCommand>(test.toRemoteControl.back()).command;

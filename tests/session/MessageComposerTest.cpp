@@ -21,6 +21,12 @@ TEST_CASE("The service finds every field of the client's messages under its numb
     const auto control = RemoteAccessType::RemoteControl;
     const auto view = RemoteAccessType::RemoteView;
     using Sharing = CustomerScreenSharingCommand;
+    common::FileTransferInfo offered;
+    offered.guid = "id";
+    offered.name = "notes.txt";
+    offered.size = 1'048'575;
+    auto requested = offered;
+    offered.isAutoDownload = false;
     const std::pair<const char*, Bytes> messages[] = {
         {"Heartbeat", ComposeHeartbeat()},
         {"Hello", ComposeConnectToSession(hello)},
@@ -62,7 +68,13 @@ TEST_CASE("The service finds every field of the client's messages under its numb
         {"PermissionDenied", ComposeRemoteControlPermissionResponse(true, false)},
         {"NobodyToAsk", ComposeRemoteControlPermissionResponse(true, true)},
         {"WallpaperFailed", ComposeWallpaperResult(false)},
-        {"FolderFailure", ComposeFolderFailure("C:\\")},
+        {"FolderFailure", ComposeFolderContent({"C:\\", {}, common::FMFolderContent::Result::Failed})},
+        {"FolderContent", ComposeFolderContent({"/./", {{"etc", -1, -1, true}, {"swap", 5'000'000'000, 7}}})},
+        {"FileOffered", ComposeFileOffered("4711", offered)},
+        {"FileForTheTaking", ComposeFileOffered("4711", requested)},
+        {"FileUploaded", ComposeFileUploaded("4711", "id")},
+        {"FileDownloadStarted", ComposeFileDownloadStarted("4711", "id")},
+        {"FileTransferCancelled", ComposeFileTransferCancelled("4711", "id")},
         {"FilesDeclined", ComposeFileBrowserPermission(FileBrowserPermissionState::Declined)},
     };
 

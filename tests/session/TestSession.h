@@ -80,6 +80,58 @@ struct FakeScheduler final : common::ITaskScheduler {
     ManualTaskQueue* queue = nullptr;
 };
 
+// Moves no byte: the test says what comes of a transfer.
+struct FakeFileManager final : IFileManager {
+    void getFolderContent(const std::filesystem::path& path, ListedHandler onListed) override {
+        onListed({path.string(), {{"notes.txt", 5, 6, false}}, common::FMFolderContent::Result::Listed});
+    }
+    void prepareFileTransfer(const std::filesystem::path& path, TransferType type,
+                             TransferHandler onPrepared) override {
+        FileTransferInfo info;
+        info.guid = "own-" + std::to_string(files.size() + 1);
+        info.path = path.string();
+        info.name = path.filename().string();
+        info.size = 5000;
+        info.transferType = static_cast<std::int32_t>(type);
+        info.status = FileTransferInfo::Status::New;
+        files[info.guid] = info;
+        onPrepared(info);
+    }
+    void uploadFile(const std::string& guid, TransferHandler onEnd, ProgressHandler) override {
+        calls.push_back("upload " + guid);
+        ends[guid] = std::move(onEnd);
+    }
+    void downloadFile(const std::string& guid, const std::filesystem::path& target, TransferHandler onEnd,
+                      ProgressHandler) override {
+        calls.push_back("download " + guid + " to " + target.string());
+        ends[guid] = std::move(onEnd);
+    }
+    void setTransferProgress(const std::string& guid, std::int64_t progress) override {
+        files[guid].progress = progress;
+    }
+    void addFileInfo(const std::string& guid, const FileTransferInfo& info) override { files[guid] = info; }
+    void updateFileInfo(const std::string& guid, const FileTransferInfo& info) override {
+        files[guid] = info;
+        if (info.status == FileTransferInfo::Status::Cancelled && ends.erase(guid))
+            calls.push_back("stop " + guid);
+    }
+    FileTransferInfo getFileInfo(const std::string& guid) const override {
+        const auto found = files.find(guid);
+        return found == files.end() ? FileTransferInfo() : found->second;
+    }
+
+    void end(const std::string& guid, FileTransferInfo::Status status) {
+        const auto onEnd = ends.extract(guid);
+        auto info = files[guid];
+        info.status = status;
+        onEnd.mapped()(info);
+    }
+
+    std::map<std::string, FileTransferInfo> files;
+    std::map<std::string, TransferHandler> ends;
+    std::vector<std::string> calls;
+};
+
 // A session on a machine of its own, with the test as the service, as the customer's user interface, and as
 // the clock.
 class TestSession : private ISessionControllerClient {
@@ -163,9 +215,11 @@ public:
     FakeScheduler scheduler;
     FakeLinks links;
     FakeLink* link = new FakeLink;
+    FakeFileManager fileManager;
     std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
-    SessionController session{scheduler, std::unique_ptr<common::IConnectionController>(link), params,
-                              *safeStore, links};
+    SessionController session{scheduler, std::unique_ptr<common::IConnectionController>(link),
+                              params,    *safeStore,
+                              links,     fileManager};
     std::string course;
     std::optional<StopType> end;
 

@@ -21,8 +21,16 @@ def i32(value):
     return (N.Int32Flags, value)
 
 
+def i64(value):
+    return (N.Int64Flags, value)
+
+
 def session_event(member, event):
     return {0: u8(3), 1: {0: "4711", 1: u8(member), 2: event}}
+
+
+def file_event(member, event):
+    return session_event(9, {0: u8(member), 1: {0: "id", **event}})
 
 
 def status(member, content):
@@ -71,6 +79,13 @@ EXPECTED = {
     "NobodyToAsk": status(22, {0: u8(2)}),
     "WallpaperFailed": status(23, {}),
     "FolderFailure": {0: u8(5), 1: {0: u8(1), 1: {0: "C:\\", 3: [], 4: u8(1)}}},
+    "FolderContent": {0: u8(5), 1: {0: u8(1), 1: {0: "/./", 3: [
+        {0: u8(2), 1: {0: "etc"}}, {0: u8(1), 1: {0: "swap", 1: i64(5_000_000_000), 2: i64(7)}}]}}},
+    "FileOffered": file_event(1, {1: "notes.txt", 2: i32(1023), 3: u8(0)}),
+    "FileForTheTaking": file_event(1, {1: "notes.txt", 2: i32(1023)}),
+    "FileUploaded": file_event(2, {}),
+    "FileDownloadStarted": file_event(3, {}),
+    "FileTransferCancelled": file_event(4, {}),
     "FilesDeclined": {0: u8(5), 1: {0: u8(2), 1: {0: u8(2)}}},
 }
 
@@ -90,6 +105,10 @@ def compare(tab, expected, where):
             compare(table.Table(tab.Bytes, tab.Indirect(position)), wanted, place)
         elif isinstance(wanted, str):
             assert tab.String(position).decode() == wanted, place
+        elif isinstance(wanted, list) and wanted and isinstance(wanted[0], dict):
+            assert tab.VectorLen(offset) == len(wanted), place
+            for i, entry in enumerate(wanted):
+                compare(table.Table(tab.Bytes, tab.Indirect(tab.Vector(offset) + 4 * i)), entry, f"{place}[{i}]")
         elif isinstance(wanted, list):
             found = [tab.Get(N.Int16Flags, tab.Vector(offset) + 2 * i) for i in range(tab.VectorLen(offset))]
             assert found == wanted, f"{place} is {found}"

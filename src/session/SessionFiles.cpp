@@ -1,0 +1,92 @@
+// The customer's files: who may look at them, and the way of each that is sent.
+
+#include "session/MessageComposer.h"
+#include "session/SessionController.h"
+
+namespace solvane::service {
+
+using namespace messagecomposer;
+using Client = ISessionControllerClient;
+using SolvaneProtocol::FileBrowserPermissionState;
+
+// -- Permission to look around
+
+SessionController::State SessionController::askForFiles() {
+    // Inside the agent there may be nobody to ask.
+    if (_params.isSessionFromUA())
+        return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
+    send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
+    if (std::exchange(_isFileQuestionOpen, true)) return _machine.state();
+    return askCustomerForFiles();
+}
+
+SessionController::State SessionController::askCustomerForFiles() {
+    notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    pauseRemoteControl();
+    return _machine.state();
+}
+
+// Nobody can be asked while the session is on hold.
+SessionController::State SessionController::declineFiles() {
+    return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Declined));
+}
+
+SessionController::State SessionController::onFilesAnswer(bool declined) {
+    _params.setFileBrowserGranted(!declined);
+    if (std::exchange(_isFileQuestionOpen, false)) resumeRemoteControl();
+    _isFileAnswerUnsaid = true;
+    if (_isAccepted) sayFilesAnswer();
+    return _machine.state();
+}
+
+void SessionController::sayFilesAnswer() {
+    if (!std::exchange(_isFileAnswerUnsaid, false)) return;
+    send(ComposeFileBrowserPermission(_params.isFileBrowserGranted() ? FileBrowserPermissionState::Granted
+                                                                     : FileBrowserPermissionState::Declined));
+}
+
+bool SessionController::mayBrowse() const {
+    return _params.isSessionFromUA() || _params.isFileBrowserGranted();
+}
+
+// -- What the technician asks for
+
+void SessionController::sendFolderContent(const std::string& path) {
+    if (!mayBrowse())
+        return send(ComposeFolderContent({path, {}, common::FMFolderContent::Result::PermissionDenied}));
+    // On the file manager's thread, where a long list holds nobody up.
+    _fileManager.getFolderContent(path, [this, queue = _taskQueue](const common::FMFolderContent& content) {
+        queue->push([this, message = ComposeFolderContent(content)](bool&, std::uint32_t) { send(message); });
+    });
+}
+
+void SessionController::sendRequestedFile(const std::string& path) {
+    if (!mayBrowse()) return send(ComposeFileBrowserPermission(FileBrowserPermissionState::Declined));
+    _fileManager.prepareFileTransfer(path, TransferType::Requested,
+                                     [this](const auto& info) { sendTransferGuid(info); });
+}
+
+// -- Transfers
+
+SessionController::State SessionController::prepareFile(std::string path) {
+    _fileManager.prepareFileTransfer(path, TransferType::Offered,
+                                     [this](const auto& info) { sendTransferGuid(info); });
+    return _machine.state();
+}
+
+SessionController::State SessionController::offerFile(common::FileTransferInfo info) {
+    _files.offer(info);
+    return _machine.state();
+}
+
+SessionController::State SessionController::cancelFile(std::string guid) {
+    _files.cancel(guid);
+    return _machine.state();
+}
+
+SessionController::State SessionController::downloadFile(std::string guid, std::string path) {
+    _files.download(guid, path);
+    return _machine.state();
+}
+
+} // namespace solvane::service

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+
+namespace solvane::service {
+
+// Does one job after the other on a thread of its own. A disk that does not answer can hold up a job for
+// ever: nobody waits for it, not even the end of the process, and so a job may refer only to what it owns.
+class Worker {
+public:
+    using Job = std::function<void()>;
+
+    Worker() = default;
+    // What has not begun by then is dropped.
+    ~Worker();
+    Worker(const Worker&) = delete;
+    Worker& operator=(const Worker&) = delete;
+
+    void run(Job job);
+
+private:
+    struct Jobs {
+        std::mutex mutex;
+        std::deque<Job> waiting;
+        // A thread looks after them.
+        bool areWorkedOff = false;
+    };
+    static void workOff(const std::shared_ptr<Jobs>& jobs);
+
+    const std::shared_ptr<Jobs> _jobs = std::make_shared<Jobs>();
+};
+
+} // namespace solvane::service
