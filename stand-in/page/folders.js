@@ -37,6 +37,7 @@ onCustomer("FileBrowserPermission", (session, {state}) => {
     view.note = {Asking: "The customer is being asked.", Declined: "The customer does not allow it."}[state] ?? "";
     if (state === "Granted") browse(session, view.path || drivesPath);
     else delete view.asked;
+    show(current());
 });
 
 onCustomer("FolderContent", (session, {path, entries, result}) => {
@@ -54,6 +55,7 @@ onCustomer("FolderContent", (session, {path, entries, result}) => {
         PermissionDenied: "This folder may not be read.",
         Failed: "This folder can't be read.",
     }[result] ?? (items.length ? "" : "This folder is empty.");
+    show(current());
 });
 
 // -- What there is to see
