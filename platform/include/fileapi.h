@@ -52,7 +52,20 @@ BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);
 // it.
 BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD flags, void*, void*);
 
-// The root folder as "/./", since "/" alone means something else to many, and the other mounted disks, as in
+// The root folder as "/./", since "/" alone means something else to many, and the other disks and network
+// drives, as in
 // "/home/": each with its zero, and one more at the end. The length that it takes without the last one; when
 // there is no room, the length that is needed with it.
 DWORD GetLogicalDriveStringsW(DWORD length, LPWSTR buffer);
+constexpr UINT DRIVE_NO_ROOT_DIR = 1;
+constexpr UINT DRIVE_REMOVABLE = 2;
+constexpr UINT DRIVE_FIXED = 3;
+constexpr UINT DRIVE_REMOTE = 4;
+constexpr UINT DRIVE_CDROM = 5;
+UINT GetDriveTypeW(LPCWSTR root);
+// The name that was given to the disk, and that of its file system. Sizes are in characters.
+BOOL GetVolumeInformationW(LPCWSTR root, LPWSTR label, DWORD labelSize, DWORD* serialNumber,
+                           DWORD* longestName, DWORD* flags, LPWSTR fileSystem, DWORD fileSystemSize);
+// What this user may still write, what there is, and what is free. Blocks while a network drive does not
+// answer.
+BOOL GetDiskFreeSpaceExW(LPCWSTR root, std::uint64_t* available, std::uint64_t* total, std::uint64_t* free);

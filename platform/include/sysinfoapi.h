@@ -1,7 +1,7 @@
 #pragma once
 
 // The computer, its system and the system's folders.
-// Simulated: Windows 10, build 19045, Professional, 32 bits; its name and folders are the machine's.
+// Simulated: 32 bits; version, name and folders are the machine's, at first Windows 10 Pro, build 19045.
 
 #include "windef.h"
 
@@ -20,23 +20,40 @@ constexpr DWORD MAX_COMPUTERNAME_LENGTH = 15;
 // `size` is the buffer's, then the name's without its closing zero.
 BOOL GetComputerNameA(LPSTR name, DWORD* size);
 
-constexpr BYTE VER_NT_WORKSTATION = 1;
+constexpr DWORD VER_PLATFORM_WIN32s = 0;
+constexpr DWORD VER_PLATFORM_WIN32_WINDOWS = 1;
+constexpr DWORD VER_PLATFORM_WIN32_NT = 2;
 
-struct OSVERSIONINFOEXW {
+constexpr BYTE VER_NT_WORKSTATION = 1;
+constexpr BYTE VER_NT_DOMAIN_CONTROLLER = 2;
+
+constexpr WORD VER_SUITE_ENTERPRISE = 0x0002;
+constexpr WORD VER_SUITE_DATACENTER = 0x0080;
+constexpr WORD VER_SUITE_PERSONAL = 0x0200;
+constexpr WORD VER_SUITE_BLADE = 0x0400;
+
+struct OSVERSIONINFOW {
     DWORD dwOSVersionInfoSize;
     DWORD dwMajorVersion;
     DWORD dwMinorVersion;
     DWORD dwBuildNumber;
+    DWORD dwPlatformId;
+    WCHAR szCSDVersion[128];
+};
+struct OSVERSIONINFOEXW : OSVERSIONINFOW {
+    WORD wSuiteMask;
     BYTE wProductType;
 };
 
-BOOL GetVersionExW(OSVERSIONINFOEXW* version);
-
-constexpr DWORD PRODUCT_PROFESSIONAL = 48;
+// Old systems only fill the shorter record; the size tells which one it is.
+BOOL GetVersionExW(OSVERSIONINFOW* version);
 
 BOOL GetProductInfo(DWORD major, DWORD minor, DWORD servicePackMajor, DWORD servicePackMinor, DWORD* product);
 
 constexpr WORD PROCESSOR_ARCHITECTURE_INTEL = 0;
+constexpr WORD PROCESSOR_ARCHITECTURE_ARM = 5;
+constexpr WORD PROCESSOR_ARCHITECTURE_IA64 = 6;
+constexpr WORD PROCESSOR_ARCHITECTURE_AMD64 = 9;
 
 struct SYSTEM_INFO {
     WORD wProcessorArchitecture;
@@ -44,6 +61,14 @@ struct SYSTEM_INFO {
 };
 
 void GetNativeSystemInfo(SYSTEM_INFO* information);
+
+enum LOGICAL_PROCESSOR_RELATIONSHIP { RelationProcessorCore = 0 };
+struct SYSTEM_LOGICAL_PROCESSOR_INFORMATION {
+    ULONG_PTR ProcessorMask;
+    LOGICAL_PROCESSOR_RELATIONSHIP Relationship;
+};
+// Real. A record for each core; the size is in bytes.
+BOOL GetLogicalProcessorInformation(SYSTEM_LOGICAL_PROCESSOR_INFORMATION* records, DWORD* size);
 
 struct MEMORYSTATUSEX {
     DWORD dwLength;

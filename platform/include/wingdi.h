@@ -44,11 +44,19 @@ HDESK OpenInputDesktop(DWORD flags, BOOL inherit, DWORD access);
 BOOL SetThreadDesktop(HDESK desktop);
 BOOL CloseDesktop(HDESK desktop);
 
-// The window that has the user's attention, of whatever program; null when there is none. It can only be
-// asked for its process.
+// The window that has the user's attention, of whatever program; null when there is none.
 HWND GetForegroundWindow();
 // Returns 0 when there is no such window.
 DWORD GetWindowThreadProcessId(HWND window, DWORD* processId);
+
+// The windows that people see, of whatever program, until the function returns FALSE. Those that belong to
+// another window are not among them. They can be asked for what follows.
+using WNDENUMPROC = BOOL (*)(HWND window, LPARAM parameter);
+BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter);
+// Both cut the text to the buffer.
+int GetWindowTextW(HWND window, LPWSTR text, int size);
+// "xterm.XTerm"
+int GetClassNameW(HWND window, LPWSTR name, int size);
 
 // As much of windows that show something as an overlay needs: one with WS_EX_LAYERED and WS_EX_TRANSPARENT
 // that is painted in a plain colour. It lies above all others, mouse and keys go through it, and where

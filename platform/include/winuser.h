@@ -180,6 +180,7 @@ constexpr int SM_XVIRTUALSCREEN = 76;
 constexpr int SM_YVIRTUALSCREEN = 77;
 constexpr int SM_CXVIRTUALSCREEN = 78;
 constexpr int SM_CYVIRTUALSCREEN = 79;
+constexpr int SM_SERVERR2 = 89;
 // 0 without a screen.
 int GetSystemMetrics(int index);
 

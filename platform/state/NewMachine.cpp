@@ -5,7 +5,10 @@
 
 #include <cctype>
 #include <cstring>
+#include <cwchar>
+#include <filesystem>
 #include <fstream>
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -66,6 +69,41 @@ std::wstring hostFact(const char* path, std::string_view label, const wchar_t* o
     return otherwise;
 }
 
+// The programs that open web addresses, by their names on the host.
+std::map<std::wstring, std::wstring> installedBrowsers() {
+    std::map<std::wstring, std::wstring> browsers;
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator("/usr/share/applications", ignored)) {
+        std::ifstream file(entry.path());
+        std::string name, command;
+        bool isBrowser = false;
+        for (std::string line; std::getline(file, line);) {
+            // The program's own group comes first.
+            if (!name.empty() && line[0] == '[') break;
+            if (line.rfind("Name=", 0) == 0) name = line.substr(5);
+            if (line.rfind("Exec=", 0) == 0) command = line.substr(5, line.find(" %") - 5);
+            if (line.rfind("Categories=", 0) == 0) isBrowser = line.find("WebBrowser;") != std::string::npos;
+        }
+        if (isBrowser && !command.empty()) browsers.emplace(text::toWide(name), text::toWide(command));
+    }
+    return browsers;
+}
+
+void registerBrowsers() {
+    const std::wstring clients = L"SOFTWARE\\Clients\\StartMenuInternet";
+    const auto key = registry::createKey(registry::localMachine, clients)->id;
+    const auto browsers = installedBrowsers();
+    for (const auto& [name, command] : browsers) {
+        const auto open = registry::createKey(key, name + L"\\shell\\open\\command")->id;
+        registry::setText(open, L"", L'"' + command + L'"');
+    }
+    if (!browsers.empty()) registry::setText(key, L"", browsers.begin()->first);
+}
+
+DWORD processorMegahertz() {
+    return static_cast<DWORD>(std::wcstod(hostFact("/proc/cpuinfo", "cpu MHz", L"0").c_str(), nullptr));
+}
+
 void put(const char* setting, const std::string& value) {
     database::run("INSERT INTO setting (name, value) VALUES (?, ?)", setting, value);
 }
@@ -96,6 +134,7 @@ void setUpNewMachine() {
     const RegistryText texts[] = {
         {L"HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0", L"ProcessorNameString",
          hostFact("/proc/cpuinfo", "model name", L"Processor")},
+        {systemInformation, L"BIOSVersion", hostFact("/sys/class/dmi/id/bios_version", "", L"")},
         {systemInformation, L"SystemManufacturer",
          hostFact("/sys/class/dmi/id/sys_vendor", "", L"Simulated")},
         {systemInformation, L"SystemProductName", hostFact("/sys/class/dmi/id/product_name", "", L"Machine")},
@@ -110,6 +149,12 @@ void setUpNewMachine() {
     for (const auto& [number, name] : keyboardLayouts) {
         registry::setText(registry::createKey(layouts->id, number)->id, L"Layout Text", name);
     }
+    const auto megahertz = processorMegahertz();
+    const auto data = reinterpret_cast<const std::uint8_t*>(&megahertz);
+    registry::setValue(
+        *registry::findKey(registry::localMachine, L"HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0"),
+        {L"~MHz", REG_DWORD, {data, data + sizeof(megahertz)}});
+    registerBrowsers();
     // Policies are set in it, never the key itself.
     registry::createKey(registry::localMachine,
                         L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System");

@@ -1,7 +1,10 @@
 #include "platform/state/Settings.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
+#include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 
 #include "platform/state/Accounts.h"
@@ -63,6 +66,39 @@ bool isUser(std::string_view value) {
     return account && account->sid != systemAccount().sid;
 }
 
+bool isNumber(std::string_view value) {
+    DWORD number = 0;
+    const auto end = value.data() + value.size();
+    return std::from_chars(value.data(), end, number).ptr == end && !value.empty();
+}
+
+std::optional<SystemVersion> readVersion(const std::string& text) {
+    SystemVersion version;
+    int length = 0;
+    if (std::sscanf(text.c_str(), "%u.%u.%u%n", &version.major, &version.minor, &version.build, &length) != 3)
+        return std::nullopt;
+    const auto rest = text.substr(static_cast<std::size_t>(length));
+    if (rest.empty()) return version;
+    if (rest.front() != ' ') return std::nullopt;
+    version.isServerR2 = rest == " R2";
+    if (!version.isServerR2) version.servicePack = text::toWide(rest.substr(1));
+    return version;
+}
+
+bool isVersion(std::string_view value) {
+    return readVersion(std::string(value)).has_value();
+}
+
+bool isProductType(std::string_view value) {
+    return value == "1" || value == "2" || value == "3";
+}
+
+// Letters, digits, dashes and dots.
+bool isDomain(std::string_view value) {
+    return std::all_of(value.begin(), value.end(),
+                       [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '.'; });
+}
+
 } // namespace
 
 const std::vector<Setting>& settings() {
@@ -81,6 +117,15 @@ const std::vector<Setting>& settings() {
         {"display-authority", "", "the file with the key to it", isPath},
         {"wallpaper", "", "the picture on the desktop of who is signed in", isFile},
         {"user", "", "the account that signs in at a start", isUser},
+        {"system-version", "10.0.19045",
+         "version and build of Windows; after a blank, the service pack, or R2 for a Server 2003 R2",
+         isVersion},
+        {"system-type", "1", "1 for a workstation, 2 for a domain controller, 3 for another server",
+         isProductType},
+        {"edition", "48", "the number that the system gives its edition, such as 48 for Pro, 101 for Home",
+         isNumber},
+        {"suites", "0", "the bits of what else an old system is, such as 512 for XP Home Edition", isNumber},
+        {"domain", "", "the domain that the computer belongs to, such as example.org, or nothing", isDomain},
         {"network", "on", "whether the computer sees a network: on or off", isOnOrOff},
     };
     return all;
@@ -119,6 +164,14 @@ std::optional<DWORD> consentAnswer() {
     DWORD error = ERROR_CANCELLED;
     readAnswer(answer, error);
     return error;
+}
+
+SystemVersion systemVersion() {
+    return readVersion(setting("system-version")).value_or(SystemVersion{});
+}
+
+DWORD settingNumber(std::string_view name) {
+    return static_cast<DWORD>(std::strtoul(setting(name).c_str(), nullptr, 10));
 }
 
 std::wstring computerName() {

@@ -27,6 +27,18 @@ bool setSetting(std::string_view name, std::string_view value);
 // declined, or another error. Nothing when they are to be asked.
 std::optional<DWORD> consentAnswer();
 
+// The system, as the machine's settings have it.
+struct SystemVersion {
+    DWORD major = 0;
+    DWORD minor = 0;
+    DWORD build = 0;
+    std::wstring servicePack;
+    bool isServerR2 = false;
+};
+SystemVersion systemVersion();
+// A number among the settings.
+DWORD settingNumber(std::string_view name);
+
 std::wstring computerName();
 // The hardware's own identifier, as the firmware tells it.
 std::wstring productUuid();

@@ -1,3 +1,5 @@
+#include <unicode/uloc.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
@@ -66,4 +68,22 @@ int LCIDToLocaleName(LCID locale, LPWSTR name, int size, DWORD flags) {
     }
     std::copy_n(wide.c_str(), wide.size() + 1, name);
     return static_cast<int>(wide.size()) + 1;
+}
+
+int GetLocaleInfoW(LCID, DWORD, LPWSTR text, int size) {
+    const auto locale = localeOfEnvironment();
+    char16_t country[128];
+    UErrorCode error = U_ZERO_ERROR;
+    const auto length =
+        uloc_getDisplayCountry(locale.c_str(), locale.c_str(), country, std::size(country), &error);
+    if (U_FAILURE(error)) return 0;
+    const auto wide = text::fromUtf16({country, static_cast<std::size_t>(length)});
+    const auto needed = static_cast<int>(wide.size()) + 1;
+    if (size == 0) return needed;
+    if (size < needed) {
+        SetLastError(ERROR_INSUFFICIENT_BUFFER);
+        return 0;
+    }
+    std::copy_n(wide.c_str(), wide.size() + 1, text);
+    return needed;
 }

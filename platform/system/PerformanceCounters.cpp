@@ -1,23 +1,20 @@
-#include <dirent.h>
-#include <fcntl.h>
 #include <net/if.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <limits>
 #include <list>
 #include <map>
-#include <memory>
 #include <string>
 #include <thread>
 #include <vector>
 
 #include "pdh.h"
+#include "platform/system/HostProcesses.h"
 #include "text/Text.h"
 #include "winerror.h"
 
@@ -50,63 +47,13 @@ Instances readProcessor() {
 
 // -- Processes
 
-// Of a line of /proc/ID/stat, whose second field is a name in brackets that may hold anything.
-struct ProcessLine {
-    explicit ProcessLine(char* line) {
-        name = std::strchr(line, '(');
-        char* const end = std::strrchr(line, ')');
-        if (!name || !end || end[1] == '\0') return;
-        ++name;
-        *end = '\0';
-        // The third field is a letter.
-        char* next = end + 3;
-        for (int field = 4; field <= 24; ++field) fields[field] = std::strtoull(next, &next, 10);
-        isWhole = true;
-    }
-
-    const char* name;
-    std::uint64_t fields[25] = {};
-    bool isWhole = false;
-};
-
 Instances readProcesses() {
-    static const auto pageSize = static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
-    constexpr std::uint64_t kernelThreads = 2;
-    constexpr int parent = 4, userTime = 14, systemTime = 15, startTime = 22, addressSpace = 23, pages = 24;
-
     Instances instances;
-    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir("/proc"), closedir);
-    if (!folder) return instances;
-    Instance system{kernelThreads << 40, L"System", {kernelThreads}};
-    bool hasSystem = false;
-    while (const auto* const entry = readdir(folder.get())) {
-        const auto id = std::strtoull(entry->d_name, nullptr, 10);
-        if (id == 0) continue;
-        char path[32];
-        std::snprintf(path, sizeof(path), "%llu/stat", id);
-        const int file = openat(dirfd(folder.get()), path, O_RDONLY | O_CLOEXEC);
-        if (file < 0) continue;
-        char text[1024];
-        const auto size = read(file, text, sizeof(text) - 1);
-        close(file);
-        // It has ended meanwhile.
-        if (size <= 0) continue;
-        text[size] = '\0';
-        const ProcessLine line(text);
-        if (!line.isWhole) continue;
-
-        const auto& fields = line.fields;
-        const auto time = fields[userTime] + fields[systemTime];
-        if (fields[parent] == kernelThreads || (id == kernelThreads && fields[addressSpace] == 0)) {
-            system.values[1] += time;
-            hasSystem = true;
-            continue;
-        }
-        instances.push_back({id << 40 | fields[startTime],
-                             text::toWide(line.name),
-                             {id, time, fields[pages] * pageSize, fields[addressSpace]}});
+    for (const auto& process : platform::hostProcesses()) {
+        instances.push_back({std::uint64_t{process.id} << 40 | process.startTime,
+                             text::toWide(process.name),
+                             {process.id, process.processorTime, process.workingSet, process.addressSpace}});
     }
-    if (hasSystem) instances.push_back(std::move(system));
     return instances;
 }
 

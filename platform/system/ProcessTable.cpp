@@ -169,4 +169,10 @@ std::filesystem::path ownExecutable() {
     return executableOf(AT_FDCWD, "/proc/self");
 }
 
+std::filesystem::path hostExecutable(DWORD id) {
+    auto path = executableOf(AT_FDCWD, ("/proc/" + std::to_string(id)).c_str());
+    // A program may have no file.
+    return path.native().rfind("/memfd:", 0) == 0 ? std::filesystem::path() : path;
+}
+
 } // namespace platform

@@ -36,5 +36,7 @@ private:
 
 // The file that this process runs from, or the one that has taken its place.
 std::filesystem::path ownExecutable();
+// The same of any process of the host. Empty for the kernel's, and for those of other users.
+std::filesystem::path hostExecutable(DWORD id);
 
 } // namespace platform

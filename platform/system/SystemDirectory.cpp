@@ -1,8 +1,10 @@
+#include <cwchar>
 #include <exception>
 #include <filesystem>
 
 #include "platform/state/MachineFolder.h"
 #include "platform/system/Errors.h"
+#include "shlobj.h"
 #include "sysinfoapi.h"
 #include "text/Text.h"
 #include "winbase.h"
@@ -27,4 +29,12 @@ BOOL Wow64DisableWow64FsRedirection(void**) {
 
 BOOL Wow64RevertWow64FsRedirection(void*) {
     return platform::succeeded(ERROR_INVALID_FUNCTION);
+}
+
+// The system folder lies in the other.
+HRESULT SHGetFolderPathW(HWND, int folder, HANDLE, DWORD, LPWSTR path) {
+    const auto length = GetSystemDirectoryW(path, MAX_PATH);
+    if (length == 0 || length >= MAX_PATH) return HRESULT_FROM_WIN32(ERROR_PATH_NOT_FOUND);
+    if (folder == CSIDL_WINDOWS) *std::wcsrchr(path, L'/') = L'\0';
+    return S_OK;
 }

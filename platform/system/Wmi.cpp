@@ -1,58 +1,106 @@
 #include "platform/system/Wmi.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <cstdint>
 #include <cwchar>
+#include <fstream>
+#include <map>
+#include <memory>
 #include <string>
+#include <variant>
+#include <vector>
 
 #include "platform/state/Database.h"
 #include "platform/state/Settings.h"
+#include "platform/system/HostProcesses.h"
+#include "platform/system/ProcessTable.h"
+#include "text/Text.h"
 #include "wbemcli.h"
 
 namespace platform {
 namespace {
 
-// Each class has one object.
-struct Property {
-    const wchar_t* className;
-    const wchar_t* name;
-    std::wstring (*read)();
+using Value = std::variant<std::nullptr_t, std::wstring, DWORD>;
+using Properties = std::map<std::wstring, Value>;
+
+std::vector<Properties> describeProduct() {
+    return {{{L"UUID", productUuid()}}};
+}
+
+// For the host's administrator only.
+std::vector<Properties> describeBios() {
+    std::ifstream file("/sys/class/dmi/id/product_serial");
+    std::string number;
+    std::getline(file, number);
+    return {{{L"SerialNumber", text::toWide(number)}}};
+}
+
+Value programOf(DWORD process) {
+    const auto path = hostExecutable(process);
+    return path.empty() ? Value(nullptr) : text::toWide(path.native());
+}
+
+// What it keeps for itself, whether in memory or not.
+std::uint64_t privateBytesOf(DWORD process) {
+    static const auto pageSize = static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+    std::ifstream file("/proc/" + std::to_string(process) + "/statm");
+    std::uint64_t total = 0, resident = 0, shared = 0, code = 0, unused = 0, data = 0;
+    file >> total >> resident >> shared >> code >> unused >> data;
+    return data * pageSize;
+}
+
+// Those of the host, which the client may look at and no more.
+std::vector<Properties> describeProcesses() {
+    std::vector<Properties> processes;
+    for (const auto& process : hostProcesses()) {
+        processes.push_back({{L"ProcessId", process.id},
+                             {L"Name", text::toWide(process.name)},
+                             {L"ExecutablePath", programOf(process.id)},
+                             {L"WorkingSetSize", std::to_wstring(process.workingSet)},
+                             {L"PrivatePageCount", std::to_wstring(privateBytesOf(process.id))}});
+    }
+    return processes;
+}
+
+struct Class {
+    std::wstring_view name;
+    std::vector<Properties> (*describe)();
 };
-constexpr Property properties[] = {
-    {L"Win32_ComputerSystemProduct", L"UUID", productUuid},
-};
+constexpr Class classes[] = {{L"Win32_ComputerSystemProduct", describeProduct},
+                             {L"Win32_BIOS", describeBios},
+                             {L"Win32_Process", describeProcesses}};
 
 struct Object final : IWbemClassObject {
-    explicit Object(std::wstring name) : className(std::move(name)) {}
+    explicit Object(Properties properties) : properties(std::move(properties)) {}
 
     HRESULT Get(LPCWSTR name, LONG, VARIANT* value, void*, void*) override {
-        for (const auto& property : properties) {
-            if (className != property.className || std::wcscmp(name, property.name) != 0) continue;
-            std::wstring text;
-            const auto error = database::errorCodeOf([&] {
-                text = property.read();
-                return ERROR_SUCCESS;
-            });
+        const auto property = properties.find(name);
+        if (property == properties.end()) return WBEM_E_NOT_FOUND;
+        value->vt = VT_NULL;
+        if (const auto* const text = std::get_if<std::wstring>(&property->second)) {
             value->vt = VT_BSTR;
-            value->bstrVal = wcsdup(text.c_str());
-            return HRESULT_FROM_WIN32(error);
+            value->bstrVal = wcsdup(text->c_str());
+        } else if (const auto* const number = std::get_if<DWORD>(&property->second)) {
+            value->vt = VT_I4;
+            value->lVal = static_cast<LONG>(*number);
         }
-        return WBEM_E_NOT_FOUND;
-    }
-
-    const std::wstring className;
-};
-
-struct Result final : IEnumWbemClassObject {
-    explicit Result(std::wstring name) : className(std::move(name)) {}
-
-    HRESULT Next(LONG, ULONG, IWbemClassObject** object, ULONG* returned) override {
-        *returned = className.empty() ? 0 : 1;
-        *object = className.empty() ? nullptr : new Object(std::move(className));
-        className.clear();
         return S_OK;
     }
 
-    std::wstring className;
+    const Properties properties;
+};
+
+struct Result final : IEnumWbemClassObject {
+    HRESULT Next(LONG, ULONG, IWbemClassObject** object, ULONG* returned) override {
+        *returned = next < objects.size() ? 1 : 0;
+        *object = *returned ? new Object(std::move(objects[next++])) : nullptr;
+        return S_OK;
+    }
+
+    std::vector<Properties> objects;
+    std::size_t next = 0;
 };
 
 struct Services final : IWbemServices {
@@ -60,11 +108,16 @@ struct Services final : IWbemServices {
         constexpr std::wstring_view start = L"SELECT * FROM ";
         std::wstring_view name = query;
         if (name.substr(0, start.size()) == start) name.remove_prefix(start.size());
-        const bool isKnown = std::any_of(std::begin(properties), std::end(properties),
-                                         [&](const auto& property) { return name == property.className; });
-        if (!isKnown) return WBEM_E_INVALID_CLASS;
-        *result = new Result(std::wstring(name));
-        return S_OK;
+        const auto* const found = std::find_if(std::begin(classes), std::end(classes),
+                                               [&](const auto& known) { return name == known.name; });
+        if (found == std::end(classes)) return WBEM_E_INVALID_CLASS;
+        auto answer = std::make_unique<Result>();
+        const auto error = database::errorCodeOf([&] {
+            answer->objects = found->describe();
+            return ERROR_SUCCESS;
+        });
+        if (error == ERROR_SUCCESS) *result = answer.release();
+        return HRESULT_FROM_WIN32(error);
     }
 };
 

@@ -122,24 +122,39 @@ std::vector<Root> roots() {
             {L"HKEY_CLASSES_ROOT", L"HKCR", classes}};
 }
 
+struct Place {
+    Root root;
+    std::wstring path;
+};
+
+// Slashes spare a person the quotes.
+Place findPlace(const std::string& text) {
+    auto path = text::toWide(text);
+    if (path.find(L'\\') == path.npos) std::replace(path.begin(), path.end(), L'/', L'\\');
+    const auto end = std::min(path.find(L'\\'), path.size());
+    const auto first = foldCase(path.substr(0, end));
+    for (const auto& root : roots()) {
+        if (first == root.name || first == root.shortName) return {root, path.substr(end)};
+    }
+    throw Refusal("there is no key " + text);
+}
+
+void writeRegistry(const Arguments& arguments) {
+    const auto place = findPlace(arguments[0]);
+    registry::setText(registry::createKey(place.root.key, place.path)->id, text::toWide(arguments[1]),
+                      text::toWide(arguments[2]));
+}
+
 void showRegistry(const Arguments& arguments) {
     if (arguments.empty()) {
         showKey(registry::localMachine, "HKEY_LOCAL_MACHINE");
         showKey(registry::users, "HKEY_USERS");
         return;
     }
-    // Slashes spare a person the quotes.
-    auto path = text::toWide(arguments[0]);
-    if (path.find(L'\\') == path.npos) std::replace(path.begin(), path.end(), L'/', L'\\');
-    const auto end = std::min(path.find(L'\\'), path.size());
-    const auto first = foldCase(path.substr(0, end));
-    for (const auto& root : roots()) {
-        if (first != root.name && first != root.shortName) continue;
-        if (const auto key = registry::findKey(root.key, path.substr(end))) {
-            return showKey(*key, text::toUtf8(root.name + path.substr(end)));
-        }
-    }
-    throw Refusal("there is no key " + arguments[0]);
+    const auto place = findPlace(arguments[0]);
+    const auto key = registry::findKey(place.root.key, place.path);
+    if (!key) throw Refusal("there is no key " + arguments[0]);
+    showKey(*key, text::toUtf8(place.root.name + place.path));
 }
 
 void takePicture(const Arguments& arguments) {
@@ -155,6 +170,7 @@ void takePicture(const Arguments& arguments) {
 const std::vector<Command> lookCommands = {
     {"services", "", "the services, and how they are", showServices},
     {"registry", "[KEY]", "a key with all below it, such as HKLM/SOFTWARE", showRegistry},
+    {"write", "KEY NAME TEXT", "set a text of a key, which is made if need be", writeRegistry},
     {"picture", "[FILE]", "what the screen shows, as a PNG file", takePicture},
     {"journal", "", "what was only simulated, such as a restart", showJournal},
 };

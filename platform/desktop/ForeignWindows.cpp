@@ -1,0 +1,169 @@
+#include <xcb/res.h>
+
+#include <algorithm>
+#include <mutex>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/desktop/Desktop.h"
+#include "platform/desktop/Screen.h"
+#include "platform/system/Errors.h"
+#include "processthreadsapi.h"
+#include "text/Text.h"
+#include "winerror.h"
+#include "wingdi.h"
+
+using namespace platform;
+
+namespace {
+
+// The windows of other programs get handles that none of this process has.
+constexpr ULONG_PTR foreignWindow = ULONG_PTR(1) << 40;
+
+// Asked for now and then, and by the main thread only.
+const Screen* sharedScreen() {
+    thread_local const auto screen = [] {
+        try {
+            return std::make_unique<Screen>();
+        } catch (const std::runtime_error&) {
+            return std::unique_ptr<Screen>();
+        }
+    }();
+    return screen.get();
+}
+
+xcb_window_t toForeignWindow(HWND handle) {
+    return static_cast<xcb_window_t>(reinterpret_cast<ULONG_PTR>(handle) & 0xFFFFFFFF);
+}
+
+xcb_atom_t findAtom(const Screen& screen, std::string_view name) {
+    const XcbReply<xcb_intern_atom_reply_t> atom(xcb_intern_atom_reply(
+        screen.connection(),
+        xcb_intern_atom(screen.connection(), 1, static_cast<std::uint16_t>(name.size()), name.data()),
+        nullptr));
+    return atom ? atom->atom : xcb_atom_t{XCB_ATOM_NONE};
+}
+
+// Whatever its type; empty when the window has no such property, or is gone.
+std::string propertyOf(const Screen& screen, xcb_window_t window, xcb_atom_t name) {
+    constexpr std::uint32_t longest = 1 << 16;
+    if (name == XCB_ATOM_NONE) return {};
+    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(
+        screen.connection(),
+        xcb_get_property(screen.connection(), 0, window, name, XCB_GET_PROPERTY_TYPE_ANY, 0, longest),
+        nullptr));
+    if (!property) return {};
+    return {static_cast<const char*>(xcb_get_property_value(property.get())),
+            static_cast<std::size_t>(xcb_get_property_value_length(property.get()))};
+}
+
+std::vector<xcb_window_t> windowsOf(const Screen& screen, xcb_atom_t list) {
+    const auto data = propertyOf(screen, screen.root(), list);
+    std::vector<xcb_window_t> windows(data.size() / sizeof(xcb_window_t));
+    std::copy_n(data.data(), windows.size() * sizeof(xcb_window_t), reinterpret_cast<char*>(windows.data()));
+    return windows;
+}
+
+// Without a window manager, which keeps the list, what lies on the screen is what programs have made.
+std::vector<xcb_window_t> windowsOnScreen(const Screen& screen) {
+    auto* const connection = screen.connection();
+    const XcbReply<xcb_query_tree_reply_t> tree(
+        xcb_query_tree_reply(connection, xcb_query_tree(connection, screen.root()), nullptr));
+    std::vector<xcb_window_t> windows;
+    if (!tree) return windows;
+    const auto* const children = xcb_query_tree_children(tree.get());
+    std::copy_if(
+        children, children + xcb_query_tree_children_length(tree.get()), std::back_inserter(windows),
+        [&](xcb_window_t window) {
+            const XcbReply<xcb_get_window_attributes_reply_t> attributes(xcb_get_window_attributes_reply(
+                connection, xcb_get_window_attributes(connection, window), nullptr));
+            return attributes && attributes->map_state == XCB_MAP_STATE_VIEWABLE;
+        });
+    return windows;
+}
+
+int handOut(std::string_view text, LPWSTR buffer, int size) {
+    if (size <= 0) return 0;
+    const auto wide = text::toWide(text);
+    const auto length = wide.copy(buffer, static_cast<std::size_t>(size) - 1);
+    buffer[length] = L'\0';
+    return static_cast<int>(length);
+}
+
+} // namespace
+
+HWND GetForegroundWindow() {
+    const auto* const screen = sharedScreen();
+    if (!screen) return nullptr;
+    auto* const connection = screen->connection();
+    constexpr std::string_view name = "_NET_ACTIVE_WINDOW";
+    const XcbReply<xcb_intern_atom_reply_t> atom(
+        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 1, name.size(), name.data()), nullptr));
+    if (!atom) return nullptr;
+    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(
+        connection, xcb_get_property(connection, 0, screen->root(), atom->atom, XCB_ATOM_WINDOW, 0, 1),
+        nullptr));
+    if (!property || xcb_get_property_value_length(property.get()) != sizeof(xcb_window_t)) return nullptr;
+    const auto window = *static_cast<const xcb_window_t*>(xcb_get_property_value(property.get()));
+    return window == XCB_NONE ? nullptr : reinterpret_cast<HWND>(foreignWindow | window);
+}
+
+DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
+    const auto number = reinterpret_cast<ULONG_PTR>(handle);
+    if ((number & foreignWindow) == 0) {
+        const std::lock_guard lock(desktop().mutex);
+        const auto window = desktop().windows.find(handle);
+        if (window == desktop().windows.end()) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
+        *processId = GetCurrentProcessId();
+        return window->second.thread;
+    }
+
+    // From the X server, since a program can write what it likes into its window's properties.
+    const auto* const screen = sharedScreen();
+    if (!screen || !screen->hasExtension(xcb_res_id)) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
+    auto* const connection = screen->connection();
+    XcbReply<xcb_res_query_version_reply_t>(
+        xcb_res_query_version_reply(connection, xcb_res_query_version(connection, 1, 2), nullptr));
+    const xcb_res_client_id_spec_t about{static_cast<std::uint32_t>(number & 0xFFFFFFFF),
+                                         XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID};
+    const XcbReply<xcb_res_query_client_ids_reply_t> reply(
+        xcb_res_query_client_ids_reply(connection, xcb_res_query_client_ids(connection, 1, &about), nullptr));
+    if (!reply) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
+    const auto ids = xcb_res_query_client_ids_ids_iterator(reply.get());
+    if (ids.rem == 0 || xcb_res_client_id_value_value_length(ids.data) < 1) {
+        return succeeded(ERROR_INVALID_WINDOW_HANDLE);
+    }
+    *processId = *xcb_res_client_id_value_value(ids.data);
+    // The X server knows no threads.
+    return *processId;
+}
+
+BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {
+    const auto* const screen = sharedScreen();
+    if (!screen) return TRUE;
+    const auto list = findAtom(*screen, "_NET_CLIENT_LIST");
+    for (const auto window : list == XCB_ATOM_NONE ? windowsOnScreen(*screen) : windowsOf(*screen, list)) {
+        if (!visit(reinterpret_cast<HWND>(foreignWindow | window), parameter)) return FALSE;
+    }
+    return TRUE;
+}
+
+int GetWindowTextW(HWND handle, LPWSTR text, int size) {
+    const auto* const screen = sharedScreen();
+    if (!screen) return 0;
+    const auto window = toForeignWindow(handle);
+    const auto title = propertyOf(*screen, window, findAtom(*screen, "_NET_WM_NAME"));
+    return handOut(title.empty() ? propertyOf(*screen, window, XCB_ATOM_WM_NAME) : title, text, size);
+}
+
+int GetClassNameW(HWND handle, LPWSTR name, int size) {
+    const auto* const screen = sharedScreen();
+    if (!screen) return 0;
+    // Two texts, each with its zero.
+    auto names = propertyOf(*screen, toForeignWindow(handle), XCB_ATOM_WM_CLASS);
+    if (!names.empty() && names.back() == '\0') names.pop_back();
+    std::replace(names.begin(), names.end(), '\0', '.');
+    return handOut(names, name, size);
+}
