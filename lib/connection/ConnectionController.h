@@ -27,6 +27,7 @@ public:
     void stop() override;
     void restart() override;
     void sendMessage(const Bytes& message, Completion completion) override;
+    bool isBehind() const override { return _connection->isBehind(); }
     void sendQuickViewUpdate(const Bytes& message, const std::string& text, Completion completion) override;
     void sendDeviceUpdate(const std::string& text, Completion completion) override;
     void startReprovisioning() override;

@@ -56,6 +56,9 @@ public:
     virtual void setDisconnectReason(DisconnectReason reason) = 0;
 
     virtual void sendMessage(const Bytes& message, Completion completion) = 0;
+    // Whether the last long message is still on its way. What can be left out should wait: on a slow line it
+    // would keep back all that comes after it.
+    virtual bool isBehind() const { return false; }
     virtual void sendQuickViewUpdate(const Bytes& message, const std::string& text,
                                      Completion completion) = 0;
     virtual void sendDeviceUpdate(const std::string& text, Completion completion) = 0;

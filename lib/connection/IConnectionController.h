@@ -63,6 +63,8 @@ public:
     virtual void restart() = 0;
 
     virtual void sendMessage(const Bytes& message, Completion completion) = 0;
+    // Whether the last long message is still on its way.
+    virtual bool isBehind() const { return false; }
     virtual void sendQuickViewUpdate(const Bytes& message, const std::string& text,
                                      Completion completion) = 0;
     virtual void sendDeviceUpdate(const std::string& text, Completion completion) = 0;

@@ -9,6 +9,10 @@
 namespace common {
 namespace {
 
+constexpr std::size_t longMessage = 16 * 1024;
+// One that does not answer at all is sent to now and then all the same.
+constexpr auto longestAnswer = std::chrono::seconds(15);
+
 // Errors that another attempt will hardly cure. The others are the ordinary life of a network.
 bool isFatal(IWebSocket::Error error) {
     switch (error) {
@@ -45,7 +49,9 @@ WebSocketConnection::WebSocketConnection(IQtNetworkPlugin& platform, std::unique
                                         const std::wstring& proxyUser, const std::wstring& proxyPassword) {
         if (hasDelegate()) delegate()->onConnected(proxyHost, proxyPort, proxyUser, proxyPassword);
     });
+    _socket->setPongHandler([this](std::uint64_t, const Bytes&) { _asked.reset(); });
     _socket->setDisconnectedHandler([this] {
+        _asked.reset();
         if (hasDelegate()) delegate()->onDisconnected(_disconnectReason);
     });
     _socket->setBinaryMessageReceivedHandler([this](const Bytes& message) {
@@ -87,6 +93,14 @@ void WebSocketConnection::disconnect() {
 void WebSocketConnection::sendMessage(const Bytes& message, Completion completion) {
     _completions.push_back(std::move(completion));
     _socket->sendBinaryMessage(message);
+    if (message.size() < longMessage) return;
+    // The answer comes when all before it has been received, whatever buffers lie between.
+    _asked = std::chrono::steady_clock::now();
+    _socket->ping({});
+}
+
+bool WebSocketConnection::isBehind() const {
+    return _asked && std::chrono::steady_clock::now() - *_asked < longestAnswer;
 }
 
 void WebSocketConnection::sendQuickViewUpdate(const Bytes& message, const std::string&,

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <chrono>
 #include <deque>
 #include <memory>
+#include <optional>
 
 #include "common/logging/ILogger.h"
 #include "common/tasks/ITaskScheduler.h"
@@ -33,6 +35,7 @@ public:
     void setDisconnectReason(DisconnectReason reason) override { _disconnectReason = reason; }
 
     void sendMessage(const Bytes& message, Completion completion) override;
+    bool isBehind() const override;
     void sendQuickViewUpdate(const Bytes& message, const std::string& text, Completion completion) override;
     void sendDeviceUpdate(const std::string& text, Completion completion) override;
     void startReprovisioning() override;
@@ -45,6 +48,8 @@ private:
     DisconnectReason _disconnectReason = DisconnectReason::ReconnectAfterBackoff;
     // Of the sends under way, oldest first: the socket answers them in their order.
     std::deque<Completion> _completions;
+    // When the other side was asked to answer, after a long message. Empty once it has.
+    std::optional<std::chrono::steady_clock::time_point> _asked;
     const QtOwned<IWebSocket> _socket;
 };
 
