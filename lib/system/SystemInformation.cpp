@@ -10,33 +10,42 @@
 
 #include "common/RegKey.h"
 #include "iphlpapi.h"
+#include "lmaccess.h"
+#include "shlobj.h"
+#include "system/CpuInfo.h"
+#include "system/OsName.h"
+#include "system/RegistryReaders.h"
+#include "system/WmiHelper.h"
 #include "text/Base64.h"
 #include "text/Text.h"
 #include "windows.h"
+#include "winnls.h"
 
 namespace {
-
-std::wstring GetRegistryKeyString(const wchar_t* path, const wchar_t* name) {
-    common::util::RegKey key;
-    const auto opened = RegOpenKeyExW(HKEY_LOCAL_MACHINE, path, 0, KEY_READ, key.receive());
-    if (opened != ERROR_SUCCESS) {
-        if (opened != ERROR_FILE_NOT_FOUND) {
-            common::Logger("GetRegistryKeyString")
-                .error("Function 'RegOpenKeyEx' failed with sub-key '%s' and value '%s'.",
-                       text::toUtf8(path).c_str(), text::toUtf8(name).c_str());
-        }
-        return {};
-    }
-    return common::util::readText(key.get(), name).value_or(L"");
-}
 
 // What the maker entered, or else what the firmware says.
 std::wstring makersText(const wchar_t* makersName, const wchar_t* firmwareName) {
     const auto text = GetRegistryKeyString(
-        L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\WindowsUpdate\\OemInfo", makersName);
+        HKEY_LOCAL_MACHINE, L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\WindowsUpdate\\OemInfo",
+        makersName);
     return text.empty()
-               ? GetRegistryKeyString(L"SYSTEM\\CurrentControlSet\\Control\\SystemInformation", firmwareName)
+               ? GetRegistryKeyString(HKEY_LOCAL_MACHINE,
+                                      L"SYSTEM\\CurrentControlSet\\Control\\SystemInformation", firmwareName)
                : text;
+}
+
+// Old systems fill only the shorter record.
+bool readVersion(common::OsFacts& facts) {
+    facts.version.dwOSVersionInfoSize = sizeof(OSVERSIONINFOEXW);
+    facts.isExtended = GetVersionExW(&facts.version);
+    if (facts.isExtended) return true;
+    facts.version.dwOSVersionInfoSize = sizeof(OSVERSIONINFOW);
+    return GetVersionExW(&facts.version);
+}
+
+std::wstring getSpecialFolderPath(int folder) {
+    wchar_t path[MAX_PATH] = {};
+    return FAILED(SHGetFolderPathW(nullptr, folder, nullptr, 0, path)) ? L"" : path;
 }
 
 } // namespace
@@ -106,32 +115,34 @@ std::string SystemInformation::getIpAddresses() const {
 }
 
 std::wstring SystemInformation::getOsName() const {
-    OSVERSIONINFOEXW version{sizeof(version), 0, 0, 0, 0};
-    if (!GetVersionExW(&version)) return L"N/A";
-    DWORD product = 0;
-    GetProductInfo(version.dwMajorVersion, version.dwMinorVersion, 0, 0, &product);
+    common::OsFacts facts;
+    if (!readVersion(facts)) return L"N/A";
+    const auto& version = facts.version;
+    GetProductInfo(version.dwMajorVersion, version.dwMinorVersion, 0, 0, &facts.product);
     SYSTEM_INFO system;
     GetNativeSystemInfo(&system);
-
-    std::wstring name = L"Windows ";
-    if (version.dwMajorVersion == 10 && version.wProductType == VER_NT_WORKSTATION) {
-        name += version.dwBuildNumber < 22000 ? L"10 " : L"11 ";
+    facts.architecture = system.wProcessorArchitecture;
+    facts.isServerR2 = GetSystemMetrics(SM_SERVERR2) != 0;
+    if (!facts.isExtended) {
+        facts.registeredType = GetRegistryKeyString(
+            HKEY_LOCAL_MACHINE, L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType");
     }
-    name += product == PRODUCT_PROFESSIONAL ? L"Pro " : L"An unknown product ";
-    if (system.wProcessorArchitecture == PROCESSOR_ARCHITECTURE_INTEL) name += L"x86 ";
-    return name;
+    return common::composeOsName(facts);
 }
 
 std::wstring SystemInformation::getOsVersion() const {
-    OSVERSIONINFOEXW version{sizeof(version), 0, 0, 0, 0};
-    if (!GetVersionExW(&version)) return L"N/A";
-    return std::to_wstring(version.dwMajorVersion) + L"." + std::to_wstring(version.dwMinorVersion) +
-           L" (Build " + std::to_wstring(version.dwBuildNumber & 0xFFFF) + L")";
+    common::OsFacts facts;
+    if (!readVersion(facts)) return L"N/A";
+    common::util::RegKey hotfix;
+    const bool hasHotfix =
+        RegOpenKeyExW(HKEY_LOCAL_MACHINE, L"SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion\\Hotfix\\Q246009",
+                      0, KEY_READ, hotfix.receive()) == ERROR_SUCCESS;
+    return common::composeOsVersion(facts.version, hasHotfix);
 }
 
 std::wstring SystemInformation::getProcessorName() const {
-    const auto name =
-        GetRegistryKeyString(L"HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0", L"ProcessorNameString");
+    const auto name = GetRegistryKeyString(
+        HKEY_LOCAL_MACHINE, L"HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0", L"ProcessorNameString");
     return name.substr(std::min(name.size(), name.find_first_not_of(L" \t")));
 }
 
@@ -144,10 +155,22 @@ std::wstring SystemInformation::getSystemModel() const {
 }
 
 std::wstring SystemInformation::getBiosVersion() const {
-    const auto version = GetRegistryKeyString(L"HARDWARE\\DESCRIPTION\\System", L"SystemBiosVersion");
-    return version.empty() ? GetRegistryKeyString(L"SYSTEM\\CurrentControlSet\\Control\\SystemInformation",
+    const auto version =
+        GetRegistryKeyString(HKEY_LOCAL_MACHINE, L"HARDWARE\\DESCRIPTION\\System", L"SystemBiosVersion");
+    return version.empty() ? GetRegistryKeyString(HKEY_LOCAL_MACHINE,
+                                                  L"SYSTEM\\CurrentControlSet\\Control\\SystemInformation",
                                                   L"BIOSVersion")
                            : version;
+}
+
+std::string SystemInformation::getBiosSerialNumber() const {
+    WmiHelper helper(std::make_unique<common::Logger>("AddressInfo"));
+    if (!helper.initialize()) return {};
+    std::string number;
+    for (const auto& row : helper.query(L"Win32_BIOS", {L"SerialNumber"})) {
+        if (!row.empty()) number = text::toUtf8(row);
+    }
+    return number;
 }
 
 ProcessorInfo SystemInformation::getProcessorInfo() const {
@@ -155,9 +178,44 @@ ProcessorInfo SystemInformation::getProcessorInfo() const {
     processor.name = getProcessorName();
     SYSTEM_INFO system;
     GetNativeSystemInfo(&system);
-    if (system.wProcessorArchitecture == PROCESSOR_ARCHITECTURE_INTEL) processor.architecture = L"x86";
-    processor.logicalProcessorCount = system.dwNumberOfProcessors;
+    switch (system.wProcessorArchitecture) {
+        case PROCESSOR_ARCHITECTURE_INTEL:
+            processor.architecture = L"x86";
+            break;
+        case PROCESSOR_ARCHITECTURE_ARM:
+            processor.architecture = L"ARM";
+            break;
+        case PROCESSOR_ARCHITECTURE_IA64:
+            processor.architecture = L"Intel Itanium-based";
+            break;
+        case PROCESSOR_ARCHITECTURE_AMD64:
+            processor.architecture = L"x64 (AMD or Intel)";
+            break;
+    }
+    constexpr std::uint64_t mega = 1'000'000;
+    processor.clockFrequency =
+        mega * getRegistryDword(L"HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0", L"~MHz");
+    const auto detected = CpuInfo::detect();
+    processor.coreCount = detected.coreCount;
+    processor.logicalProcessorCount = detected.logicalProcessorCount;
+    processor.features = detected.features;
     return processor;
+}
+
+std::wstring SystemInformation::getCountryName() const {
+    std::wstring name(
+        static_cast<std::size_t>(GetLocaleInfoW(LOCALE_USER_DEFAULT, LOCALE_SCOUNTRY, nullptr, 0)), L'\0');
+    const auto length = static_cast<int>(name.size());
+    if (GetLocaleInfoW(LOCALE_USER_DEFAULT, LOCALE_SCOUNTRY, name.data(), length) != length || length == 0)
+        return {};
+    name.pop_back();
+    return name;
+}
+
+std::wstring SystemInformation::getUserName() const {
+    wchar_t name[4096] = {};
+    DWORD length = std::size(name);
+    return GetUserNameExW(NameDnsDomain, name, &length) ? name : L"";
 }
 
 std::int64_t SystemInformation::getLastBootTime() const {
@@ -176,6 +234,9 @@ platform::OperatingEnvironment SystemInformation::collectOperatingEnvironment() 
     environment.systemManufacturer = getSystemManufacturer();
     environment.processor = getProcessorInfo();
     environment.biosVersion = getBiosVersion();
+    environment.biosSerialNumber = text::toWide(getBiosSerialNumber());
+    environment.windowsDirectory = getSpecialFolderPath(CSIDL_WINDOWS);
+    environment.systemDirectory = getSpecialFolderPath(CSIDL_SYSTEM);
     environment.lastBootTime = getLastBootTime();
     return environment;
 }

@@ -28,11 +28,34 @@ public:
     std::wstring getSystemManufacturer() const;
     std::wstring getSystemModel() const;
     std::wstring getBiosVersion() const;
+    std::string getBiosSerialNumber() const;
     ProcessorInfo getProcessorInfo() const;
+    // In the user's language.
+    std::wstring getCountryName() const;
+    // "example.org\\anna"; empty outside a domain.
+    std::wstring getUserName() const;
     // In steps of 100 nanoseconds since 1970.
     std::int64_t getLastBootTime() const;
+
+    // -- The parts of the description.
+
     platform::OperatingEnvironment collectOperatingEnvironment() const;
+    // Without the time zone.
+    platform::UserInfo collectUserInfo() const;
     platform::MemoryUsage collectMemoryUsage() const;
+    std::vector<platform::WindowInfo> getRunningApplications() const;
+    // Of the whole computer.
+    std::vector<platform::ProcessInfo> getProcesses() const;
+    std::vector<platform::ServiceInfo> getServices() const;
+    std::vector<platform::StartupApplication> getStartupApplications() const;
+    std::vector<platform::InstalledApplication> getInstalledApplications() const;
+    // One that does not answer in time has no sizes.
+    std::vector<platform::LogicalDrive> getLogicalDrives() const;
+    std::vector<platform::DeviceInfo> getDevices() const;
+    platform::BrowserInfo getDefaultBrowser() const;
+    std::vector<platform::BrowserInfo> getBrowsers() const;
+    // All of them. It may take seconds.
+    platform::SystemParameters collectSystemParameters() const;
 
 private:
     mutable common::Logger _logger;

@@ -35,6 +35,14 @@ struct OperatingEnvironment {
     std::int64_t lastBootTime = 0;
 };
 
+struct UserInfo {
+    std::wstring userName;
+    std::vector<std::wstring> userGroups;
+    // The country.
+    std::wstring locale;
+    std::wstring timeZone;
+};
+
 struct MemoryUsage {
     std::uint64_t totalPhysicalMemory = 0;
     std::uint64_t freePhysicalMemory = 0;
@@ -49,12 +57,107 @@ struct NetworkAdapterInfo {
     std::wstring description;
 };
 
+struct WindowInfo {
+    std::wstring windowTitle;
+    std::wstring className;
+    std::uint32_t pid = 0;
+    std::wstring location;
+};
+
+struct ProcessInfo {
+    std::uint32_t pid = 0;
+    std::wstring fileName;
+    std::wstring location;
+    std::uint64_t physicalMemoryUsage = 0;
+    // What it has for itself.
+    std::uint64_t virtualMemoryUsage = 0;
+};
+
+enum class ServiceType : std::uint32_t { Unknown, FileSystemDriver, KernelDriver, OwnProcess, SharedProcess };
+enum class ServiceState : std::uint32_t {
+    Unknown,
+    ContinuePending,
+    Pausing,
+    Paused,
+    Running,
+    Starting,
+    Stopping,
+    Stopped
+};
+enum class ServiceStartType : std::uint32_t {
+    Unknown,
+    AutoStart,
+    BootStart,
+    DemandStart,
+    Disabled,
+    SystemStart
+};
+
+struct ServiceInfo {
+    std::wstring displayName;
+    std::wstring serviceName;
+    ServiceType serviceType = ServiceType::Unknown;
+    std::wstring serviceLocation;
+    ServiceState currentState = ServiceState::Unknown;
+    ServiceStartType startType = ServiceStartType::Unknown;
+};
+
+struct StartupApplication {
+    std::wstring name;
+    std::wstring description;
+    std::wstring location;
+    std::int32_t type = 0; // 1 for Run, 2 for RunOnce, 3 for RunOnceEx
+};
+
+struct InstalledApplication {
+    std::wstring name;
+    std::wstring publisher;
+    std::string version;
+    std::wstring location;
+    std::uint64_t estimatedSize = 0;
+};
+
+struct LogicalDrive {
+    std::wstring name;
+    std::wstring type;
+    std::wstring driveLetter;
+    std::wstring mountPoint;
+    std::wstring fileSystem;
+    std::uint64_t totalSpace = 0;
+    std::uint64_t freeSpace = 0;
+};
+
+struct DeviceInfo {
+    std::wstring name;
+    std::wstring type;
+};
+
+struct BrowserInfo {
+    std::wstring name;
+    std::wstring location;
+    std::string version;
+
+    bool operator==(const BrowserInfo& other) const {
+        return name == other.name && location == other.location && version == other.version;
+    }
+};
+
 // Any part may be absent, and is then not told.
 struct SystemParameters {
     std::optional<OperatingEnvironment> operatingEnvironment;
+    std::optional<UserInfo> user;
     std::optional<MemoryUsage> memoryUsage;
     std::optional<std::vector<std::string>> IPAddresses;
     std::optional<std::vector<NetworkAdapterInfo>> macAddresses;
+    std::optional<std::vector<WindowInfo>> runningApplications;
+    std::optional<std::vector<ProcessInfo>> processes;
+    std::optional<std::vector<ServiceInfo>> services;
+    std::optional<std::vector<StartupApplication>> startupApplications;
+    std::optional<std::vector<InstalledApplication>> installedApplications;
+    std::optional<std::vector<LogicalDrive>> logicalDrives;
+    std::optional<std::vector<DeviceInfo>> devices;
+    std::optional<BrowserInfo> defaultBrowser;
+    std::optional<std::vector<BrowserInfo>> browsers;
 };
 
 struct ProcessPerformanceInfo {

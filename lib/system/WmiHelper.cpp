@@ -1,5 +1,7 @@
 #include "system/WmiHelper.h"
 
+#include <boost/algorithm/string/join.hpp>
+
 #include "system/Computer.h"
 #include "text/Text.h"
 
@@ -75,6 +77,14 @@ void WmiHelper::invalidate() {
 
 std::vector<std::wstring> WmiHelper::query(const std::wstring& className,
                                            const std::vector<std::wstring>& properties) {
+    std::vector<std::wstring> texts;
+    for (const auto& row : queryValues(className, properties))
+        texts.push_back(boost::algorithm::join(row, L", "));
+    return texts;
+}
+
+std::vector<WmiHelper::Row> WmiHelper::queryValues(const std::wstring& className,
+                                                   const std::vector<std::wstring>& properties) {
     if (!_services) {
         _logger->error("Wmi Helper is not valid");
         return {};
@@ -89,7 +99,7 @@ std::vector<std::wstring> WmiHelper::query(const std::wstring& className,
         return {};
     }
     const Owner<IEnumWbemClassObject> objects(found);
-    std::vector<std::wstring> rows;
+    std::vector<Row> rows;
     while (true) {
         IWbemClassObject* next = nullptr;
         ULONG count = 0;
@@ -100,18 +110,16 @@ std::vector<std::wstring> WmiHelper::query(const std::wstring& className,
     }
 }
 
-std::wstring WmiHelper::describe(IWbemClassObject& object,
-                                 const std::vector<std::wstring>& properties) const {
-    std::wstring row;
-    bool isFirst = true;
+WmiHelper::Row WmiHelper::describe(IWbemClassObject& object,
+                                   const std::vector<std::wstring>& properties) const {
+    Row row;
     for (const auto& property : properties) {
         VARIANT value{};
         if (FAILED(object.Get(property.c_str(), 0, &value, nullptr, nullptr))) {
             _logger->warning("Cannot get value for key: %s", text::toUtf8(property).c_str());
             continue;
         }
-        row += (isFirst ? L"" : L", ") + toText(value);
-        isFirst = false;
+        row.push_back(toText(value));
         VariantClear(&value);
     }
     return row;

@@ -17,7 +17,10 @@ public:
     WmiHelper& operator=(const WmiHelper&) = delete;
 
     bool initialize();
-    // One text for each object of the class: the values of these properties, joined by commas.
+    using Row = std::vector<std::wstring>;
+    // For each object of the class the values of these properties, without those that it doesn't have.
+    std::vector<Row> queryValues(const std::wstring& className, const std::vector<std::wstring>& properties);
+    // The same as one text for each object, joined by commas.
     std::vector<std::wstring> query(const std::wstring& className,
                                     const std::vector<std::wstring>& properties);
 
@@ -29,7 +32,7 @@ private:
     using Owner = std::unique_ptr<T, Release>;
 
     bool connect();
-    std::wstring describe(IWbemClassObject& object, const std::vector<std::wstring>& properties) const;
+    Row describe(IWbemClassObject& object, const std::vector<std::wstring>& properties) const;
     void invalidate();
 
     Owner<IWbemLocator> _locator;

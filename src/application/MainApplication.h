@@ -10,9 +10,9 @@ namespace common {
 
 // What runs in both main processes until they have their sessions: it opens the link to the backend and keeps
 // it, obeys the process checker, and ends in an orderly way.
-class MainApplication final : public Application,
-                              private IConnectionControllerDelegate,
-                              private interprocess::IIpcControllerClient {
+class MainApplication : public Application,
+                        private IConnectionControllerDelegate,
+                        private interprocess::IIpcControllerClient {
 public:
     MainApplication(Arguments arguments, ITaskScheduler& scheduler, IParams& params, QtCorePlatform& platform,
                     std::unique_ptr<IConnectionController> connectionController);

@@ -4,8 +4,8 @@
 #include <memory>
 #include <utility>
 
+#include "agent/AgentApplication.h"
 #include "application/ApplicationHandler.h"
-#include "application/MainApplication.h"
 #include "common/CommandLine.h"
 #include "logger-process/LoggerProcess.h"
 #include "objbase.h"
@@ -47,7 +47,7 @@ int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return runMainProcess(helper::ApplicationType::Unattended,
                           [](const auto& arguments, auto& scheduler, auto& params, auto& platform,
                              const auto& /*environment*/, auto& /*safeStore*/, auto connectionController) {
-                              return std::make_unique<common::MainApplication>(
+                              return std::make_unique<solvane::unattended::AgentApplication>(
                                   arguments, scheduler, params, platform, std::move(connectionController));
                           });
 }

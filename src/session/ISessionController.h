@@ -163,6 +163,8 @@ public:
     virtual void sendUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState status) = 0;
     virtual void sendWallpaperResult(bool isSucceeded) = 0;
     virtual void autologon(AutologonEvent event) = 0;
+    // Whether the link still carries the last long message.
+    virtual bool isLinkBehind() const = 0;
     // These four may be called on any thread, so that a long list is written on the caller's.
     virtual void sendSystemInfo(const platform::SystemParameters& parameters) = 0;
     virtual void sendProcessorUsage(double percent) = 0;

@@ -95,6 +95,7 @@ public:
     void sendScreenBlankingResult(bool isBlanked) override { post(Event::ScreenBlankingResult, isBlanked); }
     void reportFatalError(const interprocess::ipcmessages::FatalError& error) override;
     void sendServiceStatus(const ServiceStatus& status) override { post(Event::SendServiceStatus, status); }
+    bool isLinkBehind() const override { return _connectionController->isBehind(); }
     void sendSystemInfo(const platform::SystemParameters& parameters) override;
     void sendProcessorUsage(double percent) override;
     void sendProcessPerformanceInfos(const std::vector<platform::ProcessPerformanceInfo>& processes) override;

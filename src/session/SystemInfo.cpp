@@ -3,16 +3,12 @@
 #include <chrono>
 #include <utility>
 
+#include "qt-platform/TimeZone.h"
+
 namespace solvane::service {
 
-namespace {
-
-constexpr std::int64_t periodMs = 1000;
-
-} // namespace
-
 SystemInfo::SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session)
-    : _taskQueue(std::move(taskQueue)), _session(session) {
+    : SystemInfoBase(std::move(taskQueue)), _session(session) {
     _session.addObserver(this);
 }
 
@@ -50,8 +46,9 @@ void SystemInfo::stopSending(const char* why) {
     _taskQueue->runNow([this] { return _taskQueue->hasTasks(); }, true);
 }
 
-// Leaves a period out while the last set is not ready.
+// Leaves a period out while the last set is not ready, or has not arrived.
 void SystemInfo::collect() {
+    if (_session.isLinkBehind()) return;
     if (_worker.valid() && _worker.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     const bool isDescriptionDue = std::exchange(_isDescriptionDue, false);
     _worker = std::async(std::launch::async,
@@ -59,11 +56,8 @@ void SystemInfo::collect() {
 }
 
 void SystemInfo::sendDescription() {
-    platform::SystemParameters parameters;
-    parameters.operatingEnvironment = _information.collectOperatingEnvironment();
-    parameters.memoryUsage = _information.collectMemoryUsage();
-    parameters.IPAddresses = _information.getIpAddressList();
-    parameters.macAddresses = _information.getNetworkAdapters();
+    auto parameters = _information.collectSystemParameters();
+    parameters.user->timeZone = getTimeZoneName();
     _session.sendSystemInfo(parameters);
 }
 

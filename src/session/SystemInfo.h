@@ -3,11 +3,8 @@
 #include <future>
 #include <memory>
 
-#include "common/logging/Logger.h"
-#include "common/tasks/ITaskQueue.h"
 #include "session/ISessionController.h"
-#include "system/PerformanceCounters.h"
-#include "system/SystemInformation.h"
+#include "system/SystemInfoBase.h"
 
 namespace solvane::service {
 
@@ -15,7 +12,7 @@ namespace solvane::service {
 // second how busy it is.
 //
 // Lives on the main thread. What it tells is collected on a worker, a set at a time.
-class SystemInfo final : private ISessionControllerClient {
+class SystemInfo final : private common::SystemInfoBase, private ISessionControllerClient {
 public:
     SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session);
     ~SystemInfo() override;
@@ -32,13 +29,7 @@ private:
     void sendDescription();
     void sendLoad();
 
-    const std::unique_ptr<common::ITaskQueue> _taskQueue;
     ISessionController& _session;
-    common::Logger _logger{"SystemInfo"};
-    SystemInformation _information;
-    platform::WindowsProcessorUsage _processor;
-    platform::WindowsProcessMetrics _processes;
-    platform::WindowsNetworkUsage _network;
     bool _isSending = false;
     bool _isDescriptionDue = false;
     // Last, for it uses the others.

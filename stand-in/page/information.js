@@ -122,19 +122,72 @@ function showProcesses(processes) {
 const facts = make("dl", {class: "facts"});
 panel.body.prepend(facts);
 
-function showDescription({operatingEnvironment: system, IPAddresses, macAddresses}) {
+const joined = (...texts) => texts.filter(Boolean).join(" ");
+const colons = address => address.replace(/..(?=.)/g, "$&:");
+
+function showFacts({operatingEnvironment: system, user, memoryUsage, IPAddresses, macAddresses}) {
     const {processor} = system;
     const all = {
         "Name": system.computerName,
         "System": `${system.osName.trim()}, ${system.osVersion}`,
-        "Model": [system.systemManufacturer, system.systemModel].filter(Boolean).join(" "),
-        "Processor": `${processor.name.trim()}, ${processor.logicalProcessorCount} logical`,
         "Last start": new Date(`${system.lastBootTime}Z`).toLocaleString("de"),
-        "IP addresses": IPAddresses?.join(", "),
-        "Adapters": macAddresses?.map(({description, address}) => `${description} ${address.replace(/..(?=.)/g, "$&:")}`).join(", "),
+        "User": joined(user.userName, user.userGroups.length > 0 && `(${user.userGroups.join(", ")})`),
+        "Place": [user.locale, user.timeZone].filter(Boolean).join(", "),
+        "IP addresses": IPAddresses.join(", "),
+        "Adapters": macAddresses.map(({description, address}) => joined(description, colons(address))).join(", "),
+        "Processor": `${processor.name.trim()}, ${processor.clockFrequency / 1e9} GHz, ${processor.coreCount} cores, ` +
+            `${processor.logicalProcessorCount} logical, ${processor.architecture}`,
+        "It can": processor.features.join(", "),
+        "Memory": sizeOf(memoryUsage.totalPhysicalMemory),
+        "Model": joined(system.systemManufacturer, system.systemModel),
+        "BIOS": joined(system.biosVersion, system.biosSerialNumber),
+        "System folder": system.systemDirectory,
     };
     facts.replaceChildren(...Object.entries(all).filter(([, text]) => text)
         .flatMap(([name, text]) => [make("dt", {}, name), make("dd", {}, text)]));
+}
+
+// A list that can be long, and is only written once somebody opens it. Each item gives a name and what there is to it.
+function addList(title, key, describe) {
+    const count = make("span", {class: "muted"});
+    const content = make("dl");
+    const list = make("details", {id: `list-${key}`}, make("summary", {}, `${title} `, count), content);
+    table.before(list);
+    let items = [];
+    const write = () => content.replaceChildren(...(list.open ? items : []).flatMap(item => {
+        const [name, ...rest] = describe(item);
+        return [make("dt", {}, name), make("dd", {}, rest.filter(Boolean).join(" · "))];
+    }));
+    list.ontoggle = write;
+    return description => {
+        items = description?.[key] ?? [];
+        count.textContent = description ? items.length : "";
+        write();
+    };
+}
+
+const startKeys = {1: "at each start", 2: "at the next start", 3: "at the next start, in order"};
+let defaultBrowser;
+const lists = [
+    addList("Windows", "runningApplications", ({windowTitle, className, pid, location}) => [windowTitle, className, pid, location]),
+    addList("Drives", "logicalDrives", ({name, type, driveLetter, mountPoint, fileSystem, totalSpace, freeSpace}) =>
+        [driveLetter, name, type, mountPoint, fileSystem, totalSpace ? `${sizeOf(freeSpace)} free of ${sizeOf(totalSpace)}` : "does not answer"]),
+    addList("Services", "services", ({displayName, serviceName, serviceType, serviceLocation, currentState, startType}) =>
+        [displayName || serviceName, serviceName, currentState, startType, serviceType, serviceLocation]),
+    addList("Start-up programs", "startupApplications", ({name, description, location, type}) => [name, description, location, startKeys[type]]),
+    addList("Browsers", "browsers", ({name, location, version}) => [name, version, location, name === defaultBrowser && "the default"]),
+    addList("Installed programs", "installedApplications", ({name, publisher, version, location, estimatedSize}) =>
+        [name, version, sizeOf(estimatedSize), publisher, location]),
+    addList("Devices", "devices", ({name, type}) => [name, type]),
+    addList("Program files at work", "processes", ({pid, fileName, location, physicalMemoryUsage, virtualMemoryUsage}) =>
+        [fileName, pid, `${sizeOf(physicalMemoryUsage)} in memory`, `${sizeOf(virtualMemoryUsage)} of its own`, location]),
+];
+
+function showDescription(description) {
+    defaultBrowser = description?.defaultBrowser.name;
+    if (description) showFacts(description);
+    else facts.replaceChildren();
+    for (const show of lists) show(description);
 }
 
 // -- What the client reports
@@ -177,7 +230,7 @@ function look() {
     for (const graph of [processor, memory, network]) graph.clear();
     for (const {element} of rows.values()) element.remove();
     rows.clear();
-    facts.replaceChildren();
+    showDescription();
     link = new WebSocket(`ws://${location.host}/page/look?session=${number}`);
     link.onclose = ({target}) => {
         if (target !== link) return;

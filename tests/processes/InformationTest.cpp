@@ -4,21 +4,32 @@
 #include <sys/prctl.h>
 #include <unistd.h>
 
+#include <rapidjson/document.h>
 #include <array>
 #include <atomic>
 #include <catch2/catch.hpp>
 #include <cmath>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <memory>
 #include <sstream>
+#include <string>
 #include <thread>
+#include <vector>
 
+#include "platform/state/Sessions.h"
+#include "support/ActAs.h"
 #include "support/Browser.h"
 #include "support/ForkedProcess.h"
 #include "support/SupportSession.h"
+#include "windows.h"
 
 namespace {
+
+namespace fs = std::filesystem;
 
 std::string outputOf(const std::string& command) {
     const std::unique_ptr<FILE, int (*)(FILE*)> pipe(popen(command.c_str(), "r"), pclose);
@@ -36,7 +47,196 @@ double numberFrom(const std::string& command) {
     return std::stod(text);
 }
 
+std::vector<std::string> linesFrom(const std::string& command) {
+    std::istringstream text(outputOf(command));
+    std::vector<std::string> lines;
+    for (std::string line; std::getline(text, line);) lines.push_back(line);
+    INFO(command);
+    REQUIRE_FALSE(lines.empty());
+    return lines;
+}
+
+void createService(const wchar_t* name) {
+    const ActAs administrator({platform::consoleSession()->user->sid, 1, true});
+    const auto manager = OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS);
+    const auto service = CreateServiceW(manager, name, name, SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS,
+                                        SERVICE_DEMAND_START, SERVICE_ERROR_NORMAL, L"/usr/bin/true", nullptr,
+                                        nullptr, nullptr, nullptr, nullptr);
+    CHECK(service);
+    CloseServiceHandle(service);
+    CloseServiceHandle(manager);
+}
+
+// The view of the computer on a technician's page.
+class View {
+public:
+    explicit View(const SupportSession& session) : _session(session) {
+        session.technician("pick-up 1");
+        browser.open(session.backend.pageUrl());
+        open();
+    }
+
+    void open() const {
+        browser.click("[role=tab]", "Computer");
+        browser.waitFor("document.querySelector('.facts').childElementCount > 0");
+    }
+    // Has the computer described anew.
+    void reopen() const {
+        browser.click("[role=tab]", "Chat");
+        REQUIRE(_session.client.waitForLog("VeyradeskService.exe", "stop sending system info"));
+        open();
+    }
+    std::string facts() const { return browser.text(".facts"); }
+    // Each item as "name | details".
+    std::string list(const std::string& key) const {
+        const auto element = "document.querySelector('#list-" + key + "')";
+        browser.waitFor("(" + element + ".open = true)");
+        const auto text = browser.waitFor(
+            "[...document.querySelectorAll('#list-" + key +
+            " dt')].map(name => `${name.innerText} | ${name.nextSibling.innerText}`).join('\\n')"
+            " || ' '");
+        rapidjson::Document document;
+        return document.Parse(text.c_str()).GetString();
+    }
+
+    const Browser browser{1400, 1000};
+
+private:
+    const SupportSession& _session;
+};
+
+// A folder of this computer as a network drive, whose server can fall silent.
+class Share {
+public:
+    Share() {
+        fs::create_directories(_folder / "served");
+        fs::create_directories(_folder / "mounted");
+        // In the place of an SSH client, whose arguments don't matter.
+        std::ofstream(_folder / "server")
+            << "#!/bin/sh\necho $$ >" << (_folder / "id").string() << "\nexec /usr/lib/openssh/sftp-server\n";
+        fs::permissions(_folder / "server", fs::perms::owner_all);
+        _mount = std::make_unique<ForkedProcess>([this](const auto&) {
+            const auto command = "ssh_command=" + (_folder / "server").string();
+            const auto source = "127.0.0.1:" + (_folder / "served").string();
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            execlp("sshfs", "sshfs", "-f", "-o", command.c_str(), source.c_str(), mountPoint().c_str(),
+                   nullptr);
+            return 1;
+        });
+        isMounted = Installation::waitFor(
+            [this] { return std::system(("mountpoint -q " + mountPoint().string()).c_str()) == 0; },
+            std::chrono::seconds(10));
+    }
+    ~Share() {
+        _mount.reset();
+        [[maybe_unused]] const int result =
+            std::system(("fusermount3 -uz " + mountPoint().string() + " 2>/dev/null").c_str());
+        std::error_code ignored;
+        fs::remove_all(_folder, ignored);
+    }
+
+    void fallSilent() const {
+        pid_t server = 0;
+        std::ifstream(_folder / "id") >> server;
+        REQUIRE(server > 1);
+        kill(server, SIGSTOP);
+    }
+    fs::path mountPoint() const { return _folder / "mounted"; }
+
+    bool isMounted = false;
+
+private:
+    const fs::path _folder = fs::temp_directory_path() / ("share-" + std::to_string(getpid()));
+    std::unique_ptr<ForkedProcess> _mount;
+};
+
 } // namespace
+
+TEST_CASE("A technician sees what the customer's computer is made of, as other tools do") {
+    setenv("TZ", "Europe/Berlin", 1);
+    setenv("LC_ALL", "de_DE.UTF-8", 1);
+    const SupportSession session;
+    const auto& client = session.client;
+    REQUIRE(session.isListedAs("arrived"));
+    const ForkedProcess window([](const auto&) {
+        execlp("xterm", "xterm", "-T", "<img src=x onerror=alert(1)> Grüße", nullptr);
+        return 1;
+    });
+    REQUIRE(Installation::waitFor([] { return !outputOf("wmctrl -l").empty(); }));
+    const View view(session);
+
+    const auto facts = view.facts();
+    INFO(facts);
+    const auto hasFact = [&](const std::string& text) { return facts.find(text) != std::string::npos; };
+    CHECK(hasFact(outputOf("lscpu | sed -n 's/^Model name: *//p' | tr -d '\n'")));
+    CHECK(hasFact(outputOf("lscpu -p=core | grep -v '#' | sort -u | wc -l | tr -d '\n'") + " cores, " +
+                  outputOf("nproc --all | tr -d '\n'") + " logical"));
+    CHECK(hasFact("Deutschland, Mitteleuropäische Normalzeit"));
+    for (const auto& address :
+         linesFrom("ip -br -4 address | awk '$1 != \"lo\" {sub(\"/.*\", \"\", $3); print $3}'"))
+        CHECK(hasFact(address));
+
+    const auto every = [&](const std::string& key, const std::string& judge) {
+        const auto list = view.list(key);
+        INFO(key << ": " << list.substr(0, 2000));
+        for (const auto& line : linesFrom(judge)) {
+            INFO(line);
+            CHECK(list.find(line) != std::string::npos);
+        }
+    };
+    every("runningApplications", "wmctrl -lpx | awk '/xterm/ {print $4 \" \302\267 \" $3}'");
+    every("runningApplications", "wmctrl -l | grep -v 'N/A$' | cut -d' ' -f5-");
+    every("installedApplications",
+          "dpkg-query -W -f '${db:Status-Status} ${Package} | ${Version}\n' | sed -n 's/^installed //p'");
+    every("devices", "lspci -mm | awk -F '\"' '{sub(/ \\[.*/, \"\", $2); print $4 \" \" $6 \" | \" $2}'");
+    every("logicalDrives", "df --output=fstype / | tail -n 1");
+    every("browsers", "echo /usr/bin/chromium");
+    every("processes", "ps -o pid= -p 1 | awk '{print \" | \" $1 \" \"}'");
+    CHECK(view.browser.log() == "");
+
+    // Another system, in a domain.
+    client.play("set system-version 6.1.7601");
+    client.play("set edition 1");
+    client.play("set domain example.org");
+    client.play("write HKLM/Software/Microsoft/Windows/CurrentVersion/Run Updater '\"/opt/updater\" /quiet'");
+    client.play("write HKCU/Software/Clients/StartMenuInternet/Lynx/shell/open/command '' /usr/bin/lynx");
+    createService(L"Backup");
+    view.reopen();
+    const auto changed = view.facts();
+    INFO(changed);
+    CHECK(changed.find("Windows 7 Ultimate Edition x86, 6.1 (Build 7601)") != std::string::npos);
+    CHECK(changed.find("example.org\\") != std::string::npos);
+    CHECK(changed.find("Administrators, Users, Domain Users") != std::string::npos);
+    CHECK(view.list("startupApplications").find("Updater | \"/opt/updater\" /quiet · at each start") !=
+          std::string::npos);
+    CHECK(view.list("browsers").find("Lynx | /usr/bin/lynx") != std::string::npos);
+    CHECK(view.list("services").find("Backup | Backup · Stopped · DemandStart · OwnProcess") !=
+          std::string::npos);
+}
+
+TEST_CASE("A network drive that does not answer holds up neither the description nor the client's end") {
+    const Share share;
+    if (!share.isMounted) {
+        WARN("Nothing can be mounted here");
+        return;
+    }
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    const View view(session);
+    const auto name = share.mountPoint().string() + "/ | ";
+    const auto before = view.list("logicalDrives");
+    INFO(before);
+    CHECK(before.find(name + "remote · 127.0.0.1:") != std::string::npos);
+    CHECK(before.find("does not answer") == std::string::npos);
+
+    share.fallSilent();
+    view.reopen();
+    const auto after = view.list("logicalDrives");
+    INFO(after);
+    CHECK(after.find(name + "remote · does not answer") != std::string::npos);
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+}
 
 TEST_CASE("A technician sees how busy the customer's computer is, while the view is open") {
     // Two busy threads under a name that is no text, and would be a program on a careless page.

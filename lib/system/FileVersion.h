@@ -1,0 +1,8 @@
+#pragma once
+
+#include <string>
+
+// What a program file tells about itself; empty when it tells nothing.
+// "10.0.19041.1"
+std::string getFileVersion(const std::wstring& path);
+std::wstring getFileDescription(const std::wstring& path);
