@@ -53,9 +53,8 @@ BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);
 BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD flags, void*, void*);
 
 // The root folder as "/./", since "/" alone means something else to many, and the other disks and network
-// drives, as in
-// "/home/": each with its zero, and one more at the end. The length that it takes without the last one; when
-// there is no room, the length that is needed with it.
+// drives, as in "/home/": each with its zero, and one more at the end. The length that it takes without the
+// last one; when there is no room, the length that is needed with it.
 DWORD GetLogicalDriveStringsW(DWORD length, LPWSTR buffer);
 constexpr UINT DRIVE_NO_ROOT_DIR = 1;
 constexpr UINT DRIVE_REMOVABLE = 2;
