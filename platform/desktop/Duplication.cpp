@@ -1,6 +1,4 @@
 #include <poll.h>
-#include <sys/mman.h>
-#include <unistd.h>
 #include <xcb/damage.h>
 #include <xcb/randr.h>
 #include <xcb/shm.h>
@@ -14,6 +12,7 @@
 #include <thread>
 
 #include "d3d11.h"
+#include "platform/desktop/Pixels.h"
 #include "platform/desktop/Screen.h"
 #include "platform/state/Database.h"
 
@@ -24,37 +23,6 @@ using Clock = std::chrono::steady_clock;
 namespace {
 
 constexpr UINT bytesPerPixel = 4;
-
-// Memory that the X server writes a picture into.
-class Pixels {
-public:
-    Pixels(const Screen& screen, UINT width, UINT height)
-        : width(width), height(height), segment(xcb_generate_id(screen.connection())) {
-        auto* const connection = screen.connection();
-        const XcbReply<xcb_shm_create_segment_reply_t> reply(xcb_shm_create_segment_reply(
-            connection,
-            xcb_shm_create_segment(connection, segment, static_cast<std::uint32_t>(size()), false), nullptr));
-        if (!reply || reply->nfd != 1) throw std::runtime_error("no memory for a picture");
-        const int file = *xcb_shm_create_segment_reply_fds(connection, reply.get());
-        _address = mmap(nullptr, size(), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-        close(file);
-        if (_address == MAP_FAILED) throw std::runtime_error("no memory for a picture");
-    }
-    // The server's side goes with the connection.
-    ~Pixels() { munmap(_address, size()); }
-    Pixels(const Pixels&) = delete;
-    Pixels& operator=(const Pixels&) = delete;
-
-    std::size_t size() const { return std::size_t(bytesPerPixel) * width * height; }
-    void* address() const { return _address; }
-
-    const UINT width;
-    const UINT height;
-    const xcb_shm_seg_t segment;
-
-private:
-    void* _address;
-};
 
 // Whether the desktop that the picture was asked of still has the screen.
 bool hasScreen(bool isLogonDesktop) {
@@ -71,6 +39,7 @@ public:
         : pixels(std::move(pixels)), _description(description) {}
 
     void GetDesc(D3D11_TEXTURE2D_DESC* description) override { *description = _description; }
+    UINT width() const { return _description.Width; }
 
     std::shared_ptr<Pixels> pixels;
 
@@ -91,9 +60,10 @@ class Context final : public ID3D11DeviceContext {
         static_cast<Texture*>(target)->pixels = static_cast<Texture*>(source)->pixels;
     }
     HRESULT Map(ID3D11Resource* resource, UINT, D3D11_MAP, UINT, D3D11_MAPPED_SUBRESOURCE* mapped) override {
-        const auto& pixels = static_cast<Texture*>(resource)->pixels;
-        if (!pixels) return E_INVALIDARG;
-        *mapped = {pixels->address(), pixels->width * bytesPerPixel, static_cast<UINT>(pixels->size())};
+        const auto& texture = *static_cast<Texture*>(resource);
+        if (!texture.pixels) return E_INVALIDARG;
+        const auto pitch = texture.width() * bytesPerPixel;
+        *mapped = {texture.pixels->address(), pitch, static_cast<UINT>(texture.pixels->size())};
         return S_OK;
     }
     void Unmap(ID3D11Resource*, UINT) override {}
@@ -150,6 +120,7 @@ void must(const Screen& screen, Cookie cookie, const char* what) {
 
 Duplication::Duplication(const Monitor& monitor) : _monitor(monitor) {
     auto* const connection = _screen.connection();
+    if (_screen.bitsPerPixel() != 8 * bytesPerPixel) throw std::runtime_error("the screen has few colours");
     for (auto* const extension : {&xcb_damage_id, &xcb_xfixes_id, &xcb_shm_id, &xcb_randr_id}) {
         if (!_screen.hasExtension(*extension)) throw std::runtime_error("the screen can't be duplicated");
     }
@@ -284,7 +255,7 @@ std::shared_ptr<Pixels> Duplication::freePixels() {
     for (const auto& pixels : _pixels) {
         if (pixels.use_count() == 1) return pixels;
     }
-    return _pixels.emplace_back(std::make_shared<Pixels>(_screen, width(), height()));
+    return _pixels.emplace_back(std::make_shared<Pixels>(_screen, bytesPerPixel * width() * height()));
 }
 
 HRESULT Duplication::grab() try {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/desktop/Desktop.h"
+#include "platform/desktop/Overlay.h"
 #include "platform/desktop/Screen.h"
 #include "platform/system/Errors.h"
 #include "processthreadsapi.h"
@@ -82,6 +83,24 @@ std::vector<xcb_window_t> windowsOnScreen(const Screen& screen) {
             return attributes && attributes->map_state == XCB_MAP_STATE_VIEWABLE;
         });
     return windows;
+}
+
+// The window manager puts windows into frames of its own. 0 when the window is gone.
+xcb_window_t frameOf(const Screen& screen, xcb_window_t window) {
+    while (window) {
+        const XcbReply<xcb_query_tree_reply_t> tree(xcb_query_tree_reply(
+            screen.connection(), xcb_query_tree(screen.connection(), window), nullptr));
+        if (!tree) return 0;
+        if (tree->parent == screen.root()) break;
+        window = tree->parent;
+    }
+    return window;
+}
+
+// The X server's number of a window that can be seen; 0 of another one.
+xcb_window_t xWindowOf(HWND handle) {
+    const auto number = reinterpret_cast<ULONG_PTR>(handle);
+    return number & foreignWindow ? static_cast<xcb_window_t>(number) : findOverlay(handle);
 }
 
 int handOut(std::string_view text, LPWSTR buffer, int size) {
@@ -166,4 +185,25 @@ int GetClassNameW(HWND handle, LPWSTR name, int size) {
     if (!names.empty() && names.back() == '\0') names.pop_back();
     std::replace(names.begin(), names.end(), '\0', '.');
     return handOut(names, name, size);
+}
+
+BOOL IsWindowVisible(HWND handle) {
+    const auto* const screen = sharedScreen();
+    const auto window = screen ? xWindowOf(handle) : 0;
+    if (!window) return FALSE;
+    const XcbReply<xcb_get_window_attributes_reply_t> reply(xcb_get_window_attributes_reply(
+        screen->connection(), xcb_get_window_attributes(screen->connection(), window), nullptr));
+    return reply && reply->map_state == XCB_MAP_STATE_VIEWABLE;
+}
+
+BOOL GetWindowRect(HWND handle, RECT* area) {
+    const auto* const screen = sharedScreen();
+    const auto window = screen ? frameOf(*screen, xWindowOf(handle)) : 0;
+    if (!window) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
+    const XcbReply<xcb_get_geometry_reply_t> reply(xcb_get_geometry_reply(
+        screen->connection(), xcb_get_geometry(screen->connection(), window), nullptr));
+    if (!reply) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
+    const int border = 2 * reply->border_width;
+    *area = {reply->x, reply->y, reply->x + reply->width + border, reply->y + reply->height + border};
+    return TRUE;
 }

@@ -17,10 +17,13 @@ class IVideoFrame {
 public:
     virtual ~IVideoFrame() = default;
 
-    // Copies the pixels: 32 bits each, blue first, rows from the top unless told otherwise. Null when they
-    // are no picture.
+    // Copies the pixels: 32 bits each, blue first, rows from the top unless told otherwise, each of them with
+    // its share of the size. Null when they are no picture.
     static IVideoFrame* CreateFromARGB(const void* pixels, std::size_t size, int width, int height,
                                        bool isTopDown, int rotation, std::int64_t time);
+    // The same with 16 bits a pixel, of which red, green and blue have five each.
+    static IVideoFrame* CreateFromARGB1555(const void* pixels, std::size_t size, int width, int height,
+                                           bool isTopDown, int rotation, std::int64_t time);
 };
 
 class IVideoFrameSink {

@@ -37,3 +37,8 @@ BOOL CreateProcessWithLogonW(LPCWSTR user, LPCWSTR domain, LPCWSTR password, DWO
                              LPCWSTR application, LPWSTR commandLine, DWORD flags, void* environment,
                              LPCWSTR currentDirectory, STARTUPINFOW* startup,
                              PROCESS_INFORMATION* information);
+
+constexpr DWORD ES_SYSTEM_REQUIRED = 1;
+constexpr DWORD ES_DISPLAY_REQUIRED = 2;
+// As if somebody had just touched the computer: the screen stays on.
+DWORD SetThreadExecutionState(DWORD state);

@@ -33,6 +33,35 @@ struct MONITORINFOEXW {
 };
 BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFOEXW* information);
 
+using HDC = void*;
+using MONITORENUMPROC = BOOL (*)(HMONITOR monitor, HDC context, RECT* area, LPARAM parameter);
+// All of them, or until the procedure says FALSE.
+BOOL EnumDisplayMonitors(HDC context, const RECT* clip, MONITORENUMPROC procedure, LPARAM parameter);
+
+constexpr DWORD DISPLAY_DEVICE_ATTACHED_TO_DESKTOP = 1;
+constexpr DWORD DISPLAY_DEVICE_ATTACHED = 2;
+constexpr DWORD DISPLAY_DEVICE_MIRRORING_DRIVER = 8;
+struct DISPLAY_DEVICEW {
+    DWORD cb;
+    WCHAR DeviceName[32];
+    WCHAR DeviceString[128];
+    DWORD StateFlags;
+};
+// The graphics adapters, or one adapter's monitors. Here each monitor has an adapter of its own.
+BOOL EnumDisplayDevicesW(LPCWSTR adapter, DWORD index, DISPLAY_DEVICEW* device, DWORD flags);
+
+constexpr DWORD ENUM_CURRENT_SETTINGS = 0xFFFFFFFF;
+struct DEVMODEW {
+    WORD dmSize;
+    POINT dmPosition;
+    // As a pixel lies in memory.
+    DWORD dmBitsPerPel;
+    DWORD dmPelsWidth;
+    DWORD dmPelsHeight;
+};
+// Of the primary monitor when no adapter is named.
+BOOL EnumDisplaySettingsW(LPCWSTR adapter, DWORD mode, DEVMODEW* settings);
+
 BOOL GetCursorPos(POINT* position);
 
 // The desktop that now has the screen: the user's, or that of the logon screen while the session is locked or
@@ -40,6 +69,10 @@ BOOL GetCursorPos(POINT* position);
 using HDESK = void*;
 constexpr DWORD GENERIC_ALL = 0x10000000;
 HDESK OpenInputDesktop(DWORD flags, BOOL inherit, DWORD access);
+// Not to be closed.
+HDESK GetThreadDesktop(DWORD thread);
+constexpr int UOI_NAME = 2;
+BOOL GetUserObjectInformationW(HANDLE object, int index, void* value, DWORD size, DWORD* required);
 // Whose screen the thread sees from now on.
 BOOL SetThreadDesktop(HDESK desktop);
 BOOL CloseDesktop(HDESK desktop);
@@ -68,7 +101,6 @@ constexpr DWORD WS_EX_TRANSPARENT = 0x00000020;
 constexpr DWORD WS_EX_TOOLWINDOW = 0x00000080;
 constexpr DWORD WS_EX_LAYERED = 0x00080000;
 
-using HDC = void*;
 using HBRUSH = void*;
 // Red is the lowest byte.
 using COLORREF = DWORD;
@@ -78,6 +110,9 @@ constexpr DWORD LWA_COLORKEY = 1;
 BOOL SetLayeredWindowAttributes(HWND window, COLORREF key, BYTE alpha, DWORD flags);
 
 BOOL IsWindow(HWND window);
+BOOL IsWindowVisible(HWND window);
+// Of any program's window, with its frame.
+BOOL GetWindowRect(HWND window, RECT* area);
 
 inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(static_cast<LONG_PTR>(-1));
 constexpr UINT SWP_NOACTIVATE = 0x0010;
@@ -90,10 +125,44 @@ BOOL ShowWindow(HWND window, int command);
 HDC GetDC(HWND window);
 int ReleaseDC(HWND window, HDC context);
 HBRUSH CreateSolidBrush(COLORREF colour);
-BOOL DeleteObject(HBRUSH brush);
+// A brush or a bitmap.
+BOOL DeleteObject(HANDLE object);
 int FillRect(HDC context, const RECT* area, HBRUSH brush);
 
 constexpr UINT RDW_INVALIDATE = 0x0001;
 constexpr UINT RDW_UPDATENOW = 0x0100;
 // What was painted is gone.
 BOOL RedrawWindow(HWND window, const RECT* area, HANDLE region, UINT flags);
+
+// Pictures of the screen: from a monitor, or from all of them, into memory.
+
+// "DISPLAY" without a device is the whole desktop.
+HDC CreateDCW(LPCWSTR driver, LPCWSTR device, LPCWSTR port, const DEVMODEW* settings);
+HDC CreateCompatibleDC(HDC context);
+BOOL DeleteDC(HDC context);
+
+constexpr DWORD BI_RGB = 0;
+struct BITMAPINFOHEADER {
+    DWORD biSize;
+    LONG biWidth;
+    // Below zero when the rows come from the top.
+    LONG biHeight;
+    WORD biPlanes;
+    WORD biBitCount;
+    DWORD biCompression;
+};
+struct BITMAPINFO {
+    BITMAPINFOHEADER bmiHeader;
+};
+constexpr UINT DIB_RGB_COLORS = 0;
+// With 32 bits for a pixel, or 16, of which red, green and blue have five each.
+HANDLE CreateDIBSection(HDC context, const BITMAPINFO* about, UINT usage, void** pixels, HANDLE section,
+                        DWORD offset);
+// What is drawn in memory is drawn into the bitmap. Returns the former one.
+HANDLE SelectObject(HDC context, HANDLE bitmap);
+
+constexpr DWORD SRCCOPY = 0x00CC0020;
+constexpr DWORD CAPTUREBLT = 0x40000000;
+// While the logon screen is shown, of which there is no picture, it gives a plain surface.
+BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+            DWORD operation);

@@ -3,6 +3,7 @@
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/logging/TelemetryTags.h"
+#include "remote-control/ScreenCapturer.h"
 #include "remote-control/ScreenCapturerDeskDup.h"
 
 namespace rc::ScreenCapturerFactory {
@@ -18,8 +19,7 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
     const bool drawCursor = params.getBool("DrawMouseCursor", false);
     const int framesPerSecond = params.getInt("ScreenCaptureFPS", 30);
 
-    // What is reported when there is no other way to capture.
-    auto result = ResultCode::ScreenServerNotStarted;
+    auto result = ResultCode::Success;
     if (params.getBool("UseDesktopDuplication", true) && !useFallbackCapture) {
         auto capturer = std::make_unique<ScreenCapturerDeskDup>(drawCursor, framesPerSecond);
         result = capturer->init();
@@ -29,6 +29,18 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
             return capturer;
         }
         logger.warning("Init desktopDuplication failed. %s", IScreenCapturer::resultCodeToString(result));
+    }
+
+    // The screen belongs to somebody whom only a service may watch.
+    const bool isForbidden = result == ResultCode::DuplicationAccessDenied && !params.getBool("Service", false);
+    if (!isForbidden) {
+        auto capturer = std::make_unique<ScreenCapturer>(drawCursor, framesPerSecond);
+        result = capturer->init();
+        if (result == ResultCode::Success) {
+            logger.info("Use ScreenServer");
+            metrics.report({tags::rcsUseScreenServer, {}});
+            return capturer;
+        }
     }
 
     const auto* const text = IScreenCapturer::resultCodeToString(result);

@@ -1,7 +1,5 @@
 #include "screen/runtime/Log.h"
 
-#include <cstdarg>
-
 #include "common/logging/Logger.h"
 
 namespace {
@@ -29,8 +27,13 @@ common::ILogger::Level levelOf(QDMLogLevel level) {
 void QDMLog(QDMLogLevel level, const char* tag, const char* facility, const char* format, ...) {
     std::va_list arguments;
     va_start(arguments, format);
-    const auto text = common::formatString(format, arguments);
+    QDMLogV(level, tag, facility, format, arguments);
     va_end(arguments);
+}
+
+void QDMLogV(QDMLogLevel level, const char* tag, const char* facility, const char* format,
+             std::va_list arguments) {
+    const auto text = common::formatString(format, arguments);
     common::Logger logger("ScreenServer");
     logger.log(levelOf(level), logger.fullName(), std::string(tag) + ' ' + facility + ": " + text, {});
 }

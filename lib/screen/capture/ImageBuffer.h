@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+
+#include "screen/capture/ImageInfo.h"
+
+class IQDMScreenGrabberImpl;
+enum class QDMGrabResult : int;
+
+class IQDMImageBuffer {
+public:
+    virtual ~IQDMImageBuffer() = default;
+    virtual std::uint8_t* GetData() = 0;
+    virtual const CQDMImageInfo& GetImageInfo() const = 0;
+};
+
+// A picture in memory. Each kind is filled in its own way.
+class CQDMImageBuffer : public IQDMImageBuffer {
+public:
+    explicit CQDMImageBuffer(const CQDMImageInfo& info) : _info(info) {}
+
+    // IQDMImageBuffer
+    std::uint8_t* GetData() final { return GetBits(); }
+    const CQDMImageInfo& GetImageInfo() const final { return _info; }
+
+    // Has the grabber fill a part of it.
+    virtual QDMGrabResult AcceptGrab(IQDMScreenGrabberImpl& grabber, const CQDMRect& rect) = 0;
+    // What of the rectangle lies inside. False when that is nothing, or the other one has another format; the
+    // order of the rows may differ.
+    bool CopyFrom(IQDMImageBuffer& other, CQDMRect rect);
+    // Makes it black.
+    bool Clear(CQDMRect rect);
+
+protected:
+    virtual std::uint8_t* GetBits() = 0;
+
+private:
+    const CQDMImageInfo _info;
+};
+
+// In plain memory.
+class CQDMByteArrayImageBuffer final : public CQDMImageBuffer {
+public:
+    explicit CQDMByteArrayImageBuffer(const CQDMImageInfo& info)
+        : CQDMImageBuffer(info), _bytes(new std::uint8_t[info.imageSize]()) {}
+
+    // CQDMImageBuffer
+    QDMGrabResult AcceptGrab(IQDMScreenGrabberImpl& grabber, const CQDMRect& rect) override;
+
+protected:
+    std::uint8_t* GetBits() override { return _bytes.get(); }
+
+private:
+    const std::unique_ptr<std::uint8_t[]> _bytes;
+};

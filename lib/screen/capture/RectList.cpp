@@ -1,0 +1,58 @@
+#include "screen/capture/RectList.h"
+
+#include <algorithm>
+#include <cstdint>
+
+namespace {
+
+std::int64_t areaOf(const CQDMRect& rect) {
+    return std::int64_t{rect.Width()} * rect.Height();
+}
+
+// Whether at most a sixth of what one fetches with both is for nothing.
+bool mergeInto(CQDMRect& target, const CQDMRect& other) {
+    const auto both = CQDMRect::Union(target, other, false);
+    const auto sum = areaOf(target) + areaOf(other);
+    if (sum + sum / 5 < areaOf(both)) return false;
+    target = both;
+    return true;
+}
+
+} // namespace
+
+CQDMRectList::CQDMRectList(const CQDMRegion_Win32& region) {
+    for (int i = 0; i < region.GetRectCount(); ++i) {
+        const auto rect = region.GetRect(i);
+        const bool isMerged = std::any_of(_rects.begin(), _rects.end(),
+                                          [&](CQDMRect& entry) { return mergeInto(entry, rect); });
+        if (!isMerged) _rects.push_back(rect);
+    }
+    // What has grown may now fit together.
+    for (bool isChanged = true; isChanged;) {
+        isChanged = false;
+        for (auto entry = _rects.begin(); entry != _rects.end() && !isChanged; ++entry) {
+            const auto merged = std::find_if(entry + 1, _rects.end(),
+                                             [&](const CQDMRect& later) { return mergeInto(*entry, later); });
+            if (merged == _rects.end()) continue;
+            _rects.erase(merged);
+            isChanged = true;
+        }
+    }
+}
+
+const CQDMRect* CQDMRectList::Select() const {
+    if (_rects.size() < 2) return _rects.empty() ? nullptr : &_rects.front();
+    POINT mouse{32000, 32000};
+    GetCursorPos(&mouse);
+    const auto distance = [&](const CQDMRect& rect) {
+        const std::int64_t x = rect.left + rect.Width() / 2 - mouse.x, y = rect.top + rect.Height() / 2 - mouse.y;
+        return x * x + y * y;
+    };
+    return &*std::min_element(_rects.begin(), _rects.end(), [&](const CQDMRect& a, const CQDMRect& b) {
+        return distance(a) < distance(b);
+    });
+}
+
+void CQDMRectList::Remove(const CQDMRect& rect) {
+    _rects.erase(std::find(_rects.begin(), _rects.end(), rect));
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "screen/display/Monitor.h"
+#include "screen/display/Region.h"
+
+// What a provider has learnt of the screen.
+struct CQDMScreenUpdate {
+    enum Flags : DWORD {
+        DisplayChanged = 2,
+        RefreshAll = 4,
+        // The provider could not do its work.
+        Failed = 8,
+        SessionChangeRequested = 0x80,
+        InputDesktopChanged = 0x8000,
+        CompositionChanged = 0x10000,
+        // Where to look for the screen has to be found out anew.
+        ScopeOutdated = 0x8092,
+    };
+
+    bool IsEmpty() const { return changes.IsEmpty() && flags == 0; }
+
+    // On the desktop.
+    CQDMRegion_Win32 changes;
+    CQDMMonitor monitor;
+    DWORD flags = 0;
+};

@@ -1,0 +1,24 @@
+#include "screen/capture/UpdateCollector.h"
+
+#include <utility>
+
+void CQDMScreenUpdateCollector::PushUpdate(const CQDMScreenUpdate& update) {
+    const int count = update.changes.GetRectCount();
+    _statistics.Add(CQDMScreenStat::NumberOfRawUpdates, static_cast<std::uint64_t>(count));
+    if (_statistics.IsEnabled()) {
+        for (int i = 0; i < count; ++i) {
+            const auto rect = update.changes.GetRect(i);
+            _statistics.Add(CQDMScreenStat::NumberOfPixelsInRawUpdates,
+                            static_cast<std::uint64_t>(rect.Width()) *
+                                static_cast<std::uint64_t>(rect.Height()));
+        }
+    }
+    const std::lock_guard lock(_mutex);
+    _pending.flags |= update.flags;
+    _pending.changes.Union(update.changes);
+}
+
+CQDMScreenUpdate CQDMScreenUpdateCollector::TakeUpdates() {
+    const std::lock_guard lock(_mutex);
+    return std::exchange(_pending, {});
+}

@@ -1,0 +1,133 @@
+#include "screen/capture/UpdateSource.h"
+
+#include <utility>
+
+namespace {
+
+DWORD toFrameFlags(DWORD updateFlags) {
+    constexpr std::pair<DWORD, DWORD> table[] = {
+        {CQDMScreenUpdate::RefreshAll, CQDMFrame::PaletteChanged},
+        {CQDMScreenUpdate::SessionChangeRequested, CQDMFrame::SessionChangeRequested},
+        {CQDMScreenUpdate::InputDesktopChanged, CQDMFrame::InputDesktopChanged},
+    };
+    DWORD flags = 0;
+    for (const auto& [update, frame] : table) {
+        if (updateFlags & update) flags |= frame;
+    }
+    return flags;
+}
+
+} // namespace
+
+std::unique_ptr<CQDMUpdateSource> CQDMUpdateSource::Create(const CQDMScreenGrabberFactory& grabbers,
+                                                           QDMGrabber type, CQDMCaptureScope& scope,
+                                                           IQDMScreenUpdateCollector& collector) {
+    std::unique_ptr<CQDMUpdateSource> source(new CQDMUpdateSource(grabbers, type, scope, collector));
+    return source->createGrabber() ? std::move(source) : nullptr;
+}
+
+CQDMUpdateSource::CQDMUpdateSource(const CQDMScreenGrabberFactory& grabbers, QDMGrabber type,
+                                   CQDMCaptureScope& scope, IQDMScreenUpdateCollector& collector)
+    : TQDMLogFacilityW("CQDMUpdateSource"),
+      _grabbers(grabbers),
+      _type(type),
+      _scope(scope),
+      _collector(collector) {}
+
+bool CQDMUpdateSource::createGrabber() {
+    _grabber = _grabbers.Create(_type, _scope);
+    if (_grabber) return createImage();
+    Log(QDMLogLevel::Debug, "Initialize error: Failed to create grabber!");
+    return false;
+}
+
+bool CQDMUpdateSource::createImage() {
+    _frameFlags = (_frameFlags & ~DWORD{CQDMFrame::PaletteChanged}) | CQDMFrame::Recreated;
+    _image = _grabber->CreateImageBuffer();
+    if (!_image) {
+        Log(QDMLogLevel::Debug, "Initialize error! Failed to create image buffer!");
+        return false;
+    }
+    const auto& info = _image->GetImageInfo();
+    Log(QDMLogLevel::Info, "Image buffers initialized successfully. Resolution: %ux%u (%u bits, %s)",
+        info.width, info.height, info.bitsPerPixel, info.isTopDown ? "Top down" : "Bottom up");
+    return true;
+}
+
+DWORD CQDMUpdateSource::GetNextFrame(CQDMFrame& frame) {
+    frame.changes.SetEmpty();
+    frame.flags = 0;
+    // A second time when the first one brought only the end of a list.
+    for (int pass = 0; pass < 2 && frame.changes.IsEmpty(); ++pass) {
+        for (const auto step : {&CQDMUpdateSource::gatherUpdates, &CQDMUpdateSource::prepareGrabber}) {
+            if (const auto result = (this->*step)(); result != QDMSuccess) return result;
+        }
+        if (const auto result = grabNext(frame); result != QDMSuccess) return result;
+    }
+    frame.image = _image;
+    frame.hidden = _grabber->GetGrabbedRegion();
+    if (frame.changes.IsEmpty()) return QDMSuccess;
+    frame.flags = std::exchange(_frameFlags, 0);
+    if (!_rects.IsEmpty() || !_changes.IsEmpty()) frame.flags |= CQDMFrame::MorePending;
+    return QDMSuccess;
+}
+
+DWORD CQDMUpdateSource::gatherUpdates() {
+    bool isWholeArea = isWhole();
+    const auto update = _collector.TakeUpdates();
+    if (update.flags & CQDMScreenUpdate::Failed) {
+        Log(QDMLogLevel::Critical, "GetNextFrame provider frame has ERROR change flag");
+        return QDMUnknownError;
+    }
+    if (_grabber && _grabber->OnScreenEvent(update.flags)) {
+        _grabber = nullptr;
+        isWholeArea = true;
+    }
+    _frameFlags |= toFrameFlags(update.flags);
+    _changes.Union(update.changes);
+    if (isWholeArea) {
+        // Which includes all that is known.
+        _rects = {};
+        _changes.SetEmpty();
+    } else if (_rects.IsEmpty()) {
+        _scope.ClipRegion(_changes);
+        _rects = CQDMRectList(_changes);
+        _changes.SetEmpty();
+    }
+    return QDMSuccess;
+}
+
+DWORD CQDMUpdateSource::prepareGrabber() {
+    if (_grabber && _image) return QDMSuccess;
+    const auto* const what = _grabber ? "image buffers" : "grabber";
+    Log(QDMLogLevel::Debug, "GetNextFrame: The %s has to be reinitialized.", what);
+    if (_grabber ? createImage() : createGrabber()) return QDMSuccess;
+    Log(QDMLogLevel::Debug, "GetNextFrame Error! Failed to reinitialize the %s!", what);
+    return QDMUnknownError;
+}
+
+DWORD CQDMUpdateSource::grabNext(CQDMFrame& frame) {
+    const bool isWholeArea = isWhole();
+    const auto* const selected = isWholeArea ? &_scope.GetArea() : _rects.Select();
+    if (!selected) return QDMSuccess;
+    const auto rect = _scope.ToScopeRect(*selected);
+    switch (const auto result = _grabber->Grab(_image.get(), rect)) {
+        case QDMGrabResult::Done:
+            if (!isWholeArea) _rects.Remove(*selected);
+            frame.changes.Union(CQDMRegion_Win32(rect));
+            return QDMSuccess;
+        case QDMGrabResult::Failed:
+        case QDMGrabResult::FailedForEver:
+            return QDMSuccess;
+        case QDMGrabResult::WrongSize:
+            _image = nullptr;
+            return QDMSuccess;
+        case QDMGrabResult::WrongBuffer:
+            Log(QDMLogLevel::Debug, "GetNextFrame Error! Incompatible buffer!");
+            return QDMFailure;
+        default:
+            Log(QDMLogLevel::Warning, "Unexpected grab result! Grab result code: %d",
+                static_cast<int>(result));
+            return QDMFailure;
+    }
+}

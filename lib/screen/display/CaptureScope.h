@@ -1,0 +1,48 @@
+#pragma once
+
+#include "screen/display/Monitor.h"
+#include "screen/display/Region.h"
+#include "screen/display/Window.h"
+
+// What a screen is to show: a monitor, a part of the desktop, or single windows. A filter can hide windows.
+class CQDMCaptureScope {
+public:
+    enum Kind { MonitorScope, RectScope, WindowScope };
+
+    // The filter belongs to the caller; null hides nothing.
+    CQDMCaptureScope(const CQDMMonitor& monitor, IQDMWindowFilter* filter);
+    CQDMCaptureScope(const CQDMRect& area, IQDMWindowFilter* filter);
+    CQDMCaptureScope(CQDMWindows windows, IQDMWindowFilter* filter);
+
+    bool operator==(const CQDMCaptureScope& other) const;
+
+    // Looks at the monitor or the windows anew. A monitor that is gone gives its place to the primary one.
+    const CQDMRect& Refresh();
+
+    Kind GetKind() const { return _kind; }
+    const CQDMRect& GetArea() const { return _area; }
+    const CQDMMonitor& GetMonitor() const { return _monitor; }
+    const CQDMWindows& GetWindows() const { return _windows; }
+    bool UsesWindows() const { return _kind == WindowScope || _filter; }
+    bool HasExclusions() const { return _kind != WindowScope && _filter; }
+
+    // Adds the windows to hide. False for a scope of windows, which shows those and nothing else.
+    bool CollectExcludedWindows(CQDMWindows& windows) const;
+    bool CollectCapturedWindows(CQDMWindows& windows) const;
+
+    // In place; true when something is left.
+    bool ClipRect(CQDMRect& rect) const { return rect.Intersect(_area); }
+    bool ClipRegion(CQDMRegion_Win32& region) const;
+
+    // From the desktop into the picture, and back.
+    CQDMRect ToScopeRect(const CQDMRect& rect) const { return rect.MovedBy(-_area.left, -_area.top); }
+    CQDMRect ToScreenRect(const CQDMRect& rect) const { return rect.MovedBy(_area.left, _area.top); }
+    void ToScopeRegion(CQDMRegion_Win32& region) const { region.Offset(-_area.left, -_area.top); }
+
+private:
+    Kind _kind;
+    CQDMRect _area;
+    CQDMWindows _windows;
+    CQDMMonitor _monitor;
+    IQDMWindowFilter* _filter;
+};

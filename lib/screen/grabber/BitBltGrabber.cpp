@@ -1,0 +1,71 @@
+#include "screen/grabber/BitBltGrabber.h"
+
+#include "screen/capture/DibSection.h"
+#include "screen/capture/ScreenUpdate.h"
+
+namespace {
+
+// Closes what openMonitor has opened.
+class DeviceContext {
+public:
+    explicit DeviceContext(HDC handle) : handle(handle) {}
+    ~DeviceContext() {
+        if (handle) DeleteDC(handle);
+    }
+    DeviceContext(const DeviceContext&) = delete;
+    DeviceContext& operator=(const DeviceContext&) = delete;
+
+    const HDC handle;
+};
+
+} // namespace
+
+CQDMScreenGrabberBitBltImpl::CQDMScreenGrabberBitBltImpl(CQDMCaptureScope& scope)
+    : TQDMLogFacilityW("ScrGrabberImpl"), _scope(scope) {
+    Log(QDMLogLevel::Debug, "BitBlt screen grabber was successfully created.");
+    // Only systems older than this one have a use for it.
+    if (_scope.GetKind() != CQDMCaptureScope::RectScope) {
+        Log(QDMLogLevel::Info,
+            "Direct Draw screen grabber could not be initialized! Fallback to BitBlt grabber.");
+    }
+}
+
+CQDMScreenGrabberBitBltImpl::~CQDMScreenGrabberBitBltImpl() {
+    Log(QDMLogLevel::Debug, "BitBlt screen grabber was successfully deleted.");
+}
+
+HDC CQDMScreenGrabberBitBltImpl::openMonitor() const {
+    const auto* const device = _scope.GetMonitor().deviceName.c_str();
+    const HDC context = CreateDCW(device, device, nullptr, nullptr);
+    return context ? context : CreateDCW(L"DISPLAY", L"", nullptr, nullptr);
+}
+
+QDMGrabResult CQDMScreenGrabberBitBltImpl::GrabToDibSection(CQDMDIBSection& image, const CQDMRect& rect) {
+    const DeviceContext context(openMonitor());
+    if (!context.handle) return QDMGrabResult::Failed;
+    // A monitor's own context begins at its corner.
+    const bool isWholeDesktop =
+        _scope.GetKind() == CQDMCaptureScope::RectScope || _scope.GetMonitor().IsWholeDesktop();
+    const auto& area = _scope.GetArea();
+    const POINT offset = isWholeDesktop ? POINT{area.left, area.top} : POINT{};
+    return image.Blit(context.handle, rect, offset, SRCCOPY) ? QDMGrabResult::Done : QDMGrabResult::Failed;
+}
+
+bool CQDMScreenGrabberBitBltImpl::OnScreenEvent(DWORD updateFlags) {
+    if (!(updateFlags & CQDMScreenUpdate::CompositionChanged)) return false;
+    Log(QDMLogLevel::Info, "Desktop Window Manager (DWM) state change was detected.");
+    return true;
+}
+
+std::unique_ptr<IQDMScreenFilter> CQDMScreenGrabberBitBltImpl::CreateScreenFilter() {
+    return _scope.UsesWindows() ? std::make_unique<CQDMScreenFilterBitBltImpl>(*this) : nullptr;
+}
+
+std::shared_ptr<CQDMImageBuffer> CQDMScreenGrabberBitBltImpl::CreateImageBuffer() {
+    const DeviceContext context(openMonitor());
+    if (!context.handle) return nullptr;
+    const auto& area = _scope.GetArea();
+    return CQDMDIBSection::Create(context.handle, static_cast<std::uint32_t>(area.Width()),
+                                  static_cast<std::uint32_t>(area.Height()),
+                                  _scope.GetMonitor().bitsPerPixel);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+
+#include "screen/display/CaptureScope.h"
+
+class CQDMByteArrayImageBuffer;
+class CQDMDIBSection;
+class CQDMImageBuffer;
+class IQDMScreenFilter;
+
+enum class QDMGrabResult : int {
+    Done,
+    // Worth another try.
+    Failed,
+    // The picture no longer has the size of what is to be seen.
+    WrongSize,
+    WrongBuffer,
+    FailedForEver,
+};
+
+// One way to get pixels from the screen into a picture. Used on one thread at a time.
+class IQDMScreenGrabberImpl {
+public:
+    virtual ~IQDMScreenGrabberImpl() = default;
+
+    // In the picture's own coordinates.
+    virtual QDMGrabResult GrabToDibSection(CQDMDIBSection& image, const CQDMRect& rect) = 0;
+    virtual QDMGrabResult GrabToByteArray(CQDMByteArrayImageBuffer& image, const CQDMRect& rect) = 0;
+    // True when another grabber has to take its place.
+    virtual bool OnScreenEvent(DWORD updateFlags) = 0;
+    // Null when nothing is to be hidden.
+    virtual std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() = 0;
+    // Of the size of what is to be seen; null when that fails.
+    virtual std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() = 0;
+    virtual CQDMCaptureScope& GetCaptureScope() = 0;
+    // Where windows lie that are not to be seen.
+    virtual CQDMRegion_Win32& GetGrabbedRegion() = 0;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "screen/grabber/IQDMScreenGrabberImpl.h"
+#include "screen/runtime/Log.h"
+
+// Sees to it that hidden windows stay hidden. Asked before and after each grab.
+class IQDMScreenFilter {
+public:
+    virtual ~IQDMScreenFilter() = default;
+    virtual QDMGrabResult PrepareGrab(const CQDMRect& rect) = 0;
+    virtual QDMGrabResult ApplyFilter(const CQDMRect& rect) = 0;
+};
+
+// The picture has the hidden windows in it. This tells where, as the grabber's grabbed region.
+class CQDMScreenFilterBitBltImpl final : public IQDMScreenFilter,
+                                         private TQDMLogFacilityW<CQDMScreenFilterBitBltImpl> {
+public:
+    explicit CQDMScreenFilterBitBltImpl(IQDMScreenGrabberImpl& grabber)
+        : TQDMLogFacilityW("ScreenFilterBitBlt"), _grabber(grabber) {}
+
+    // IQDMScreenFilter
+    QDMGrabResult PrepareGrab(const CQDMRect& rect) override;
+    QDMGrabResult ApplyFilter(const CQDMRect& rect) override;
+
+private:
+    bool findWindows(CQDMRegion_Win32& region) const;
+
+    IQDMScreenGrabberImpl& _grabber;
+    // On the desktop, before the grab.
+    CQDMRegion_Win32 _region;
+};

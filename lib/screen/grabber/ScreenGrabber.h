@@ -1,0 +1,28 @@
+#pragma once
+
+#include "screen/capture/ScreenStat.h"
+#include "screen/grabber/IQDMScreenGrabber.h"
+#include "screen/grabber/ScreenFilter.h"
+#include "screen/runtime/Log.h"
+
+// What all grabbers have in common: it counts, hides windows, and gives up for good when one of them does.
+class CQDMScreenGrabber final : public IQDMScreenGrabber, private TQDMLogFacilityW<CQDMScreenGrabber> {
+public:
+    CQDMScreenGrabber(std::unique_ptr<IQDMScreenGrabberImpl> implementation, CQDMScreenStat& statistics);
+
+    // IQDMScreenGrabber
+    bool OnScreenEvent(DWORD updateFlags) override;
+    std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() override;
+    QDMGrabResult Grab(CQDMImageBuffer* image, const CQDMRect& rect) override;
+    CQDMCaptureScope& GetCaptureScope() override { return _implementation->GetCaptureScope(); }
+    const CQDMRegion_Win32& GetGrabbedRegion() override { return _implementation->GetGrabbedRegion(); }
+
+private:
+    QDMGrabResult grab(CQDMImageBuffer& image, const CQDMRect& rect);
+
+    const std::unique_ptr<IQDMScreenGrabberImpl> _implementation;
+    // Null when nothing is to be hidden.
+    const std::unique_ptr<IQDMScreenFilter> _filter;
+    CQDMScreenStat& _statistics;
+    bool _hasFailedForEver = false;
+};

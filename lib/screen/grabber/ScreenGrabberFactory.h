@@ -1,0 +1,18 @@
+#pragma once
+
+#include "screen/capture/IQDMScreen.h"
+#include "screen/grabber/IQDMScreenGrabber.h"
+#include "screen/runtime/Log.h"
+
+// Knows which grabbers there are, and which one takes the place of another.
+class CQDMScreenGrabberFactory : private TQDMLogFacilityW<CQDMScreenGrabberFactory> {
+public:
+    explicit CQDMScreenGrabberFactory(CQDMScreenStat& statistics)
+        : TQDMLogFacilityW("CQDMScreenGrabberFactory"), _statistics(statistics) {}
+
+    // Null rather than one that would show what is not to be seen. The scope has to outlive it.
+    std::unique_ptr<IQDMScreenGrabber> Create(QDMGrabber type, CQDMCaptureScope& scope) const;
+
+private:
+    CQDMScreenStat& _statistics;
+};

@@ -1,0 +1,87 @@
+#include "screen/runtime/ReaderWriterLock.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "processthreadsapi.h"
+
+template <typename Condition>
+bool CQDMRWLock::wait(Lock& lock, DWORD timeout, const Condition& condition) {
+    if (timeout != INFINITE) return _changed.wait_for(lock, std::chrono::milliseconds(timeout), condition);
+    _changed.wait(lock, condition);
+    return true;
+}
+
+bool CQDMRWLock::isWritten(DWORD byOtherThan) const {
+    return std::any_of(_holds.begin(), _holds.end(), [&](const auto& entry) {
+        return entry.first != byOtherThan && entry.second.exclusive > 0;
+    });
+}
+
+bool CQDMRWLock::isHeld(DWORD byOtherThan) const {
+    return std::any_of(_holds.begin(), _holds.end(), [&](const auto& entry) {
+        return entry.first != byOtherThan && !entry.second.isUpgrading;
+    });
+}
+
+bool CQDMRWLock::AcquireShared(DWORD thread, DWORD timeout) {
+    Lock lock(_mutex);
+    if (_holds.count(thread) == 0 &&
+        !wait(lock, timeout, [&] { return _waitingWriters == 0 && !isWritten(thread); })) {
+        return false;
+    }
+    ++_holds[thread].shared;
+    return true;
+}
+
+bool CQDMRWLock::AcquireExclusive(DWORD thread, DWORD timeout) {
+    Lock lock(_mutex);
+    const auto own = _holds.find(thread);
+    if (own == _holds.end() || own->second.exclusive == 0) {
+        const bool isReader = own != _holds.end();
+        if (isReader) own->second.isUpgrading = true;
+        ++_waitingWriters;
+        _changed.notify_all();
+        bool isFree = wait(lock, timeout, [&] { return !isHeld(thread); });
+        --_waitingWriters;
+        if (isReader) {
+            // It reads again, for which the writer that overtook it has to end.
+            if (!isFree) _changed.wait(lock, [&] { return !isWritten(thread); });
+            own->second.isUpgrading = false;
+            isFree = isFree || !isHeld(thread);
+        }
+        _changed.notify_all();
+        if (!isFree) return false;
+    }
+    ++_holds[thread].exclusive;
+    return true;
+}
+
+void CQDMRWLock::release(DWORD thread, int Holds::*kind) {
+    const std::lock_guard lock(_mutex);
+    const auto own = _holds.find(thread);
+    if (own == _holds.end() || own->second.*kind == 0) return;
+    --(own->second.*kind);
+    if (own->second.shared == 0 && own->second.exclusive == 0) _holds.erase(own);
+    _changed.notify_all();
+}
+
+void CQDMRWLock::ReleaseShared(DWORD thread) {
+    release(thread, &Holds::shared);
+}
+
+void CQDMRWLock::ReleaseExclusive(DWORD thread) {
+    release(thread, &Holds::exclusive);
+}
+
+CQDMRWLockGuard::CQDMRWLockGuard(CQDMRWLock& lock, Mode mode) : _lock(lock), _mode(mode) {
+    mode == Shared ? lock.AcquireShared(GetCurrentThreadId(), INFINITE)
+                   : lock.AcquireExclusive(GetCurrentThreadId(), INFINITE);
+}
+
+void CQDMRWLockGuard::Unlock() {
+    if (std::exchange(_isReleased, true)) return;
+    const auto thread = GetCurrentThreadId();
+    _mode == Shared ? _lock.ReleaseShared(thread) : _lock.ReleaseExclusive(thread);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "screen/capture/IQDMScreen.h"
+
+// Where one gets pictures of the customer's screens. Its screens have to go before it does.
+class IQDMScreenServer {
+public:
+    virtual ~IQDMScreenServer() = default;
+
+    virtual std::unique_ptr<IQDMScreen> CreateScreen() = 0;
+    // With the whole desktop as the last one. Returns their number.
+    virtual std::size_t EnumerateMonitors(std::vector<CQDMMonitor>& monitors) = 0;
+};
+
+// Null when this computer lacks what it needs, which the log names.
+IQDMScreenServer* CreateScreenServer();
+void DestroyScreenServer(IQDMScreenServer* server);

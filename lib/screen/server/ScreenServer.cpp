@@ -1,0 +1,33 @@
+#include "screen/server/ScreenServer.h"
+
+#include <atomic>
+
+#include "screen/server/HealthCheck.h"
+
+IQDMScreenServer* CreateScreenServer() {
+    if (CQDMHealthCheck().Run()) return new CQDMScreenServer;
+    QDMLog(QDMLogLevel::Critical, "ScrSrv", "", "There was error in health check!");
+    return nullptr;
+}
+
+void DestroyScreenServer(IQDMScreenServer* server) {
+    delete server;
+}
+
+CQDMScreenServer::~CQDMScreenServer() {
+    if (_screens.empty()) return;
+    Log(QDMLogLevel::Critical, "There are %zu unreleased IQDMScreen instances at cleanup!", _screens.size());
+}
+
+std::unique_ptr<IQDMScreen> CQDMScreenServer::CreateScreen() {
+    static std::atomic<int> lastNumber = 0;
+    auto screen = std::make_unique<CQDMScreen>(static_cast<IQDMScreenOwner&>(*this), ++lastNumber);
+    const std::lock_guard lock(_mutex);
+    _screens.insert(screen.get());
+    return screen;
+}
+
+void CQDMScreenServer::RemoveScreen(IQDMScreen& screen) {
+    const std::lock_guard lock(_mutex);
+    _screens.erase(&screen);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <mutex>
+#include <set>
+
+#include "screen/capture/Screen.h"
+#include "screen/server/IQDMScreenServer.h"
+
+class CQDMScreenServer final : public IQDMScreenServer,
+                               private IQDMScreenOwner,
+                               private TQDMLogFacilityW<CQDMScreenServer> {
+public:
+    ~CQDMScreenServer() override;
+
+    // IQDMScreenServer
+    std::unique_ptr<IQDMScreen> CreateScreen() override;
+    std::size_t EnumerateMonitors(std::vector<CQDMMonitor>& monitors) override {
+        return QDMEnumerateMonitors(monitors);
+    }
+
+private:
+    // IQDMScreenOwner
+    CQDMProviderManager& GetProviderManager() override { return _providers; }
+    void RemoveScreen(IQDMScreen& screen) override;
+
+    CQDMProviderManager _providers;
+    std::mutex _mutex;
+    std::set<IQDMScreen*> _screens;
+};

@@ -1,0 +1,227 @@
+#include "remote-control/ScreenCapturer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/Constants.h"
+#include "common/logging/TelemetryTags.h"
+#include "text/Text.h"
+
+namespace rc {
+namespace {
+
+constexpr auto logInterval = std::chrono::minutes(1);
+
+bool hasUsableDepth(const CQDMMonitor& monitor) {
+    return monitor.bitsPerPixel == 16 || monitor.bitsPerPixel == 32;
+}
+
+} // namespace
+
+void FrameWindowFilter::setWindows(const std::vector<HWND>& handles) {
+    _windows.clear();
+    for (const HWND handle : handles) _windows.emplace(handle);
+}
+
+bool FrameWindowFilter::AddFilteredWindows(CQDMWindows& windows) const {
+    windows.insert(_windows.begin(), _windows.end());
+    return true;
+}
+
+ScreenCapturer::ScreenCapturer(bool drawCursor, int framesPerSecond)
+    : _interval(1000 / std::clamp(framesPerSecond, 1, 1000)), _server(CreateScreenServer()) {
+    if (_server) _screen = _server->CreateScreen();
+    if (drawCursor) _logger.info("The mouse pointer is not drawn into these pictures.");
+}
+
+ScreenCapturer::~ScreenCapturer() {
+    {
+        const std::lock_guard lock(_mutex);
+        _isRunning = false;
+        _changed.notify_all();
+    }
+    if (_thread.joinable()) _thread.join();
+}
+
+IScreenCapturer::ResultCode ScreenCapturer::init() {
+    if (!_server) return ResultCode::ScreenServerNotStarted;
+    if (!_screen) return ResultCode::ScreenNotCreated;
+    const std::lock_guard lock(_mutex);
+    if (_screen->IsRunning()) _screen->Stop();
+    DWORD providers = QDMFullscreenUpdatedProvider;
+    if (_screen->Start(providers, QDMGrabber::BitBlt) != QDMSuccess) return ResultCode::CaptureNotStarted;
+
+    std::vector<CQDMMonitor> monitors;
+    if (_server->EnumerateMonitors(monitors) == 0) return ResultCode::NoMonitors;
+    _monitors = {};
+    _sources.clear();
+    const auto primary = std::find_if(monitors.begin(), monitors.end(),
+                                      [](const CQDMMonitor& monitor) { return monitor.IsPrimary(); });
+    if (primary == monitors.end()) return ResultCode::NoPrimaryMonitor;
+    if (!hasUsableDepth(*primary)) {
+        _logger.error("color depth is invalid: %u bit", primary->bitsPerPixel);
+        return ResultCode::UnsupportedColorDepth;
+    }
+    // The whole desktop is the last one already.
+    std::rotate(monitors.begin(), primary, primary + 1);
+    for (const auto& monitor : monitors) list(monitor, static_cast<std::int32_t>(_sources.size()));
+    if (!show(0, monitors.front())) return ResultCode::ScopeNotSet;
+    if (!_thread.joinable()) _thread = std::thread([this] { run(); });
+    return ResultCode::Success;
+}
+
+void ScreenCapturer::list(const CQDMMonitor& monitor, std::int32_t id) {
+    const bool isAll = monitor.IsWholeDesktop();
+    _monitors.monitors.push_back({id, isAll ? std::string() : text::toUtf8(monitor.displayName), monitor.rect,
+                                  monitor.IsPrimary(), isAll});
+    _sources.emplace(id, monitor);
+}
+
+bool ScreenCapturer::show(std::int32_t id, const CQDMMonitor& monitor) {
+    const auto error = _screen->SetCaptureScope({monitor, &_filter});
+    if (error != QDMSuccess) {
+        _logger.error("SelectMonitor, SetCaptureScope failed! error = %u, Fallback to previous", error);
+        return false;
+    }
+    _monitors.selectedMonitorId = id;
+    _shared.clear();
+    for (const auto& candidate : _monitors.monitors) {
+        if (candidate.isAllMonitors || (!monitor.IsWholeDesktop() && candidate.id != id)) continue;
+        _shared.push_back({candidate.id, candidate.rect});
+    }
+    return true;
+}
+
+std::vector<ScreenSharingRect> ScreenCapturer::getScreenSharingRects() const {
+    const std::lock_guard lock(_mutex);
+    return _shared;
+}
+
+MonitorList ScreenCapturer::getMonitorList() const {
+    const std::lock_guard lock(_mutex);
+    return _monitors;
+}
+
+std::int32_t ScreenCapturer::getSelectedMonitorId() const {
+    const std::lock_guard lock(_mutex);
+    return _monitors.selectedMonitorId;
+}
+
+bool ScreenCapturer::selectMonitor(std::int32_t monitorId) {
+    const auto id = static_cast<std::int8_t>(monitorId);
+    _logger.debug("Selecting monitor: %d", id);
+    const std::lock_guard lock(_mutex);
+    auto chosen = _sources.find(id);
+    if (chosen == _sources.end()) {
+        _logger.error("SelectMonitor, invalid monitorId = %d", id);
+        return false;
+    }
+    if (!chosen->second.Refresh()) {
+        const auto selected = _sources.find(_monitors.selectedMonitorId);
+        if (selected != _sources.end() && selected->second.Refresh()) {
+            _logger.error("SelectMonitor, selectedMonitor is invalid, monitorId = %d", id);
+            return false;
+        }
+        chosen = std::find_if(_sources.begin(), _sources.end(),
+                              [](auto& source) { return source.second.Refresh(); });
+        if (chosen == _sources.end()) {
+            _logger.error("Cannot select any active monitor.");
+            return false;
+        }
+        _logger.trace("First available valid monitor(id: %d) selected instead of requested monitor(id: %d)",
+                      chosen->first, id);
+    }
+    const auto& monitor = chosen->second;
+    if (!hasUsableDepth(monitor)) {
+        _logger.error(
+            "SelectMonitor, color depth of selected monitor is invalid, monitorId = %d, color depth = %u",
+            chosen->first, monitor.bitsPerPixel);
+        return false;
+    }
+    if (!show(chosen->first, monitor)) {
+        _logger.warning("Cannot set capture scope, monitorId = %d", chosen->first);
+        return false;
+    }
+    _logger.info("SelectMonitor, monitorId = %d", chosen->first);
+    return true;
+}
+
+void ScreenCapturer::setFilteredWindows(const std::vector<HWND>& windows) {
+    const std::lock_guard lock(_mutex);
+    _filter.setWindows(windows);
+}
+
+bool ScreenCapturer::startCapturing() {
+    _logger.debug("startCapturing");
+    const std::lock_guard lock(_mutex);
+    _isCapturing = true;
+    _changed.notify_all();
+    return true;
+}
+
+bool ScreenCapturer::stopCapturing() {
+    _logger.debug("stopCapturing");
+    pauseCapturing();
+    return true;
+}
+
+void ScreenCapturer::pauseCapturing() {
+    const std::lock_guard lock(_mutex);
+    _isCapturing = false;
+}
+
+void ScreenCapturer::OnVideoFrameSinkChange(qdmmedialib::IVideoFrameSink* sink) {
+    _logger.debug("OnVideoFrameSinkChange");
+    const std::lock_guard lock(_mutex);
+    _sink = sink;
+    _changed.notify_all();
+}
+
+void ScreenCapturer::simulateError() {
+    const std::lock_guard lock(_mutex);
+    _isErrorSimulated = true;
+}
+
+void ScreenCapturer::run() {
+    Lock lock(_mutex);
+    while (_isRunning) {
+        if (!isWanted()) {
+            _changed.wait(lock);
+            continue;
+        }
+        const auto next = Clock::now() + _interval;
+        sendPicture();
+        _changed.wait_until(lock, next, [this] { return !_isRunning; });
+    }
+}
+
+void ScreenCapturer::sendPicture() {
+    if (_isErrorSimulated) {
+        logWarningRateLimited(_logger, logInterval, "Simulate screen capture error");
+        return;
+    }
+    CQDMFrame frame;
+    if (const auto error = _screen->GetNextFrame(frame); error != QDMSuccess) {
+        logWarningRateLimited(_logger, logInterval, "GetNextFrame error: %u", error);
+        return;
+    }
+    // Without changes it may be half of an old picture and half of a new one.
+    auto* const picture = frame.changes.IsEmpty() ? nullptr : toMediaFrame(frame);
+    _screen->ReleaseFrame();
+    if (!picture) return;
+    _sink->push(picture);
+    if (std::exchange(_isFirstFrameSent, true)) return;
+    _metrics.report({common::metrics::tags::healthyFirstFrameSent,
+                     {{common::metrics::names::version, std::string(common::clientVersion)}}});
+}
+
+qdmmedialib::IVideoFrame* ScreenCapturer::toMediaFrame(const CQDMFrame& frame) const {
+    for (int i = 0; i < frame.hidden.GetRectCount(); ++i) frame.image->Clear(frame.hidden.GetRect(i));
+    const auto& about = frame.image->GetImageInfo();
+    const auto create = about.bitsPerPixel == 16 ? qdmmedialib::IVideoFrame::CreateFromARGB1555
+                                                 : qdmmedialib::IVideoFrame::CreateFromARGB;
+    return create(frame.image->GetData(), about.imageSize, static_cast<int>(about.width), static_cast<int>(about.height),
+                  about.isTopDown, 0, 0);
+}
+
+} // namespace rc

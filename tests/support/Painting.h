@@ -1,0 +1,45 @@
+#pragma once
+
+#include <deque>
+
+#include "remote-control/Whiteboard.h"
+#include "support/ScreenSession.h"
+
+// Another colour in each corner of the customer's screen, above everything else, so that a picture that is
+// mirrored or has its colours exchanged is not taken for the right one.
+class Painting {
+public:
+    Painting(int width, int height) : _width(width), _height(height) {
+        for (const auto& [x, y, colour] : corners()) {
+            auto& board = _boards.emplace_back();
+            board.init();
+            board.setBoardSize(x, y, size, size);
+            board.show();
+            board.drawRectangle(0, 0, size, size, colour >> 16, colour >> 8, colour);
+        }
+    }
+
+    void isSeenOn(const ScreenPage& page, int tolerance = 12) const {
+        const auto dimensions = std::to_string(_width) + "x" + std::to_string(_height);
+        for (const auto& [x, y, colour] : corners()) {
+            page.sees(dimensions, x + size / 2, y + size / 2, colour, tolerance);
+        }
+    }
+
+private:
+    struct Corner {
+        int x;
+        int y;
+        int colour;
+    };
+    static constexpr int size = 32;
+
+    std::vector<Corner> corners() const {
+        const int right = _width - size, bottom = _height - size;
+        return {{0, 0, 0xC83232}, {right, 0, 0x32A050}, {0, bottom, 0x3250C8}, {right, bottom, 0xE0C040}};
+    }
+
+    const int _width;
+    const int _height;
+    std::deque<rc::Whiteboard> _boards;
+};
