@@ -1,5 +1,5 @@
-// Helps the screen server on computers with a screen magnifier, or with hooks into the windows of other programs.
-// This one has neither: the modules have nothing to offer, and the programs say so.
+// Helps the screen server on computers with a screen magnifier, or with hooks into the windows of other
+// programs. This one has neither: the modules have nothing to offer, and the programs say so.
 
 #ifdef IS_PROGRAM
 

@@ -77,7 +77,8 @@ public:
     // connection.
     bool hasRoomFor(const RECT& area) const {
         const auto width = static_cast<std::size_t>(area.right - area.left);
-        return !_pixels || _pixels->size() >= stride(width) * static_cast<std::size_t>(area.bottom - area.top);
+        return !_pixels ||
+               _pixels->size() >= stride(width) * static_cast<std::size_t>(area.bottom - area.top);
     }
 
 private:

@@ -88,8 +88,8 @@ std::vector<xcb_window_t> windowsOnScreen(const Screen& screen) {
 // The window manager puts windows into frames of its own. 0 when the window is gone.
 xcb_window_t frameOf(const Screen& screen, xcb_window_t window) {
     while (window) {
-        const XcbReply<xcb_query_tree_reply_t> tree(xcb_query_tree_reply(
-            screen.connection(), xcb_query_tree(screen.connection(), window), nullptr));
+        const XcbReply<xcb_query_tree_reply_t> tree(
+            xcb_query_tree_reply(screen.connection(), xcb_query_tree(screen.connection(), window), nullptr));
         if (!tree) return 0;
         if (tree->parent == screen.root()) break;
         window = tree->parent;

@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "platform/desktop/Desktop.h"
+#include "platform/desktop/DisplayWatch.h"
 #include "platform/desktop/InputNote.h"
 #include "platform/desktop/MachineListener.h"
 #include "platform/desktop/Overlay.h"
@@ -66,8 +67,8 @@ HWND CreateWindowExA(DWORD extendedStyle, LPCSTR className, LPCSTR, DWORD style,
                            height, parent, menu, instance, parameter);
 }
 
-HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR, DWORD, int, int, int, int, HWND, HANDLE,
-                     HINSTANCE, void*) {
+HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR, DWORD style, int, int, int, int, HWND,
+                     HANDLE, HINSTANCE, void*) {
     // Whoever comes finds the keyboard as it should be.
     [[maybe_unused]] static const bool isInOrder = (platform::undoInputOfTheDead(), true);
     // Never used twice, so that a message to a window that is gone reaches no other.
@@ -85,6 +86,7 @@ HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR, DWORD, int
         desktop().windows[handle] = {GetCurrentThreadId(), className, windowClass->second, 0, {}};
     }
     if (extendedStyle & WS_EX_LAYERED) platform::createOverlay(handle);
+    if (style & WS_CAPTION) platform::watchDisplay(handle);
     platform::listenWhileThereAreWindows();
     return handle;
 }
@@ -98,6 +100,7 @@ BOOL DestroyWindow(HWND handle) {
         desktop().removeWindow(handle);
     }
     platform::removeOverlay(handle);
+    platform::unwatchDisplay(handle);
     platform::listenWhileThereAreWindows();
     return TRUE;
 }

@@ -18,7 +18,7 @@ struct POINT {
     LONG y;
 };
 
-// To every window, when the monitors have changed.
+// To windows with a frame, when the monitors have changed.
 constexpr UINT WM_DISPLAYCHANGE = 0x007E;
 
 using HMONITOR = void*;

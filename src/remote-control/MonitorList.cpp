@@ -12,6 +12,19 @@ const MonitorInfo* MonitorList::find(std::int32_t id) const {
     return monitor == monitors.end() ? nullptr : &*monitor;
 }
 
+const MonitorInfo* MonitorList::findSame(const MonitorInfo& other) const {
+    const auto common = [&](const MonitorInfo& monitor) -> std::int64_t {
+        if (monitor.isAllMonitors != other.isAllMonitors) return 0;
+        const auto &a = monitor.rect, &b = other.rect;
+        const std::int64_t width = std::min(a.right, b.right) - std::max(a.left, b.left);
+        const std::int64_t height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+        return width > 0 && height > 0 ? width * height : 0;
+    };
+    const auto best = std::max_element(monitors.begin(), monitors.end(),
+                                       [&](const auto& a, const auto& b) { return common(a) < common(b); });
+    return best != monitors.end() && common(*best) > 0 ? &*best : nullptr;
+}
+
 std::string MonitorList::serialize() const {
     flatbuffers::FlatBufferBuilder builder;
     const auto rectOf = [&](const MonitorInfo& monitor) {

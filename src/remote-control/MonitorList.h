@@ -31,6 +31,8 @@ struct MonitorList {
     std::int32_t selectedMonitorId = -1;
 
     const MonitorInfo* find(std::int32_t id) const;
+    // What another list has under another number: the one that covers most of that place.
+    const MonitorInfo* findSame(const MonitorInfo& other) const;
     // As a message for the technician's page.
     std::string serialize() const;
 };

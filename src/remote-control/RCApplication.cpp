@@ -62,8 +62,7 @@ RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& schedu
       _channelQueue(scheduler.createTaskQueue("DataChannel")),
       _capturerMaker(params, *_queue),
       _permission(params),
-      _watch(*this, *_channelQueue, _logger, _metrics),
-      _selectedMonitor(params.getInt("SelectedMonitorId", -1)) {}
+      _watch(*this, *_channelQueue, _logger, _metrics) {}
 
 RCApplication::~RCApplication() {
     stop();
@@ -360,8 +359,10 @@ void RCApplication::useCapturer(std::unique_ptr<IScreenCapturer> capturer) {
     _captureFailure = ResultCode::Success;
     _capturer->setDelegate(this);
     const auto list = _capturer->getMonitorList();
-    _capturer->selectMonitor(_areAllSelected && !list.monitors.empty() ? list.monitors.back().id
-                                                                       : _selectedMonitor);
+    const auto* const monitor =
+        _chosenMonitor ? list.findSame(*_chosenMonitor) : list.find(_params.getInt("SelectedMonitorId", -1));
+    if (monitor && !_chosenMonitor) _chosenMonitor = *monitor;
+    _capturer->selectMonitor((monitor ? *monitor : list.monitors.front()).id);
     if (!_media) return buildMedia();
     const auto [left, top, right, bottom] = maximumResolution();
     _media->setMaxResolution(right - left, bottom - top);
@@ -541,12 +542,10 @@ void RCApplication::selectMonitor(std::int32_t id) {
         const auto [left, top, right, bottom] = maximumResolution();
         if (_media) _media->setMaxResolution(right - left, bottom - top);
         const auto list = _capturer->getMonitorList();
-        _selectedMonitor = list.selectedMonitorId;
         placeInput();
-        const auto* const monitor = list.find(_selectedMonitor);
-        _areAllSelected = monitor && monitor->isAllMonitors;
+        if (const auto* const monitor = list.find(list.selectedMonitorId)) _chosenMonitor = *monitor;
         // Also while nothing is shown, which nobody else writes down.
-        _params.setValue("SelectedMonitorId", std::to_string(_selectedMonitor));
+        _params.setValue("SelectedMonitorId", std::to_string(list.selectedMonitorId));
         if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
     } else {
         _logger.warning("Invalid monitor ID");

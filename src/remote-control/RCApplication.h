@@ -125,9 +125,9 @@ private:
     std::shared_ptr<const qdmmedialib::ProxyInfo> _proxy;
     // Came before there was a media session. The last one wins.
     std::string _pendingOffer;
-    // As the technician chose; -1 for the primary monitor.
-    std::int32_t _selectedMonitor;
-    bool _areAllSelected = false;
+    // As it was when the technician chose it: each way to capture has numbers of its own. Nothing for the
+    // primary one.
+    std::optional<MonitorInfo> _chosenMonitor;
     std::atomic<bool> _isReplacingCapturer = false;
     // Why there was no capturer the last time. One word of it is enough, however often it is tried.
     IScreenCapturer::ResultCode _captureFailure = IScreenCapturer::ResultCode::Success;

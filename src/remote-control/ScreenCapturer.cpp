@@ -220,8 +220,8 @@ qdmmedialib::IVideoFrame* ScreenCapturer::toMediaFrame(const CQDMFrame& frame) c
     const auto& about = frame.image->GetImageInfo();
     const auto create = about.bitsPerPixel == 16 ? qdmmedialib::IVideoFrame::CreateFromARGB1555
                                                  : qdmmedialib::IVideoFrame::CreateFromARGB;
-    return create(frame.image->GetData(), about.imageSize, static_cast<int>(about.width), static_cast<int>(about.height),
-                  about.isTopDown, 0, 0);
+    return create(frame.image->GetData(), about.imageSize, static_cast<int>(about.width),
+                  static_cast<int>(about.height), about.isTopDown, 0, 0);
 }
 
 } // namespace rc

@@ -32,7 +32,8 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
     }
 
     // The screen belongs to somebody whom only a service may watch.
-    const bool isForbidden = result == ResultCode::DuplicationAccessDenied && !params.getBool("Service", false);
+    const bool isForbidden =
+        result == ResultCode::DuplicationAccessDenied && !params.getBool("Service", false);
     if (!isForbidden) {
         auto capturer = std::make_unique<ScreenCapturer>(drawCursor, framesPerSecond);
         result = capturer->init();

@@ -1,20 +1,90 @@
-// A technician who sees the customer's screen although the first road to its pictures can't be used.
+// A technician who sees the customer's screen although the first road to its pictures can't be used: real
+// processes, real X servers, a real browser.
 
 #include <catch2/catch.hpp>
 
+#include "support/Customer.h"
 #include "support/Painting.h"
 #include "support/ScreenSession.h"
 
 namespace {
 
 constexpr auto service = "VeyradeskService.exe";
+constexpr auto withoutDuplication = R"("UseDesktopDuplication":"0")";
+
+bool isPointerAt(int x, int y) {
+    const auto place = "x:" + std::to_string(x) + " y:" + std::to_string(y) + " ";
+    return Installation::waitFor([&] { return outputOf("xdotool getmouselocation").rfind(place, 0) == 0; },
+                                 std::chrono::seconds(10));
+}
+
+// To the middle of what the page shows.
+void pointAtMiddle(const ScreenPage& page) {
+    page.browser().waitFor(R"((import('/page/screen.js').then(({media}) =>
+        media.say('MouseEvent', {action: 0, position: {x: 0, y: 0}})), true))");
+}
 
 } // namespace
 
-TEST_CASE("The screen server shows the customer's screen when it is told to") {
-    const ScreenSession session("800x600", R"("UseDesktopDuplication":"0")");
-    const Painting painting(800, 600);
+TEST_CASE("A second road to the picture takes over when the first one breaks") {
+    const ScreenSession session("1024x768");
+    // The two roads number these monitors differently.
+    runOnHost("xrandr --setmonitor left 624/100x768/100+0+0 screen");
+    runOnHost("xrandr --setmonitor middle 200/100x768/100+624+0 none");
+    runOnHost("xrandr --setmonitor '*right' 200/100x768/100+824+0 none");
+    const Painting painting(1024, 768);
     const ScreenPage page(session.backend);
+    page.browser().waitFor("document.querySelector('#screen select').options.length === 4");
+    page.choose("left");
+    page.sees("624x768", 16, 752, Painting::lowerLeft);
+
+    session.backend.tell("chat 1 /diag sim_screen_capture_error");
+    REQUIRE(session.client.waitForLog(service, "Use ScreenServer"));
+    page.sees("624x768", 16, 752, Painting::lowerLeft);
+    pointAtMiddle(page);
+    CHECK(isPointerAt(312, 384));
+    page.choose("right");
+    page.sees("200x768", 184, 752, Painting::lowerRight);
+    pointAtMiddle(page);
+    CHECK(isPointerAt(924, 384));
+}
+
+TEST_CASE("The second road can do all that the first one can") {
+    const ScreenSession session("1024x768", withoutDuplication);
+    const Painting painting(1024, 768);
+    const ScreenPage page(session.backend);
+    const auto& browser = page.browser();
     painting.isSeenOn(page);
     CHECK(session.client.waitForLog(service, "Use ScreenServer"));
+
+    runOnHost("xrandr --setmonitor left 624/100x768/100+0+0 screen");
+    runOnHost("xrandr --setmonitor '*right' 400/100x600/100+624+0 none");
+    page.sees("400x600", 384, 16, Painting::upperRight);
+    browser.waitFor("document.querySelector('#screen select').options.length === 3");
+    page.choose("left");
+    page.sees("624x768", 16, 752, Painting::lowerLeft);
+    page.choose("All");
+    painting.isSeenOn(page);
+
+    customer::play("pause");
+    page.isTold("The customer has paused");
+    // Neither a new connection nor another monitor ends the pause.
+    page.reload();
+    page.isTold("The customer has paused");
+    page.choose("left");
+    browser.waitFor("document.querySelector('#screen select').options.length === 3");
+    CHECK(browser.waitFor("String(document.querySelector('#screen video').videoWidth)") == "\"0\"");
+    customer::play("resume");
+    page.sees("624x768", 16, 752, Painting::lowerLeft);
+
+    session.client.play("lock");
+    page.isTold("The computer is locked");
+    session.client.play("unlock");
+    page.sees("624x768", 16, 752, Painting::lowerLeft);
+
+    runOnHost("xrandr --delmonitor left; xrandr --delmonitor right");
+    runOnHost("xrandr --newmode small 25 640 656 752 800 480 490 492 525; xrandr --addmode screen small");
+    runOnHost("xrandr --output screen --mode small");
+    page.sees("640x480", 16, 16, Painting::upperLeft);
+    CHECK(browser.log() == "");
 }

@@ -9,6 +9,9 @@
 // mirrored or has its colours exchanged is not taken for the right one.
 class Painting {
 public:
+    static constexpr int upperLeft = 0xC83232, upperRight = 0x32A050, lowerLeft = 0x3250C8,
+                         lowerRight = 0xE0C040;
+
     Painting(int width, int height) : _width(width), _height(height) {
         for (const auto& [x, y, colour] : corners()) {
             auto& board = _boards.emplace_back();
@@ -36,7 +39,8 @@ private:
 
     std::vector<Corner> corners() const {
         const int right = _width - size, bottom = _height - size;
-        return {{0, 0, 0xC83232}, {right, 0, 0x32A050}, {0, bottom, 0x3250C8}, {right, bottom, 0xE0C040}};
+        return {
+            {0, 0, upperLeft}, {right, 0, upperRight}, {0, bottom, lowerLeft}, {right, bottom, lowerRight}};
     }
 
     const int _width;

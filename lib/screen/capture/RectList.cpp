@@ -45,7 +45,8 @@ const CQDMRect* CQDMRectList::Select() const {
     POINT mouse{32000, 32000};
     GetCursorPos(&mouse);
     const auto distance = [&](const CQDMRect& rect) {
-        const std::int64_t x = rect.left + rect.Width() / 2 - mouse.x, y = rect.top + rect.Height() / 2 - mouse.y;
+        const std::int64_t x = rect.left + rect.Width() / 2 - mouse.x,
+                           y = rect.top + rect.Height() / 2 - mouse.y;
         return x * x + y * y;
     };
     return &*std::min_element(_rects.begin(), _rects.end(), [&](const CQDMRect& a, const CQDMRect& b) {

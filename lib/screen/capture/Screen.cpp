@@ -46,9 +46,8 @@ CQDMScreen::CQDMScreen(IQDMScreenOwner& owner, int instanceNumber)
       _moduleName(ownModuleName()) {
     if (_moduleName.empty()) Log(QDMLogLevel::Error, "Error! Module file name is NULL in CQDMScreen().");
     const auto& [major, minor, build, revision] = libraryVersion;
-    Log(QDMLogLevel::Info,
-        "Created new screen server instance. Screen server library version: %d.%d.%d.%d.", major, minor,
-        build, revision);
+    Log(QDMLogLevel::Info, "Created new screen server instance. Screen server library version: %d.%d.%d.%d.",
+        major, minor, build, revision);
 }
 
 CQDMScreen::~CQDMScreen() {
@@ -64,7 +63,8 @@ DWORD CQDMScreen::Start(DWORD& providers, QDMGrabber grabber) {
     const std::lock_guard startLock(_startMutex);
     if (IsRunning()) {
         Log(QDMLogLevel::Warning,
-            "Instance is already running. This start attempt was a re-ignition. (in %s)", _moduleName.c_str());
+            "Instance is already running. This start attempt was a re-ignition. (in %s)",
+            _moduleName.c_str());
         return QDMAlreadyInitialized;
     }
     if (grabber == QDMGrabber::MegaGrabber) providers &= ~DWORD{QDMHookProvider};

@@ -55,8 +55,8 @@ private:
     CQDMScreenStat _statistics;
     const CQDMScreenGrabberFactory _grabbers{_statistics};
 
-    // Taken in this order, and each is free again before the next: by Start and Stop, which exclude each other;
-    // for whether it runs; for everything else.
+    // Taken in this order, and each is free again before the next: by Start and Stop, which exclude each
+    // other; for whether it runs; for everything else.
     std::recursive_mutex _startMutex;
     CQDMRWLock _runLock;
     std::recursive_mutex _frameMutex;

@@ -8,9 +8,9 @@ void CQDMScreenUpdateCollector::PushUpdate(const CQDMScreenUpdate& update) {
     if (_statistics.IsEnabled()) {
         for (int i = 0; i < count; ++i) {
             const auto rect = update.changes.GetRect(i);
-            _statistics.Add(CQDMScreenStat::NumberOfPixelsInRawUpdates,
-                            static_cast<std::uint64_t>(rect.Width()) *
-                                static_cast<std::uint64_t>(rect.Height()));
+            _statistics.Add(
+                CQDMScreenStat::NumberOfPixelsInRawUpdates,
+                static_cast<std::uint64_t>(rect.Width()) * static_cast<std::uint64_t>(rect.Height()));
         }
     }
     const std::lock_guard lock(_mutex);

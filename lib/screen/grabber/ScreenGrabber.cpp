@@ -32,9 +32,8 @@ QDMGrabResult CQDMScreenGrabber::Grab(CQDMImageBuffer* image, const CQDMRect& re
     _statistics.Add(CQDMScreenStat::TotalNumberOfGrabs, 1);
     const auto result = grab(*image, rect);
     if (result == QDMGrabResult::Done) {
-        _statistics.Add(
-            CQDMScreenStat::TotalNumberOfPixelsGrabbed,
-            static_cast<std::uint64_t>(rect.Width()) * static_cast<std::uint64_t>(rect.Height()));
+        _statistics.Add(CQDMScreenStat::TotalNumberOfPixelsGrabbed,
+                        static_cast<std::uint64_t>(rect.Width()) * static_cast<std::uint64_t>(rect.Height()));
     } else {
         _statistics.Add(CQDMScreenStat::TotalNumberOfUnsuccessfulGrabs, 1);
     }

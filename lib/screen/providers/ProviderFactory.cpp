@@ -26,8 +26,9 @@ constexpr Row providers[] = {
 IQDMScreenUpdateProvider* CQDMSingletonProviderFactory::GetScreenUpdateProvider(DWORD provider) {
     const std::lock_guard lock(_mutex);
     if (const auto made = _providers.find(provider); made != _providers.end()) return made->second.get();
-    const auto* const row = std::find_if(std::begin(providers), std::end(providers),
-                                         [&](const Row& candidate) { return candidate.provider == provider; });
+    const auto* const row =
+        std::find_if(std::begin(providers), std::end(providers),
+                     [&](const Row& candidate) { return candidate.provider == provider; });
     if (row == std::end(providers)) return nullptr;
     return (_providers[provider] = row->create()).get();
 }

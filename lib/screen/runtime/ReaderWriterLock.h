@@ -6,8 +6,8 @@
 
 #include "windef.h"
 
-// Many may read, or one may write. A thread that holds it may take it again, also the other way: who reads can
-// become the writer. Writers go first: while one waits, nobody new begins to read.
+// Many may read, or one may write. A thread that holds it may take it again, also the other way: who reads
+// can become the writer. Writers go first: while one waits, nobody new begins to read.
 class CQDMRWLock {
 public:
     // Milliseconds; 0 tries once, INFINITE waits.
