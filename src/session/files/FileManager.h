@@ -10,7 +10,7 @@
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 #include "session/files/IFileManager.h"
-#include "session/files/Worker.h"
+#include "session/files/DiskThread.h"
 
 namespace solvane::service {
 
@@ -51,9 +51,9 @@ private:
     const std::shared_ptr<common::ITaskQueue> _queue;
     std::unordered_map<std::string, FileTransferInfo> _transfers;
     std::map<std::string, QtOwned<IHttpQuery>> _queries;
-    Worker _listings;
+    DiskThread _listings;
     // A file is looked up while a slow folder is still being listed.
-    Worker _lookups;
+    DiskThread _lookups;
 };
 
 } // namespace solvane::service

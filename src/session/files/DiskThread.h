@@ -9,15 +9,15 @@ namespace solvane::service {
 
 // Does one job after the other on a thread of its own. A disk that does not answer can hold up a job for
 // ever: nobody waits for it, not even the end of the process, and so a job may refer only to what it owns.
-class Worker {
+class DiskThread {
 public:
     using Job = std::function<void()>;
 
-    Worker() = default;
+    DiskThread() = default;
     // What has not begun by then is dropped.
-    ~Worker();
-    Worker(const Worker&) = delete;
-    Worker& operator=(const Worker&) = delete;
+    ~DiskThread();
+    DiskThread(const DiskThread&) = delete;
+    DiskThread& operator=(const DiskThread&) = delete;
 
     void run(Job job);
 

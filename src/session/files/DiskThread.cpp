@@ -1,23 +1,23 @@
-#include "session/files/Worker.h"
+#include "session/files/DiskThread.h"
 
 #include <thread>
 #include <utility>
 
 namespace solvane::service {
 
-Worker::~Worker() {
+DiskThread::~DiskThread() {
     const std::lock_guard lock(_jobs->mutex);
     _jobs->waiting.clear();
 }
 
-void Worker::run(Job job) {
+void DiskThread::run(Job job) {
     const std::lock_guard lock(_jobs->mutex);
     _jobs->waiting.push_back(std::move(job));
     if (std::exchange(_jobs->areWorkedOff, true)) return;
     std::thread([jobs = _jobs] { workOff(jobs); }).detach();
 }
 
-void Worker::workOff(const std::shared_ptr<Jobs>& jobs) {
+void DiskThread::workOff(const std::shared_ptr<Jobs>& jobs) {
     for (;;) {
         Job job;
         {
