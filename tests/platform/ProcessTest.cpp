@@ -246,8 +246,9 @@ TEST_CASE("A process is found by the whole name of its file, until it has ended"
 
 TEST_CASE("A program that cannot be started says why") {
     const TestMachine machine;
-    const auto text = machine.folder() / "text.exe";
+    const auto text = machine.folder() / "text", program = machine.folder() / "text.exe";
     std::ofstream(text) << "no program";
+    std::ofstream(program) << "no program";
     const auto start = [](std::wstring commandLine, const wchar_t* folder) {
         STARTUPINFOW startup{};
         PROCESS_INFORMATION information{};
@@ -257,8 +258,7 @@ TEST_CASE("A program that cannot be started says why") {
     };
     CHECK(start(L"/nowhere/missing.exe", nullptr) == ERROR_FILE_NOT_FOUND);
     CHECK(start(text.wstring(), nullptr) == ERROR_ACCESS_DENIED);
-    std::filesystem::permissions(text, std::filesystem::perms::owner_all);
-    CHECK(start(text.wstring(), nullptr) == ERROR_BAD_EXE_FORMAT);
+    CHECK(start(program.wstring(), nullptr) == ERROR_BAD_EXE_FORMAT);
     CHECK(start(L"/bin/true", L"/nowhere") == ERROR_DIRECTORY);
 }
 

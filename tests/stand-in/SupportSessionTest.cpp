@@ -85,7 +85,7 @@ print(Client(service, way["SessionId"]).receive()[0], Client(service, "unknown")
 )") == R"(['session', '1', 'PIN', '846203517']
 404
 True True
-['BaseUrl', 'ChatEnabled', 'MonitoringToken', 'PinCode', 'SessionType', 'WebsiteUrl']
+['BaseUrl', 'ChatEnabled', 'ChatUrl', 'FileTransferUrl', 'MonitoringToken', 'PinCode', 'SessionType', 'WebsiteUrl']
 True True False
 [(2, '1-1')]
 1
