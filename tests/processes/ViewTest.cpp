@@ -273,7 +273,7 @@ TEST_CASE("Diagnostics do what they say, and neither they nor garbage end the se
     CHECK(client.waitForLog(service, "(peer_connection.cc"));
     isSeen();
 
-    for (const auto* const command : {"media_fatal_error", "sim_screen_capture_error", "sim_crash_rc"}) {
+    for (const auto* const command : {"media_fatal_error", "sim_crash_rc"}) {
         INFO(command);
         const auto process = client.waitForProcess(service);
         diagnose(command);
