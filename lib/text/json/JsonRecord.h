@@ -16,13 +16,9 @@
 // The members are written in this order, under their own names. A record without members needs none, and one
 // whose names differ has the same two functions written by hand. Read into a fresh record: a failure may
 // leave it half read.
-#define JSON_RECORD(Record, ...)                                                          \
-    JSON_WRITTEN_RECORD(Record, __VA_ARGS__)                                              \
-    bool fromJsonValue(const persistence::JsonValue& value, Record& record) {             \
-        persistence::JsonObjectReader members(value);                                     \
-        BOOST_PP_SEQ_FOR_EACH(JSON_RECORD_READ, _, BOOST_PP_VARIADIC_TO_SEQ(__VA_ARGS__)) \
-        return value.IsObject() && members.ok();                                          \
-    }
+#define JSON_RECORD(Record, ...)             \
+    JSON_WRITTEN_RECORD(Record, __VA_ARGS__) \
+    JSON_READ_RECORD(Record, __VA_ARGS__)
 // For a record that nobody here reads.
 #define JSON_WRITTEN_RECORD(Record, ...)                                                   \
     bool toJsonValue(const Record& record, persistence::JsonValue& target,                 \
@@ -30,6 +26,13 @@
         persistence::JsonObjectWriter members(target, allocator);                          \
         BOOST_PP_SEQ_FOR_EACH(JSON_RECORD_WRITE, _, BOOST_PP_VARIADIC_TO_SEQ(__VA_ARGS__)) \
         return members.ok();                                                               \
+    }
+// For a record that nobody here writes.
+#define JSON_READ_RECORD(Record, ...)                                                     \
+    bool fromJsonValue(const persistence::JsonValue& value, Record& record) {             \
+        persistence::JsonObjectReader members(value);                                     \
+        BOOST_PP_SEQ_FOR_EACH(JSON_RECORD_READ, _, BOOST_PP_VARIADIC_TO_SEQ(__VA_ARGS__)) \
+        return value.IsObject() && members.ok();                                          \
     }
 #define JSON_RECORD_WRITE(r, _, member) members.write(BOOST_PP_STRINGIZE(member), record.member);
 #define JSON_RECORD_READ(r, _, member) members.read(BOOST_PP_STRINGIZE(member), record.member);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <limits>
 #include <map>
+#include <optional>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -109,6 +110,19 @@ bool fromJsonValue(const JsonValue& value, std::vector<T>& destination) {
         if (!fromJsonValue(value[i], list[i])) return false;
     }
     destination = std::move(list);
+    return true;
+}
+
+// Null stands for no value.
+template <typename T>
+bool fromJsonValue(const JsonValue& value, std::optional<T>& destination) {
+    if (value.IsNull()) {
+        destination.reset();
+        return true;
+    }
+    T read;
+    if (!fromJsonValue(value, read)) return false;
+    destination = std::move(read);
     return true;
 }
 
