@@ -128,6 +128,8 @@ public:
             std::chrono::seconds(10));
     }
     ~Share() {
+        // What is stopped would stay so, and keep the test's output open.
+        if (_server > 0) kill(_server, SIGKILL);
         _mount.reset();
         [[maybe_unused]] const int result =
             std::system(("fusermount3 -uz " + mountPoint().string() + " 2>/dev/null").c_str());
@@ -135,11 +137,10 @@ public:
         fs::remove_all(_folder, ignored);
     }
 
-    void fallSilent() const {
-        pid_t server = 0;
-        std::ifstream(_folder / "id") >> server;
-        REQUIRE(server > 1);
-        kill(server, SIGSTOP);
+    void fallSilent() {
+        std::ifstream(_folder / "id") >> _server;
+        REQUIRE(_server > 1);
+        kill(_server, SIGSTOP);
     }
     fs::path mountPoint() const { return _folder / "mounted"; }
 
@@ -148,6 +149,7 @@ public:
 private:
     const fs::path _folder = fs::temp_directory_path() / ("share-" + std::to_string(getpid()));
     std::unique_ptr<ForkedProcess> _mount;
+    pid_t _server = 0;
 };
 
 } // namespace
@@ -215,7 +217,7 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
 }
 
 TEST_CASE("A network drive that does not answer holds up neither the description nor the client's end") {
-    const Share share;
+    Share share;
     if (!share.isMounted) {
         WARN("Nothing can be mounted here");
         return;
