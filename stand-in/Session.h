@@ -33,6 +33,7 @@ public:
 
     const Facts& facts() const { return _facts; }
     bool hasEnded() const { return _stage == Stage::Ended; }
+    bool hasCustomer() const { return _client && !hasEnded(); }
     // In a few words, for people.
     std::string description() const;
     // How it stands, for the page, which gets every change of it as an event. The whole has the events and

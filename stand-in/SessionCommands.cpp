@@ -82,6 +82,11 @@ void openWebsite(Session& session, std::string_view address) {
     session.send("OpenWebsite", {{"url", address}});
 }
 
+// What the page sends by itself may come just after the customer's computer has left, and is then lost.
+void signal(Session& session, std::string_view text) {
+    if (session.hasCustomer()) session.send("MediaMessage", {{"message", text}});
+}
+
 void command(Session& session, std::string_view arguments) {
     const auto type = takeWord(arguments);
     session.command(type, Json::written(arguments.empty() ? "{}" : std::string(arguments)));
@@ -117,5 +122,6 @@ const std::vector<Command> sessionCommands = {
      in<happen>},
     {"command", "SESSION COMMAND JSON",
      "any command for the customer's computer, such as ServiceModeRequest {}", in<command>},
+    {"signal", "SESSION TEXT", "how the page and the client find the way for the picture", in<signal>},
     {"say", "SESSION MESSAGE JSON", "any other message to the client", in<send>},
 };

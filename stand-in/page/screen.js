@@ -21,7 +21,7 @@ let state = "";
 let isSeen = false;
 
 // A computer that is away asks for a new offer when it comes back.
-const signal = text => session?.isHere && act("say", "MediaMessage", JSON.stringify({message: text}));
+const signal = text => session?.isHere && act("signal", text);
 export const media = new MediaConnection(video, signal, {
     state(now) {
         state = now;
