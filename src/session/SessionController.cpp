@@ -31,10 +31,10 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
       _fileManager(fileManager),
       _taskQueue(scheduler.createTaskQueue("SessionController")),
       _chat(ipcController, *_taskQueue),
-      _files(fileManager, _chat, *_taskQueue, _logger, params,
+      _files(fileManager, _chat, *_taskQueue, _logger, params, safeStore,
              [this](const auto& message) { send(message); }),
       _incoming(*this, params, *_taskQueue, _logger),
-      _unreturnedLines(safeStore),
+      _unreturnedLines(safeStore, "UnreturnedChatLines"),
       _connectionController(std::move(connectionController)) {
     addTransitions();
     _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {

@@ -9,14 +9,14 @@
 namespace solvane::service {
 namespace {
 
-constexpr char key[] = "UnreturnedChatLines";
 constexpr char member[] = "lines";
 
 } // namespace
 
-UnreturnedLines::UnreturnedLines(common::ISafeStore& store) : _store(store) {
+UnreturnedLines::UnreturnedLines(common::ISafeStore& store, std::string key)
+    : _store(store), _key(std::move(key)) {
     rapidjson::Document document;
-    const auto kept = _store.getValue(key);
+    const auto kept = _store.getValue(_key);
     if (kept.empty() || persistence::readJson(kept, document)) return;
     persistence::JsonObjectReader(document).readStringList(member, _lines);
     _areKept = true;
@@ -31,12 +31,12 @@ void UnreturnedLines::remove(const std::string& line) {
 
 void UnreturnedLines::keep() {
     if (_lines.empty()) {
-        if (std::exchange(_areKept, false)) _store.removeValue(key);
+        if (std::exchange(_areKept, false)) _store.removeValue(_key);
         return;
     }
     rapidjson::Document document(rapidjson::kObjectType);
     persistence::JsonObjectWriter(document, document.GetAllocator()).writeStringList(member, _lines);
-    _areKept = _store.setValue(key, persistence::toJsonText(document));
+    _areKept = _store.setValue(_key, persistence::toJsonText(document));
 }
 
 } // namespace solvane::service

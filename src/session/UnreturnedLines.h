@@ -7,12 +7,12 @@
 
 namespace solvane::service {
 
-// What the customer has written, until the service returns it as a line of the chat. What was written while
-// the link was away outlives the process, protected: people write about themselves.
+// What the customer has said, a line each, until the service returns it with the session's events. What was
+// said while the link was away outlives the process, protected: people write about themselves.
 class UnreturnedLines {
 public:
-    // It must outlive the object.
-    explicit UnreturnedLines(common::ISafeStore& store);
+    // The store must outlive the object, and has the lines under the key.
+    UnreturnedLines(common::ISafeStore& store, std::string key);
 
     void add(const std::string& line) { _lines.push_back(line); }
     void remove(const std::string& line);
@@ -23,6 +23,7 @@ public:
 
 private:
     common::ISafeStore& _store;
+    const std::string _key;
     std::vector<std::string> _lines;
     bool _areKept = false;
 };

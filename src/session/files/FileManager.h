@@ -9,8 +9,8 @@
 #include "common/logging/Logger.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/IQtNetworkPlugin.h"
-#include "session/files/IFileManager.h"
 #include "session/files/DiskThread.h"
+#include "session/files/IFileManager.h"
 
 namespace solvane::service {
 

@@ -56,13 +56,15 @@ std::string guidOf(const FileTransferEventPayload& event) {
 } // namespace
 
 FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITaskQueue& queue,
-                             common::ILogger& logger, const ISessionParams& params, Send send)
+                             common::ILogger& logger, const ISessionParams& params,
+                             common::ISafeStore& safeStore, Send send)
     : _manager(manager),
       _chat(chat),
       _queue(queue),
       _logger(logger),
       _params(params),
-      _send(std::move(send)) {}
+      _send(std::move(send)),
+      _unheardOf(safeStore, "UnofferedFiles") {}
 
 // -- What the customer does
 
@@ -70,6 +72,8 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     auto& transfer = _transfers[file.guid];
     transfer.isOurs = true;
     transfer.done.insert(FileTransferEvent::FileOffered);
+    _unheardOf.add(file.guid);
+    _unheardOf.keep();
     auto info = file;
     info.status = Status::New;
     _chat.add({info, false});
@@ -106,6 +110,7 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
     const auto& name = technician.empty() ? unnamedTechnician : technician;
     if (const auto* const offered = event.event_as_FileOffered(); offered && !_transfers.count(guid))
         addOffered(*offered, name, time, isHistory);
+    _unheardOf.remove(guid);
     const auto found = _transfers.find(guid);
     if (found == _transfers.end() || !found->second.known.insert(event.event_type()).second) return;
 
@@ -119,10 +124,12 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
             if (!isOver(info)) setStatus(guid, Status::InProgress);
             break;
         case FileTransferEvent::FileTransferCancelled: {
-            // What has been received is here, and what has failed has failed.
-            const bool isTooLate = isOver(info) && (isIncoming(info) || info.status != Status::Finished);
             const bool isTechnicians =
                 event.event_as_FileTransferCancelled()->party() == FileTransferParty::Technician;
+            // What has been received is here, and what has failed has failed. But this client also says it of
+            // a file that the service has sent and the disk has not taken.
+            const bool isTooLate =
+                isOver(info) && (info.status != Status::Finished || (isIncoming(info) && isTechnicians));
             if (!isTooLate) setStatus(guid, Status::Cancelled, isTechnicians ? name : std::string());
             break;
         }
@@ -155,6 +162,7 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
 
 void FileTransfers::onAccepted() {
     _isAccepted = true;
+    giveUpLost();
     goOnWithAll();
 }
 
@@ -170,6 +178,18 @@ void FileTransfers::setTechnicianHere(bool isHere) {
 }
 
 // -- What follows
+
+void FileTransfers::giveUpLost() {
+    const auto unheardOf = _unheardOf.all();
+    for (const auto& guid : unheardOf) {
+        if (_transfers.count(guid)) continue;
+        _unheardOf.remove(guid);
+        FileTransferInfo info;
+        info.guid = guid;
+        info.status = Status::Failed;
+        _chat.add({info, true});
+    }
+}
 
 void FileTransfers::goOnWithAll() {
     for (const auto& [guid, transfer] : _transfers) goOn(guid);
@@ -281,6 +301,7 @@ void FileTransfers::setStatus(const std::string& guid, Status status, const std:
     info.cancelledBy = cancelledBy;
     _manager.updateFileInfo(guid, info);
     if (status == Status::Cancelled) _transfers.at(guid).isRunning = false;
+    if (isOver(info)) _unheardOf.remove(guid);
     _chat.add({info, false});
 }
 

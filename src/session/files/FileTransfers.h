@@ -11,6 +11,7 @@
 #include "connection/IConnectionController.h"
 #include "session/ChatLog.h"
 #include "session/SessionParams.h"
+#include "session/UnreturnedLines.h"
 #include "session/files/IFileManager.h"
 #include "session/protocol/backend_generated.h"
 
@@ -32,7 +33,7 @@ public:
 
     // All must outlive the object, and no transfer may run any more when it goes.
     FileTransfers(IFileManager& manager, ChatLog& chat, common::ITaskQueue& queue, common::ILogger& logger,
-                  const ISessionParams& params, Send send);
+                  const ISessionParams& params, common::ISafeStore& safeStore, Send send);
 
     // A file of the customer's that has been prepared. It waits for the technician.
     void offer(const FileTransferInfo& file);
@@ -68,6 +69,7 @@ private:
 
     void addOffered(const SolvaneProtocol::FileTransfer::FileTransferEvents::FileOffered& offered,
                     const std::string& technician, std::int64_t time, bool isHistory);
+    void giveUpLost();
     void goOnWithAll();
     void goOn(const std::string& guid);
     bool hasDied(const Transfer& transfer, const FileTransferInfo& info) const;
@@ -86,6 +88,9 @@ private:
     const ISessionParams& _params;
     const Send _send;
     std::map<std::string, Transfer> _transfers;
+    // The customer's files that the service has not heard of. The next process would know nothing of them,
+    // and the customer would wait for ever.
+    UnreturnedLines _unheardOf;
     bool _isAccepted = false;
     bool _isTechnicianHere = false;
 };

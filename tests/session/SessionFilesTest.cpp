@@ -1,0 +1,250 @@
+#include "session/SessionController.h"
+
+#include <catch2/catch.hpp>
+
+#include "session/TestSession.h"
+
+using namespace servicemessages;
+using namespace testsession;
+using namespace SolvaneProtocol::FileTransfer::FileTransferEvents;
+using namespace SolvaneProtocol::FileTransfer::FileBrowserCommands;
+using Lines = std::vector<std::string>;
+using Happened = FileTransferEvent;
+using Party = FileTransferParty;
+using Status = common::FileTransferInfo::Status;
+
+namespace {
+
+// One thing that happens to a file.
+Event file(FileTransferEvent type, const std::string& guid, Party party = Party::Customer,
+           const std::string& name = "notes.txt") {
+    constexpr auto fileTransfer =
+        events::SessionEvent::SolvaneProtocol_FileTransfer_FileTransferEvents_FileTransferEventPayload;
+    return {guid + EnumNameFileTransferEvent(type), 5, fileTransfer, [=](Builder& builder) {
+                const auto id = builder.CreateString(guid);
+                // The other tables hold less, and the rest is skipped.
+                const auto table =
+                    type == Happened::FileOffered
+                        ? CreateFileOffered(builder, id, builder.CreateString(name), 3, false, party).Union()
+                        : CreateFileTransferCancelled(builder, id, party).Union();
+                return CreateFileTransferEventPayload(builder, type, table).Union();
+            }};
+}
+
+struct FileSession : TestSession {
+    // With a technician, who may have been there before this process.
+    explicit FileSession(std::vector<Event> history = {}) : events(std::move(history)) {
+        events.insert(events.begin(), pickedUp("1", 1));
+        comeBack();
+    }
+
+    void happens(const Event& event) {
+        events.push_back(event);
+        receive(event.live());
+    }
+    void comeBack() {
+        connect();
+        receive(accepted(events));
+    }
+
+    // What the service has got about files since the last call.
+    Lines told() const {
+        Lines lines;
+        for (const auto& bytes : std::exchange(link->sent, {})) {
+            const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(bytes.data());
+            if (const auto* response = message->payload_as_FileBrowserResponsePayload()) {
+                if (const auto* permission = response->response_as_FileBrowserPermission())
+                    lines.push_back(EnumNameFileBrowserPermissionState(permission->state()));
+                if (const auto* content = response->response_as_FolderContent())
+                    lines.push_back(std::to_string(content->entries() ? content->entries()->size() : 0) +
+                                    " entries, " + EnumNameFolderResult(content->result()));
+            }
+            const auto* event = message->payload_as_CustomerSessionEventPayload();
+            const auto* file = event ? event->event_as_FileTransferEventPayload() : nullptr;
+            if (file) lines.push_back(EnumNameFileTransferEvent(file->event_type()));
+        }
+        return lines;
+    }
+    // What has been done with the files since then.
+    Lines done() { return std::exchange(fileManager.calls, {}); }
+
+    // What the customer sees of a file now.
+    common::FileTransferInfo shown(const std::string& guid) const {
+        common::FileTransferInfo latest;
+        for (const auto& message : links.toUi) {
+            const auto* item = std::get_if<FileTransferItem>(&message);
+            if (item && item->info.guid == guid) latest = item->info;
+        }
+        return latest;
+    }
+
+    std::vector<Event> events;
+};
+
+} // namespace
+
+TEST_CASE("A customer's file leaves once, however often the link is away") {
+    FileSession session;
+    session.happens(hold("2", 2));
+    session.session.requestFileSend("/home/anna/report.pdf");
+    session.settle();
+    // It waits for the technician.
+    CHECK(session.told() == Lines{});
+    session.happens(back("3", 3));
+    CHECK(session.told() == Lines{"FileOffered"});
+    // Nobody knows whether it has arrived.
+    session.disconnect();
+    session.comeBack();
+    CHECK(session.told() == Lines{"FileOffered"});
+    CHECK(session.done() == Lines{});
+    session.happens(file(Happened::FileOffered, "own-1"));
+    CHECK(session.done() == Lines{"upload own-1"});
+    CHECK(session.shown("own-1").status == Status::InProgress);
+
+    session.disconnect();
+    session.fileManager.end("own-1", Status::Finished);
+    session.settle();
+    CHECK(session.told() == Lines{});
+    session.comeBack();
+    CHECK(session.told() == Lines{"FileUploaded"});
+    session.happens(file(Happened::FileUploaded, "own-1"));
+    CHECK(session.shown("own-1").status == Status::Finished);
+    session.happens(file(Happened::FileDownloadStarted, "own-1"));
+    session.happens(file(Happened::FileTransferFinished, "own-1"));
+    session.disconnect();
+    session.comeBack();
+    CHECK(session.told() == Lines{});
+    CHECK(session.done() == Lines{});
+    CHECK(session.shown("own-1").status == Status::Finished);
+}
+
+TEST_CASE("The customer takes a technician's file, and has it when all of it is there") {
+    FileSession session;
+    session.happens(file(Happened::FileOffered, "a", Party::Technician, "..\\..\\Windows/system.ini"));
+    CHECK(session.shown("a").name == "system.ini");
+    CHECK(session.shown("a").sender == "Anna");
+    session.happens(file(Happened::FileUploaded, "a"));
+    CHECK(session.shown("a").status == Status::New);
+
+    session.happens(hold("2", 6));
+    session.session.requestFileDownload("a", "/tmp/mine.ini");
+    session.settle();
+    CHECK(session.done() == Lines{});
+    session.happens(back("3", 7));
+    CHECK(session.done() == Lines{"download a to /tmp/mine.ini"});
+    CHECK(session.told() == Lines{"FileDownloadStarted"});
+    session.happens(file(Happened::FileDownloadStarted, "a"));
+    // The last bytes have left the service, but the disk is full.
+    session.happens(file(Happened::FileTransferFinished, "a"));
+    CHECK(session.shown("a").status == Status::InProgress);
+    session.fileManager.end("a", Status::Failed);
+    session.settle();
+    CHECK(session.told() == Lines{"FileTransferCancelled"});
+    session.happens(file(Happened::FileTransferCancelled, "a"));
+    CHECK(session.shown("a").status == Status::Failed);
+
+    // Nor does a new process believe that it is there.
+    CHECK(FileSession(session.events).shown("a").status == Status::Cancelled);
+}
+
+TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
+    FileSession session;
+    session.session.requestFileSend("/home/anna/report.pdf");
+    session.settle();
+    session.happens(file(Happened::FileOffered, "own-1"));
+    session.disconnect();
+    session.told();
+    session.done();
+    session.session.cancelFileSend("own-1");
+    session.settle();
+    CHECK(session.done() == Lines{"stop own-1"});
+    CHECK(session.shown("own-1").status == Status::Cancelled);
+    session.comeBack();
+    CHECK(session.told() == Lines{"FileTransferCancelled"});
+    CHECK(session.done() == Lines{});
+
+    session.happens(file(Happened::FileOffered, "a", Party::Technician));
+    session.happens(file(Happened::FileUploaded, "a"));
+    session.session.requestFileDownload("a", "/tmp/a");
+    session.settle();
+    session.done();
+    session.happens(file(Happened::FileTransferCancelled, "a", Party::Technician));
+    CHECK(session.done() == Lines{"stop a"});
+    CHECK(session.shown("a").cancelledBy == "Anna");
+    // Too late: there is nothing left to stop.
+    session.told();
+    session.session.cancelFileSend("a");
+    session.settle();
+    CHECK(session.told() == Lines{});
+}
+
+TEST_CASE("No file leaves that this client has not prepared, and what another process had begun has failed") {
+    const FileSession session({
+        file(Happened::FileOffered, "foreign", Party::Customer, "/etc/passwd"),
+        file(Happened::FileOffered, "sent"),
+        file(Happened::FileUploaded, "sent"),
+        file(Happened::FileOffered, "half here", Party::Technician),
+        file(Happened::FileUploaded, "half here"),
+        file(Happened::FileDownloadStarted, "half here"),
+        file(Happened::FileOffered, "here", Party::Technician),
+        file(Happened::FileUploaded, "here"),
+        file(Happened::FileDownloadStarted, "here"),
+        file(Happened::FileTransferFinished, "here"),
+        file(Happened::FileOffered, "waiting", Party::Technician),
+        file(Happened::FileUploaded, "waiting"),
+    });
+    CHECK(session.fileManager.calls == Lines{});
+    CHECK(session.told() == Lines{"FileTransferCancelled", "FileTransferCancelled"});
+    CHECK(session.shown("foreign").status == Status::Failed);
+    CHECK(session.shown("sent").status == Status::Finished);
+    CHECK(session.shown("half here").status == Status::Failed);
+    CHECK(session.shown("here").status == Status::Finished);
+    CHECK(session.shown("waiting").status == Status::New);
+}
+
+TEST_CASE("Nobody looks into the customer's folders or takes a file before the customer allows it") {
+    FileSession session;
+    const auto ask = [&](FileBrowserCommand type) {
+        Builder builder;
+        const auto path = builder.CreateString("/home/anna");
+        const auto command =
+            CreateFileBrowserCommandPayload(builder, type, CreateBrowseFolder(builder, path).Union());
+        session.receive(finish(builder, command));
+        return session.told();
+    };
+    const auto answer = [&](bool isDeclined) {
+        session.session.fileBrowserPermissionResponse(isDeclined);
+        session.settle();
+        return session.told();
+    };
+    using Command = FileBrowserCommand;
+    const Lines refused{"0 entries, PermissionDenied"}, listed{"1 entries, Listed"};
+
+    CHECK(ask(Command::BrowseFolder) == refused);
+    CHECK(ask(Command::RequestFile) == Lines{"Declined"});
+    CHECK(ask(Command::RequestPermission) == Lines{"Asking"});
+    CHECK(ask(Command::BrowseFolder) == refused);
+    CHECK(answer(true) == Lines{"Declined"});
+    CHECK(ask(Command::BrowseFolder) == refused);
+    ask(Command::RequestPermission);
+    CHECK(answer(false) == Lines{"Granted"});
+    CHECK(ask(Command::BrowseFolder) == listed);
+    CHECK(ask(Command::RequestFile) == Lines{"FileOffered"});
+    session.happens(file(Happened::FileOffered, "own-1"));
+    session.happens(hold("2", 2));
+    CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
+    session.happens(back("3", 3));
+
+    // An answer that is given while the link is away.
+    ask(Command::RequestPermission);
+    session.disconnect();
+    CHECK(answer(true) == Lines{});
+    session.comeBack();
+    CHECK(session.told() == Lines{"Declined"});
+    CHECK(ask(Command::BrowseFolder) == refused);
+
+    // Inside the agent there may be nobody to ask.
+    session.values.setValue("SessionFromUA", "1");
+    CHECK(ask(Command::RequestPermission) == Lines{"Granted"});
+    CHECK(ask(Command::BrowseFolder) == listed);
+}
