@@ -50,6 +50,14 @@ Response sessionParameters(Service& service, Request& request) {
     return service.sessions.parameters(request);
 }
 
+Response unattendedSettings(Service& service, Request& request) {
+    return service.devices.settings(request);
+}
+
+Response parametersAddress(Service& service, Request& request) {
+    return service.sessions.parametersAddress(request);
+}
+
 // With ?altered, a byte of it has changed on the way.
 Response unattendedInstaller(Service&, Request& request) {
     Response response;
@@ -78,6 +86,8 @@ constexpr Endpoint endpoints[] = {
     {http::verb::post, "//Applet/api/Sessions/v1/InitPrivateSession", admit},
     {http::verb::get, "/downloadApplet", sessionParameters},
     {http::verb::get, "/downloadUnattended", unattendedInstaller},
+    {http::verb::get, "/unattendedSettings", unattendedSettings},
+    {http::verb::get, "/Unattended/api/v1/GetAppletDownloadParam", parametersAddress},
     {http::verb::put, "/Transfer/Upload", takeClientsFile},
     {http::verb::get, "/Transfer/Download", giveClientTechniciansFile},
 };

@@ -22,7 +22,12 @@ struct Command {
 
 // Takes the next word off the arguments.
 std::string_view takeWord(std::string_view& arguments);
+// Whoever types commands needn't have a name.
+inline std::string_view nameIn(std::string_view arguments) {
+    return arguments.empty() ? "Alex" : arguments;
+}
 unsigned toNumber(std::string_view text, unsigned least, unsigned most);
 
 extern const std::vector<Command> serverCommands;
 extern const std::vector<Command> sessionCommands;
+extern const std::vector<Command> deviceCommands;

@@ -1,5 +1,6 @@
 #include "Json.h"
 
+#include <rapidjson/document.h>
 #include <rapidjson/memorystream.h>
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
@@ -21,4 +22,13 @@ std::string Json::quoted(std::string_view text) {
     rapidjson::Writer<rapidjson::StringBuffer>(result).String(valid.GetString(),
                                                               static_cast<unsigned>(valid.GetSize()));
     return {result.GetString(), result.GetSize()};
+}
+
+std::string textIn(const std::string& json, const char* name) {
+    rapidjson::Document document;
+    document.Parse<rapidjson::kParseIterativeFlag>(json.data(), json.size());
+    if (document.HasParseError() || !document.IsObject()) return {};
+    const auto it = document.FindMember(name);
+    if (it == document.MemberEnd() || !it->value.IsString()) return {};
+    return {it->value.GetString(), it->value.GetStringLength()};
 }

@@ -65,3 +65,6 @@ private:
 
     std::string _text = "{}";
 };
+
+// Empty unless the text is a JSON object with a text of that name in it.
+std::string textIn(const std::string& json, const char* name);

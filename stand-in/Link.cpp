@@ -22,13 +22,21 @@ Link::~Link() {
 void Link::leave() {
     _service->links.erase(_number);
     if (_holdsSession) _service->sessions.leave(*this);
+    // Another link may have taken its place.
+    if (_device && _device->isWith(*this)) _device->leave();
+    _device = nullptr;
 }
 
-void Link::run(const Request::Header& upgrade, Yield yield) {
-    accept(upgrade, yield);
+void Link::run(const Request& request, Yield yield) {
+    accept(request.header(), yield);
     _service->links[_number] = this;
     report(_name, {}, "opened");
     _service->tellState();
+    if (!request.field(http::field::authorization).empty()) {
+        _device = _service->devices.join(*this, request);
+        report(_device ? _device->name() : "unknown token", {});
+        if (!_device) close();
+    }
     while (auto message = receive(yield)) {
         take(std::move(*message));
         waitForQueue(longestQueue, yield);
@@ -41,6 +49,11 @@ void Link::run(const Request::Header& upgrade, Yield yield) {
 void Link::take(Message message) {
     if (_holdsSession) {
         const auto name = _service->sessions.take(*this, message.data);
+        if (!name.empty()) report(name, message.data.size());
+        return;
+    }
+    if (_device) {
+        const auto name = _device->take(message.data);
         if (!name.empty()) report(name, message.data.size());
         return;
     }

@@ -13,7 +13,7 @@ public:
     std::chrono::system_clock::time_point since() const { return _since; }
 
     // Returns when the link is closed.
-    void run(const Request::Header& upgrade, Yield yield);
+    void run(const Request& request, Yield yield);
 
 private:
     // Session::Client
@@ -29,5 +29,7 @@ private:
     const std::string _name;
     const unsigned _number;
     const bool _holdsSession;
+    // The agent's at the other end.
+    Device* _device = nullptr;
     const std::chrono::system_clock::time_point _since = std::chrono::system_clock::now();
 };

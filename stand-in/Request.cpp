@@ -61,6 +61,10 @@ std::string Request::field(http::field name) const {
     return {value.data(), value.size()};
 }
 
+std::string Request::address(const std::string& scheme) const {
+    return scheme + (isSecure() ? "s://" : "://") + field(http::field::host);
+}
+
 std::optional<std::string> Request::value(std::string_view wanted) const {
     std::optional<std::string> result;
     visitQuery(_query, [&](std::string_view name, std::string_view value) {

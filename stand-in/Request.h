@@ -22,6 +22,8 @@ public:
     std::string field(http::field name) const;
     // Without the query, "%20" and the like resolved.
     const std::string& path() const { return _path; }
+    // This service, by the name under which the client knows it: "https://HOST:PORT", or "wss:...".
+    std::string address(const std::string& scheme = "http") const;
     // A value of the query.
     std::optional<std::string> value(std::string_view name) const;
     // Path and query as they may be shown: values of a query can be secrets.

@@ -18,6 +18,7 @@ Service::Service(const net::any_io_executor& executor, const std::filesystem::pa
       monitoring(folder),
       listener(executor, [this] { tellState(); }),
       sessions(page, folder),
+      devices(page, folder),
       machine(executor, page) {
     page.greet([this](const auto& tell) {
         tell(state());

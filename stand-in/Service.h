@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "CustomerMachine.h"
+#include "Devices.h"
 #include "Listener.h"
 #include "Manners.h"
 #include "Monitoring.h"
@@ -28,6 +29,7 @@ struct Service {
     Listener listener;
     Page page;
     Sessions sessions;
+    Devices devices;
     CustomerMachine machine;
 
     net::ssl::context tls{net::ssl::context::tls_server};

@@ -42,7 +42,8 @@ Session::Session(Facts facts, SessionMessages& messages, TellPage tellPage, Jour
     : _facts(std::move(facts)),
       _messages(messages),
       _tellPage(std::move(tellPage)),
-      _journal(std::move(journal)) {
+      _journal(std::move(journal)),
+      _answer(_facts.device ? Answer::Accepted : Answer::None) {
     for (const auto& event : events) learn(_messages.writeEvent(event));
 }
 
@@ -106,6 +107,7 @@ Json Session::state() const {
             {"number", _facts.number},
             {"id", _facts.id},
             {"pin", _facts.pin},
+            {"device", _facts.device},
             {"stage", stageNames[static_cast<int>(_stage)]},
             {"isHere", _client != nullptr},
             {"computer", _computer},
@@ -235,6 +237,7 @@ void Session::join(Client& client, const protocol::ClientMessage& hello) {
     if (_stage == Stage::Waiting) happen("CustomerConnected");
     _client = &client;
     _client->sendMessage(_messages.accepted(_events));
+    if (_facts.device && _stage == Stage::Arrived) pickUp(_facts.technician);
 
     tellPage(hello);
     _computer = toText(hello.payload_as_ConnectToSession()->host_name());

@@ -26,12 +26,17 @@ public:
         unsigned number = 0; // for people
         std::string id;
         std::string pin;
+        // Where nobody sits at the computer: its device, and who has opened the session there.
+        unsigned device = 0;
+        std::string technician;
     };
     // The events are those that the journal has kept. It gets the coming ones.
     Session(Facts facts, SessionMessages& messages, TellPage tellPage, Journal journal,
             const std::vector<std::string>& events = {});
 
     const Facts& facts() const { return _facts; }
+    // Under which a client finds the session's parameters.
+    std::string parametersPath() const { return "/downloadApplet?session=" + _facts.id; }
     bool hasEnded() const { return _stage == Stage::Ended; }
     bool hasCustomer() const { return _client && !hasEnded(); }
     // In a few words, for people.
@@ -112,7 +117,7 @@ private:
     // What the client was told last.
     bool _isReporting = false;
     std::string _computer;
-    Answer _answer = Answer::None;
+    Answer _answer;
     bool _resumesAfterAnswer = false;
     // The last of each kind.
     std::map<std::string, std::string> _statuses;

@@ -6,11 +6,6 @@ Session& takeSession(Service& service, std::string_view& arguments) {
     return service.sessions.find(toNumber(takeWord(arguments), 1, 1'000'000));
 }
 
-// Whoever types commands needn't have a name.
-std::string_view nameIn(std::string_view arguments) {
-    return arguments.empty() ? "Alex" : arguments;
-}
-
 bool isOn(std::string_view argument) {
     if (argument != "on" && argument != "off") throw Refused("say \"on\" or \"off\"");
     return argument == "on";

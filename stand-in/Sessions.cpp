@@ -1,7 +1,5 @@
 #include "Sessions.h"
 
-#include <rapidjson/document.h>
-
 #include <algorithm>
 #include <fstream>
 #include <random>
@@ -21,22 +19,8 @@ std::string randomText(std::string_view characters, std::size_t length) {
     return text;
 }
 
-// Nothing unless the text is a JSON object with that text in it.
-std::string member(const std::string& json, const char* name) {
-    rapidjson::Document document;
-    document.Parse<rapidjson::kParseIterativeFlag>(json.data(), json.size());
-    if (document.HasParseError() || !document.IsObject()) return {};
-    const auto it = document.FindMember(name);
-    if (it == document.MemberEnd() || !it->value.IsString()) return {};
-    return {it->value.GetString(), it->value.GetStringLength()};
-}
-
-// This service, by the name under which the client knows it.
-std::string address(const Request& request, const char* scheme) {
-    return scheme + std::string(request.isSecure() ? "s://" : "://") + request.field(http::field::host);
-}
 std::string sessionAddress(const Request& request) {
-    return address(request, "ws") + std::string(sessionPath);
+    return request.address("ws") + std::string(sessionPath);
 }
 
 std::string nameOf(const protocol::ClientMessage& message) {
@@ -65,7 +49,10 @@ Sessions::Sessions(Page& page, const std::filesystem::path& folder)
         const auto journal = nextJournal();
         auto lines = journal.lines();
         if (lines.empty()) return;
-        const Session::Facts facts{nextNumber(), member(lines[0], "id"), member(lines[0], "pin")};
+        const auto device = textIn(lines[0], "device");
+        const Session::Facts facts{nextNumber(), textIn(lines[0], "id"), textIn(lines[0], "pin"),
+                                   static_cast<unsigned>(std::atoi(device.c_str())),
+                                   textIn(lines[0], "technician")};
         lines.erase(lines.begin());
         _all.push_back(std::make_unique<Session>(facts, _messages, _tellPage, journal, lines));
     }
@@ -77,10 +64,21 @@ Journal Sessions::nextJournal() const {
 
 Session& Sessions::open(std::string pin) {
     if (pin.empty()) pin = randomText("123456789", 9);
-    if (findOpen([&](const auto& facts) { return facts.pin == pin; })) throw Refused("this PIN is taken");
-    const Session::Facts facts{nextNumber(), randomText("0123456789abcdef", 32), pin};
+    if (findPin(pin)) throw Refused("this PIN is taken");
+    return add({nextNumber(), randomText("0123456789abcdef", 32), pin});
+}
+
+Session& Sessions::openOn(unsigned device, std::string_view technician) {
+    return add({nextNumber(), randomText("0123456789abcdef", 32), {}, device, std::string(technician)});
+}
+
+Session& Sessions::add(Session::Facts facts) {
     const auto journal = nextJournal();
-    journal.add(Json{{"id", facts.id}, {"pin", facts.pin}}.text());
+    journal.add(Json{{"id", facts.id},
+                     {"pin", facts.pin},
+                     {"device", std::to_string(facts.device)},
+                     {"technician", facts.technician}}
+                    .text());
     _all.push_back(std::make_unique<Session>(facts, _messages, _tellPage, journal));
     _tellPage(_all.back()->state());
     return *_all.back();
@@ -107,15 +105,30 @@ Session* Sessions::findOpen(Fits fits) const {
     return it == _all.end() ? nullptr : it->get();
 }
 
+Session* Sessions::findPin(const std::string& pin) const {
+    return findOpen([&](const auto& facts) { return !pin.empty() && facts.pin == pin; });
+}
+
 // -- Over HTTP
 
 Response Sessions::admit(Request& request) const {
     const auto body = request.receiveText();
-    const auto pin = body ? member(*body, "PrivateCode") : std::string();
-    const auto* const session = findOpen([&](const auto& facts) { return facts.pin == pin; });
+    const auto pin = body ? textIn(*body, "PrivateCode") : std::string();
+    const auto* const session = findPin(pin);
     if (!session) return {404, "There is no session with this PIN.\n"};
     Response response{
         201, Json{{"SessionId", session->facts().id}, {"WebsocketUrl", sessionAddress(request)}}.text()};
+    response.type = "application/json";
+    return response;
+}
+
+Response Sessions::parametersAddress(Request& request) const {
+    const auto* const session = findPin(request.value("pincode").value_or(""));
+    if (!session) return {404, "There is no session with this PIN.\n"};
+    Response response{200, Json{{"Type", "DownloadApplet"},
+                                {"DownloadUrl", ""},
+                                {"GetParamsUrl", request.address() + session->parametersPath()}}
+                               .text()};
     response.type = "application/json";
     return response;
 }
@@ -124,15 +137,15 @@ Response Sessions::parameters(Request& request) const {
     const auto pin = request.value("pin");
     const auto id = request.value("session");
     const auto* const session =
-        findOpen([&](const auto& facts) { return pin ? facts.pin == *pin : id && facts.id == *id; });
+        pin ? findPin(*pin) : findOpen([&](const auto& facts) { return id && facts.id == *id; });
     if (!session) return {404, "There is no such session; ask with ?pin=PIN or ?session=ID.\n"};
 
-    const auto service = address(request, "http");
+    const auto service = request.address();
     Json parameters{{"BaseUrl", service},
                     {"WebsiteUrl", service},
                     {"FileTransferUrl", service},
                     {"MonitoringToken", deployment::monitoringToken},
-                    {"SessionType", "Attended"},
+                    {"SessionType", session->facts().device ? "Unattended" : "Attended"},
                     {"ChatUrl", service + "/chat"},
                     {"ChatEnabled", "1"}};
     if (pin) {

@@ -16,6 +16,8 @@ public:
 
     // Without a PIN, it gets a random one.
     Session& open(std::string pin = {});
+    // On a computer where nobody has to be.
+    Session& openOn(unsigned device, std::string_view technician);
     // Throws when there is none.
     Session& find(unsigned number) const;
     Session& findFile(const std::string& guid) const;
@@ -27,6 +29,9 @@ public:
     // ?session=ID it goes straight there.
     Response parameters(Request& request) const;
 
+    // Where a customer's own application finds them, which knows a PIN.
+    Response parametersAddress(Request& request) const;
+
     // A message on a link for sessions. Returns its name; empty for what only repeats itself.
     std::string take(Session::Client& client, const std::string& message);
     void leave(const Session::Client& client);
@@ -34,8 +39,10 @@ public:
 private:
     unsigned nextNumber() const { return static_cast<unsigned>(_all.size() + 1); }
     Journal nextJournal() const;
+    Session& add(Session::Facts facts);
     template <class Fits>
     Session* findOpen(Fits fits) const;
+    Session* findPin(const std::string& pin) const;
 
     SessionMessages _messages;
     const Session::TellPage _tellPage;

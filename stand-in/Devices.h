@@ -1,0 +1,46 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <set>
+
+#include "Device.h"
+#include "Page.h"
+
+// The computers within reach, and the companies that they belong to. When it is given a folder, both are kept
+// in "devices" there, and known again after a restart.
+class Devices {
+public:
+    // Which tokens open a link for an agent.
+    enum class Admission { Known, Any, None };
+
+    Devices(Page& page, const std::filesystem::path& folder);
+
+    // Throws when there is none.
+    Device& find(unsigned number) const;
+    const std::vector<std::unique_ptr<Device>>& all() const { return _all; }
+
+    // Lets one computer in, which then asks for the parameters of an installation with this code.
+    std::string invite(const std::string& company);
+    Response settings(Request& request);
+
+    void setAdmission(Admission admission) { _admission = admission; }
+    Admission admission() const { return _admission; }
+
+    // An agent whose link begins with this request. Nothing when its token is unknown.
+    Device* join(Device::Client& client, const Request& request);
+
+private:
+    const std::string& tokenOf(const std::string& company);
+    Device& add(Device::Facts facts);
+    Journal journal(const std::string& name) const;
+
+    const Device::TellPage _tellPage;
+    const std::filesystem::path _folder;
+    std::vector<std::unique_ptr<Device>> _all;
+    // By their ids.
+    std::map<std::string, std::string> _companyTokens;
+    // The companies that the codes belong to.
+    std::map<std::string, std::string> _invitations;
+    Admission _admission = Admission::Known;
+};
