@@ -65,7 +65,7 @@ Journal Sessions::nextJournal() const {
 Session& Sessions::open(std::string pin) {
     if (pin.empty()) pin = randomText("123456789", 9);
     if (findPin(pin)) throw Refused("this PIN is taken");
-    return add({nextNumber(), randomText("0123456789abcdef", 32), pin});
+    return add({nextNumber(), randomText("0123456789abcdef", 32), pin, 0, {}});
 }
 
 Session& Sessions::openOn(unsigned device, std::string_view technician) {
