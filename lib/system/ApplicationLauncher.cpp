@@ -60,8 +60,7 @@ bool sendRequestKillApplication(ApplicationType type) {
 }
 
 bool verifyApplicationCert(ApplicationType type) {
-    const auto own = common::util::getSignCertificate(common::util::getModulePath());
-    if (!own.empty() && own == common::util::getSignCertificate(getApplicationPath(type))) return true;
+    if (common::util::hasOwnSigner(getApplicationPath(type))) return true;
     common::Logger("verifyApplicationCert")
         .fatal("Not authorized application. Can not start %s.", toString(type));
     return false;

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "text/Base64.h"
 #include "text/Text.h"
@@ -31,6 +32,11 @@ std::string getSignCertificate(const std::filesystem::path& path) {
         found, CertFreeCertificateContext);
     // The whole of it: a serial number alone can be had by anybody.
     return base64Encode(signer->pbCertEncoded, signer->cbCertEncoded);
+}
+
+bool hasOwnSigner(const std::filesystem::path& path) {
+    const auto own = getSignCertificate(getModulePath());
+    return !own.empty() && own == getSignCertificate(path);
 }
 
 } // namespace common::util

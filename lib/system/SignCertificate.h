@@ -12,4 +12,7 @@ namespace common::util {
 // process trusted its signer, and nobody else can sign with that key.
 std::string getSignCertificate(const std::filesystem::path& path);
 
+// Whether the signer of the running program has signed this file too, as it stands. Reads both whole.
+bool hasOwnSigner(const std::filesystem::path& path);
+
 } // namespace common::util

@@ -1,11 +1,35 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "agent/BackendMessages.h"
 
 namespace solvane::unattended {
+
+// The newest package of a part that has its own versions.
+struct ExternalFeatureModuleUpdateParams {
+    std::string version;
+    std::string url;
+};
+
+// A key that may open this computer, or may no longer. What the vault leaves out stays empty.
+struct ZeroTrustVaultEntry {
+    std::int32_t id = 0;
+    std::string userId;
+    std::string addedAt;
+    std::int32_t verifiedById = 0;
+    std::int32_t lastSeenId = 0;
+    std::string requestorPublicKey;
+    std::string requestorSignature;
+    std::string verifierSignature;
+    std::string blockchainSignature;
+    std::uint8_t operation = 0;
+    std::uint8_t keyType = 0;
+    std::int32_t version = 0;
+};
 
 // The agent's plain requests beside its link. Each says at once whether it was sent; only then the answer
 // comes, once, on the main thread.
@@ -23,6 +47,14 @@ public:
     // No address for an agent that is up to date.
     virtual bool requestUnattendedUpdateParams(const std::string& baseUrl,
                                                Answer<vdkcommands::UpdateYourself> answer) = 0;
+    // These two find the package for this computer's architecture below an address that ends with a slash.
+    virtual bool requestRemoteExecutionUpdateParams(const std::string& url,
+                                                    Answer<ExternalFeatureModuleUpdateParams> answer) = 0;
+    virtual bool requestExternalFeatureModuleUpdateParams(
+        const std::string& url, Answer<ExternalFeatureModuleUpdateParams> answer) = 0;
+    // The environment is "prd", "stg", "dev" or "poc".
+    virtual bool requestZeroTrustVault(const std::string& environment, const std::string& accessToken,
+                                       Answer<std::vector<ZeroTrustVaultEntry>> answer) = 0;
     virtual bool requestAwsHealthCheck(const std::string& healthUrl, const std::string& region,
                                        std::function<void(AwsRegionStatus status)> answer) = 0;
 };

@@ -124,8 +124,7 @@ UnattendedInstaller::Result UnattendedInstaller::startInstaller(const std::files
     }
     if (!isFile)
         return {false, "Failed to start unattended installer, invalid file path, file name is missing."};
-    const auto own = common::util::getSignCertificate(common::util::getModulePath());
-    if (own.empty() || own != common::util::getSignCertificate(path))
+    if (!common::util::hasOwnSigner(path))
         return {false, "Failed to start unattended installer, it has another signer than this program"};
 
     constexpr ULONG_PTR lastError = 32;

@@ -1,0 +1,123 @@
+#include "agent/AppletController.h"
+
+#include <utility>
+
+#include "common/AtomicFile.h"
+#include "common/ParseJson.h"
+#include "common/logging/Masking.h"
+#include "system/AppletFolder.h"
+#include "system/SignCertificate.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
+#include "windows.h"
+
+namespace solvane::unattended {
+namespace {
+
+// The page on which a network asks for a login comes with a good status too.
+bool isObject(const std::string& params) {
+    rapidjson::Document document;
+    return persistence::parseJson(params, document) && document.IsObject();
+}
+
+// The folder for a package. The agent stays where it is: its own files have no other address.
+std::filesystem::path makeDestination() {
+    std::error_code ignored;
+    const auto here = std::filesystem::current_path(ignored);
+    std::filesystem::path base, folder;
+    common::util::createAppletTempFolder(base, folder);
+    std::filesystem::current_path(here, ignored);
+    return folder;
+}
+
+} // namespace
+
+AppletController::AppletController(common::IParams& params, std::unique_ptr<common::ITaskQueue> queue,
+                                   std::unique_ptr<IAppletCache> cache,
+                                   std::weak_ptr<IUserInterfaceController> tray)
+    : _params(params), _cache(std::move(cache)), _tray(std::move(tray)), _worker(std::move(queue)) {
+    _cache->setDelegate(this);
+}
+
+// -- Parameters
+
+void AppletController::downloadParams(const std::string& paramsUrl, Completion completion) {
+    _cache->getParams(
+        paramsUrl, [this, completion = std::move(completion)](const auto&, const std::string& params) {
+            const auto folder = std::filesystem::current_path();
+            if (!isObject(params)) {
+                _logger.error("There are no session parameters in the reply of %zu bytes", params.size());
+                return completion(false);
+            }
+            const bool isSaved = saveParams(folder, params);
+            if (!isSaved) _logger.error("unable to save params.json to '%s'", folder.c_str());
+            completion(isSaved);
+        });
+}
+
+bool AppletController::saveParams(const std::filesystem::path& folder, const std::string& params) {
+    const auto path = folder / "params.json";
+    _logger.debug("Saving params to: %s", path.c_str());
+    return common::replaceFile(text::toWide(path.string()), params + '\n');
+}
+
+// -- Packages
+
+void AppletController::startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
+                                   const std::string& paramsUrl, const std::string& version) {
+    _worker.queue().push([=](bool&, std::uint32_t) {
+        _cache->getApplet(downloadUrl, binariesUrl, paramsUrl, version,
+                          [this](const std::filesystem::path& package, const std::string& params) {
+                              if (package.empty()) return _logger.error("unable get applet from cache");
+                              unpack(package, params);
+                          });
+    });
+}
+
+void AppletController::cacheApplet(const std::string& binariesUrl, const std::string& version) {
+    _worker.queue().push([=](bool&, std::uint32_t) { _cache->cacheApplet(binariesUrl, version); });
+}
+
+void AppletController::unpack(const std::filesystem::path& package, const std::string& params) {
+    auto arguments = L" -regsvc -Salt " + text::quoted(text::toWide(_params.getValue("Salt")));
+    if (!params.empty()) {
+        const auto destination = makeDestination();
+        if (destination.empty()) return _logger.error("unable to create destination folder");
+        if (!isObject(params) || !saveParams(destination, params))
+            return _logger.error("unable to save params.json to '%s'", destination.c_str());
+        arguments += L" -destination " + text::quoted(text::toWide(destination.string())) + L" -skipParams";
+    }
+    _worker.run([package, arguments] { return startPackage(package, arguments); },
+                [this](const std::pair<bool, std::string>& result) {
+                    if (result.first) {
+                        _logger.info(result.second);
+                    } else {
+                        _logger.error(result.second);
+                    }
+                });
+}
+
+std::pair<bool, std::string> AppletController::startPackage(const std::filesystem::path& package,
+                                                            const std::wstring& arguments) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(package, error)) {
+        return {false, "Extraction failed with the following path: " + package.string() +
+                           (error ? ", " + error.message() : std::string())};
+    }
+    if (!common::util::hasOwnSigner(package))
+        return {false, "Extraction failed, the package has another signer than this program"};
+    constexpr ULONG_PTR lastError = 32;
+    const auto result = reinterpret_cast<ULONG_PTR>(ShellExecuteW(
+        nullptr, L"open", text::toWide(package.string()).c_str(), arguments.c_str(), nullptr, SW_SHOWNORMAL));
+    if (result <= lastError)
+        return {false, "Extraction failed, ShellExecute error code: " + std::to_string(result)};
+    return {true, "Extraction was successful with the following path: " + package.string()};
+}
+
+void AppletController::onDownloadStatus(DownloadStatus status) {
+    using interprocess::ipcmessages::AppletDownloadStatus;
+    const auto tray = _tray.lock();
+    if (tray) tray->send(AppletDownloadStatus{static_cast<AppletDownloadStatus::Status>(status)});
+}
+
+} // namespace solvane::unattended

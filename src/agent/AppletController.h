@@ -1,0 +1,46 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "agent/AppletCache.h"
+#include "agent/IAppletController.h"
+#include "agent/IUserInterfaceController.h"
+#include "common/logging/Logger.h"
+#include "common/params/IParams.h"
+#include "session/Worker.h"
+
+namespace solvane::unattended {
+
+// Lives on the main thread.
+class AppletController final : public IAppletController, private IAppletCacheDelegate {
+public:
+    // The parameters are the agent's, and must outlive the object.
+    AppletController(common::IParams& params, std::unique_ptr<common::ITaskQueue> queue,
+                     std::unique_ptr<IAppletCache> cache, std::weak_ptr<IUserInterfaceController> tray);
+
+    void startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
+                     const std::string& paramsUrl, const std::string& version) override;
+    void cacheApplet(const std::string& binariesUrl, const std::string& version) override;
+    void downloadParams(const std::string& paramsUrl, Completion completion) override;
+
+private:
+    // IAppletCacheDelegate
+    void onDownloadStatus(DownloadStatus status) override;
+
+    bool saveParams(const std::filesystem::path& folder, const std::string& params);
+    void unpack(const std::filesystem::path& package, const std::string& params);
+    // On the worker: what the log says of it, and whether that is an error.
+    static std::pair<bool, std::string> startPackage(const std::filesystem::path& package,
+                                                     const std::wstring& arguments);
+
+    common::IParams& _params;
+    common::Logger _logger{"AppletController"};
+    const std::unique_ptr<IAppletCache> _cache;
+    const std::weak_ptr<IUserInterfaceController> _tray;
+    // Has its own thread for the package's signature.
+    service::Worker _worker;
+};
+
+} // namespace solvane::unattended

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "agent/IUpdateController.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "connection/IDownloader.h"
+
+namespace solvane::unattended {
+
+// What all packages have in common: where one lies, of which version it is, and how far it has come.
+class UpdateController : public IUpdateController {
+public:
+    bool hasDownloadedUpdate() const override { return !_downloadedVersion.empty(); }
+    bool isInProgress() const override { return _state != State::Idle && _state != State::Installed; }
+    std::wstring getFilePath() const override;
+    std::string getDownloadedVersion() const override { return _downloadedVersion; }
+
+    void setState(State state) override { _state = state; }
+    State getState() const override { return _state; }
+    void setVersion(const std::string& version) override { _version = version; }
+    std::string getVersion() const override { return _version; }
+
+protected:
+    UpdateController(const char* name, std::unique_ptr<common::IDownloader> downloader);
+
+    void reportMetric(const char* tag, const std::string& version);
+
+    common::Logger _logger;
+    std::filesystem::path _filePath;
+    std::string _downloadedVersion;
+
+private:
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+    State _state = State::Idle;
+    std::string _version;
+
+protected:
+    // Goes first: it knows who waits for a download.
+    const std::unique_ptr<common::IDownloader> _downloader;
+};
+
+} // namespace solvane::unattended
