@@ -1,13 +1,16 @@
-// Files between a customer with the real client and a technician with a real browser.
+// Files between a customer with the real client and a technician, who has a real browser or only curl.
 
 #include <algorithm>
+#include <csignal>
 #include <fstream>
 #include <iterator>
 #include <random>
 
 #include <catch2/catch.hpp>
 
+#include "support/Customer.h"
 #include "support/ScreenSession.h"
+#include "support/SupportSession.h"
 
 namespace {
 
@@ -73,4 +76,139 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     browser.click(".folders td button", "received.bin");
     CHECK((bytesOf(browser.download("received.bin")) == theirs));
     CHECK(browser.log() == "");
+}
+
+TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the next one gets through") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto& service = session.backend;
+    const auto folder = session.client.machine().folder() / "files";
+    std::filesystem::create_directory(folder);
+
+    const auto quoted = [](const std::filesystem::path& path) { return "'" + path.string() + "'"; };
+    const auto hears = [&](const std::string& event, const std::string& guid) {
+        return Installation::waitFor([&] {
+            const auto events = service.sessionEvents();
+            return std::any_of(events.begin(), events.end(), [&](const auto& line) {
+                return line.find(event) != std::string::npos && line.find(guid) != std::string::npos;
+            });
+        });
+    };
+    // Files by their names, which come once.
+    const auto customerSends = [&](const std::string& name, const std::string& bytes = "abc") {
+        std::ofstream(folder / name) << bytes;
+        customer::play("send " + quoted(folder / name));
+        CHECK(customer::sees("file New " + name));
+    };
+    const auto guidOf = [&](const std::string& name) {
+        // Letters that are not plain are written as numbers there.
+        const auto plain = name.substr(name.rfind(' ') + 1);
+        REQUIRE(hears("FileOffered", plain));
+        const auto events = service.sessionEvents();
+        const auto line = *std::find_if(events.begin(), events.end(), [&](const auto& event) {
+            return event.find(plain) != std::string::npos;
+        });
+        constexpr char member[] = "\"guid\": \"";
+        return line.substr(line.find(member) + sizeof(member) - 1, 36);
+    };
+    const auto technicianSends = [&](const std::string& name) {
+        std::ofstream(folder / name) << name;
+        const auto guid = outputOf("curl -sf -T " + quoted(folder / name) + " '" + service.pageUrl() +
+                                   "page/files?session=1&name=" + name + "'");
+        REQUIRE(customer::sees("file New " + name));
+        return guid.substr(0, 36);
+    };
+    const auto kill = [&](const char* program) {
+        const auto process = session.client.waitForProcess(program);
+        ::kill(static_cast<pid_t>(process), SIGKILL);
+        session.client.waitForProcess(program, process);
+    };
+    const auto isWhole = [&](const std::string& name, const std::string& bytes) {
+        CHECK(customer::sees("file Finished " + name));
+        const auto guid = guidOf(name);
+        CHECK(hears("FileUploaded", guid));
+        runOnHost("curl -sfo " + quoted(folder / "fetched") + " '" + service.pageUrl() +
+                  "page/files?file=" + guid + "'");
+        CHECK((bytesOf(folder / "fetched") == bytes));
+        CHECK(hears("FileTransferFinished", guid));
+    };
+
+    customerSends("empty", "");
+    isWhole("empty", "");
+    const auto bytes = randomBytes(5'000'000);
+    customerSends("gr\u00fcn & <i>.bin", bytes);
+    isWhole("gr\u00fcn & <i>.bin", bytes);
+
+    const std::string target = "take " + quoted(folder / "taken");
+    const auto taken = technicianSends("taken.txt");
+    customer::play(target);
+    CHECK(customer::sees("file Finished taken.txt"));
+    CHECK(hears("FileTransferFinished", taken));
+    CHECK(bytesOf(folder / "taken") == "taken.txt");
+
+    // Either side changes its mind.
+    service.tell("late 100000");
+    customerSends("withdrawn");
+    CHECK(customer::sees("file InProgress withdrawn"));
+    customer::play("cancel");
+    CHECK(customer::sees("file Cancelled withdrawn"));
+    CHECK(hears("FileTransferCancelled", guidOf("withdrawn")));
+    const auto stopped = technicianSends("stopped");
+    std::filesystem::remove(folder / "taken");
+    customer::play(target);
+    CHECK(hears("FileDownloadStarted", stopped));
+    service.tell("cancel-file 1 " + stopped);
+    CHECK(customer::sees("file Cancelled stopped by Anna"));
+    CHECK(Installation::waitFor(
+        [&] { return outputOf("ls " + quoted(folder)).find("taken\n") == std::string::npos; }));
+
+    // The way, the disk or the file is not as it should be.
+    service.tell("back");
+    service.tell("answer 503");
+    customerSends("refused");
+    CHECK(customer::sees("file Failed refused"));
+    CHECK(hears("FileTransferCancelled", guidOf("refused")));
+    service.tell("back");
+    const auto nowhere = technicianSends("nowhere");
+    customer::play("take /no/such/folder");
+    CHECK(customer::sees("file Failed nowhere"));
+    CHECK(hears("FileTransferCancelled", nowhere));
+    runOnHost("mkfifo " + quoted(folder / "pipe"));
+    customer::play("send " + quoted(folder / "pipe"));
+    CHECK(customer::sees("file Failed pipe"));
+
+    session.technician("hold 1");
+    customerSends("vanished");
+    std::filesystem::remove(folder / "vanished");
+    session.technician("resume 1");
+    CHECK(customer::sees("file Failed vanished"));
+    CHECK(hears("FileTransferCancelled", guidOf("vanished")));
+
+    // The link is cut, and the processes are killed.
+    service.tell("late 3000");
+    customerSends("through", bytes);
+    CHECK(customer::sees("file InProgress through"));
+    service.tell("cut");
+    isWhole("through", bytes);
+    service.tell("late 100000");
+    customerSends("half");
+    CHECK(customer::sees("file InProgress half"));
+    service.tell("back");
+    kill("VeyradeskService.exe");
+    CHECK(customer::sees("file Failed half"));
+    CHECK(hears("FileTransferCancelled", guidOf("half")));
+    session.technician("hold 1");
+    customerSends("lost");
+    kill("VeyradeskService.exe");
+    CHECK(customer::sees("file Failed lost"));
+    session.technician("resume 1");
+    kill("VeyradeskUi.exe");
+    CHECK(customer::sees("file Cancelled half"));
+    CHECK(customer::sees("file Finished through"));
+
+    std::ofstream(session.client.folder() / "appdata/Former.log") << bytes;
+    session.technician("chat 1 /diag logupload");
+    isWhole("Former.log", bytes);
+    CHECK(customer::sees("file Finished VeyradeskService.log"));
 }

@@ -71,6 +71,10 @@ void PlaceholderCustomer::addMessages() {
     _messages.on<UnattendedPermissionRequest>(service, [this](const auto&) {
         ask("UnattendedAccess", UnattendedPermissionResponse{false}, UnattendedPermissionResponse{true});
     });
+    _messages.on<FileBrowserPermissionRequest>(service, [this](const auto&) {
+        ask("Files", FileBrowserPermissionResponse{false}, FileBrowserPermissionResponse{true});
+    });
+    _messages.on<FileTransferItem>(service, [this](const auto& item) { seeFile(item.info); });
     _messages.on<ProxyPasswordRequest>(service, [this](const ProxyPasswordRequest& request) {
         ask("ProxyPassword " + request.description, ProxyPasswordResponse{request.from, {}, {}, false},
             ProxyPasswordResponse{request.from, {}, {}, true});
@@ -95,6 +99,16 @@ void PlaceholderCustomer::see(const std::string& line) {
     _server->writeData(line);
 }
 
+void PlaceholderCustomer::seeFile(const common::FileTransferInfo& file) {
+    constexpr const char* words[] = {"New", "InProgress", "Cancelled", "Failed", "Finished", "Unknown"};
+    const auto [known, isNew] = _files.emplace(file.guid, file);
+    if (isNew) _lastFile = file.guid;
+    if (!isNew && known->second.status == file.status) return;
+    known->second.status = file.status;
+    see(std::string("file ") + words[static_cast<std::size_t>(file.status)] + ' ' + known->second.name +
+        (file.cancelledBy.empty() ? "" : " by " + file.cancelledBy));
+}
+
 // The same question again is still one question.
 void PlaceholderCustomer::ask(const std::string& question, IpcMessage yes, IpcMessage no) {
     if (!_question || _question->text != question) see("question " + question);
@@ -115,6 +129,12 @@ void PlaceholderCustomer::act(const std::string& command) {
         tellService(ScreenShare{ScreenShareState::CustomerResumed});
     } else if (verb == "copy") {
         if (_isClipboardShared) tellService(ClipboardChanged{rest});
+    } else if (verb == "send") {
+        tellService(FileSendRequest{rest});
+    } else if (verb == "take") {
+        tellService(FileTransferDownload{_lastFile, rest});
+    } else if (verb == "cancel") {
+        tellService(FileTransferCancelled{_lastFile});
     } else if (verb == "close") {
         tellService(CustomerCloseRequest{false});
     } else if (_question && (verb == "allow" || verb == "decline" || verb == "password")) {

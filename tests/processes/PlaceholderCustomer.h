@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <unordered_set>
@@ -16,10 +17,11 @@ namespace solvane::ui {
 // The least customer. Over a local socket called "customer" it tells what a person would see, a line each:
 //
 //     connection lost        system SessionRecording        chat Anna: How can I help?
-//     question RemoteControl Anna
+//     question RemoteControl Anna             file New report.pdf
 //
 // and does what a person would do: "look" (at everything so far), "say TEXT", "allow", "decline",
-// "password USER PASSWORD", "pause", "resume", "copy TEXT", "close". Nothing of it reaches a log.
+// "password USER PASSWORD", "pause", "resume", "copy TEXT", "close", "send PATH", and with the file that came
+// last: "take PATH", "cancel". Nothing of it reaches a log.
 class PlaceholderCustomer final : private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object.
@@ -33,6 +35,7 @@ private:
 
     void addMessages();
     void see(const std::string& line);
+    void seeFile(const common::FileTransferInfo& file);
     void ask(const std::string& question, interprocess::ipcmessages::IpcMessage yes,
              interprocess::ipcmessages::IpcMessage no);
     void act(const std::string& command);
@@ -51,6 +54,8 @@ private:
     common::ITaskQueue& _queue;
     std::vector<std::string> _seen;
     std::unordered_set<std::string> _messageIds;
+    std::map<std::string, common::FileTransferInfo> _files;
+    std::string _lastFile;
     std::optional<Question> _question;
     bool _isClipboardShared = false;
     QtOwned<ILocalSocketServer> _server;
