@@ -5,7 +5,7 @@ file(STRINGS ${CMAKE_SOURCE_DIR}/cmake/rooms.txt ROOMS REGEX "^[^#]")
 list(REVERSE ROOMS)
 
 set(sources)
-foreach(folder launchers lib platform src stand-in tools)
+foreach(folder launchers lib package platform src stand-in tools)
   list(APPEND sources ${CMAKE_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/${folder}/*.h)
 endforeach()
 file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${sources})

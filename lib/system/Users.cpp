@@ -74,6 +74,15 @@ bool isUserAdmin(HANDLE token) {
     return isMember;
 }
 
+bool isElevated() {
+    ScopedHandle token;
+    TOKEN_ELEVATION elevation{};
+    DWORD size = 0;
+    return OpenProcessToken(GetCurrentProcess(), TOKEN_QUERY, token.receive()) &&
+           GetTokenInformation(token.get(), TokenElevation, &elevation, sizeof(elevation), &size) &&
+           elevation.TokenIsElevated;
+}
+
 void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring& account) {
     const auto full = text::toWide(fullName);
     if (const auto slash = full.find(L'\\'); slash != std::wstring::npos) {

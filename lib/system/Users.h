@@ -27,6 +27,9 @@ const char* toString(WindowStationState state);
 // the caller.
 bool isUserAdmin(HANDLE token);
 
+// Whether this process has an administrator's rights now.
+bool isElevated();
+
 // From domain\account or account@domain. An account alone gets the domain that the system finds it in.
 void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring& account);
 

@@ -17,8 +17,9 @@ HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD flags, HANDLE token, LPWS
 constexpr int CSIDL_LOCAL_APPDATA = 0x1C;
 constexpr int CSIDL_WINDOWS = 0x24;
 constexpr int CSIDL_SYSTEM = 0x25;
+constexpr int CSIDL_PROGRAM_FILES = 0x26;
 
 // The caller's, into room for MAX_PATH characters. Every profile has it, whether or not `create` is set.
 BOOL SHGetSpecialFolderPathW(HWND owner, LPWSTR path, int folder, BOOL create);
-// The system's two. The same room.
+// The system's three. The same room.
 HRESULT SHGetFolderPathW(HWND owner, int folder, HANDLE token, DWORD flags, LPWSTR path);

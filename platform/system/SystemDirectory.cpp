@@ -31,10 +31,17 @@ BOOL Wow64RevertWow64FsRedirection(void*) {
     return platform::succeeded(ERROR_INVALID_FUNCTION);
 }
 
-// The system folder lies in the other.
+// The system folder lies in Windows' own, which stands beside that of the programs.
 HRESULT SHGetFolderPathW(HWND, int folder, HANDLE, DWORD, LPWSTR path) {
     const auto length = GetSystemDirectoryW(path, MAX_PATH);
     if (length == 0 || length >= MAX_PATH) return HRESULT_FROM_WIN32(ERROR_PATH_NOT_FOUND);
-    if (folder == CSIDL_WINDOWS) *std::wcsrchr(path, L'/') = L'\0';
+    if (folder == CSIDL_SYSTEM) return S_OK;
+    *std::wcsrchr(path, L'/') = L'\0';
+    if (folder == CSIDL_WINDOWS) return S_OK;
+    const std::wstring programs = std::wstring(path) + L"/Program Files";
+    std::error_code error;
+    std::filesystem::create_directories(text::toUtf8(programs), error);
+    if (error || programs.size() >= MAX_PATH) return HRESULT_FROM_WIN32(ERROR_PATH_NOT_FOUND);
+    path[programs.copy(path, programs.size())] = L'\0';
     return S_OK;
 }

@@ -9,6 +9,7 @@
 #include "system/ProcessState.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
+#include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -25,15 +26,6 @@ constexpr auto description =
     L"Veyradesk: Allows the support agent to change users (login/logout), remotely manage the UAC prompt, "
     L"and "
     L"perform actions that require administrator privileges.";
-
-bool isElevated() {
-    common::ScopedHandle token;
-    TOKEN_ELEVATION elevation{};
-    DWORD size = 0;
-    return OpenProcessToken(GetCurrentProcess(), TOKEN_QUERY, token.receive()) &&
-           GetTokenInformation(token.get(), TokenElevation, &elevation, sizeof(elevation), &size) &&
-           elevation.TokenIsElevated;
-}
 
 bool isRunning(DWORD processId) {
     return common::util::isProcessRunning(processId) == common::util::ProcessState::Running;
@@ -95,7 +87,7 @@ ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
 }
 
 bool ServiceApplicationController::RegisterService(bool doNotStart) {
-    if (isElevated()) {
+    if (common::util::isElevated()) {
         _logger.info("install service entry");
         return createAndStartService(doNotStart);
     }

@@ -1,0 +1,161 @@
+#include "Agent.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "Programs.h"
+#include "Settings.h"
+#include "common/AtomicFile.h"
+#include "common/ParseJson.h"
+#include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
+#include "common/params/JsonFileParams.h"
+#include "shlobj.h"
+#include "system/ServiceRegistration.h"
+#include "system/Services.h"
+#include "system/SessionProcesses.h"
+#include "text/Quoting.h"
+#include "text/Random.h"
+#include "text/Text.h"
+#include "windows.h"
+
+namespace package {
+
+namespace fs = std::filesystem;
+using common::JsonFileParams;
+
+namespace {
+
+constexpr char parameterFile[] = "unattended.json";
+constexpr auto mainProgram = "VeyradeskUnattended.exe";
+
+// Gone with everything in it when it has served.
+class Staging {
+public:
+    explicit Staging(const fs::path& folder)
+        : path(folder / ("update-" + common::util::generateRandomString(8))) {}
+    ~Staging() {
+        std::error_code ignored;
+        fs::remove_all(path, ignored);
+    }
+    Staging(const Staging&) = delete;
+    Staging& operator=(const Staging&) = delete;
+
+    const fs::path path;
+};
+
+fs::path programFiles() {
+    wchar_t path[MAX_PATH];
+    if (FAILED(SHGetFolderPathW(nullptr, CSIDL_PROGRAM_FILES, nullptr, 0, path)))
+        throw std::runtime_error("There is no folder for programs");
+    return text::toUtf8(path);
+}
+
+// Names a service, a key of the registry and a folder.
+std::string companyIn(const std::string& settings) {
+    rapidjson::Document document;
+    if (!persistence::parseJson(settings, document) || !document.IsObject())
+        throw std::runtime_error("These are no settings");
+    const auto it = document.FindMember("CompanyId");
+    const std::string company =
+        it != document.MemberEnd() && it->value.IsString() ? it->value.GetString() : "";
+    const auto isPlain = [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; };
+    if (company.empty() || !std::all_of(company.begin(), company.end(), isPlain))
+        throw std::runtime_error("The settings name no company");
+    return company;
+}
+
+std::wstring serviceNameOf(const fs::path& folder) {
+    const JsonFileParams params(text::toWide((folder / parameterFile).string()),
+                                common::IParams::AccessLevel::ReadOnly);
+    return common::serviceutils::getServiceName(helper::ApplicationType::Unattended, &params, false);
+}
+
+// The agent makes itself a service.
+void registerAgent(const fs::path& folder) {
+    constexpr DWORD patience = 60'000;
+    auto commandLine = text::quoted(text::toWide((folder / mainProgram).string())) + L" -regsvc";
+    STARTUPINFOW startup{};
+    startup.cb = sizeof(startup);
+    PROCESS_INFORMATION information{};
+    if (!CreateProcessW(nullptr, commandLine.data(), nullptr, nullptr, FALSE, 0, nullptr,
+                        text::toWide(folder.string()).c_str(), &startup, &information)) {
+        throw std::runtime_error("The agent can't be started, error " + std::to_string(GetLastError()));
+    }
+    const common::ScopedHandle process(information.hProcess), thread(information.hThread);
+    const int code = common::util::waitForProcessExitCodeWithTimeout(process.get(), patience);
+    if (code != 0) throw std::runtime_error("The agent is no service, code " + std::to_string(code));
+}
+
+// The program that a service starts, which stands first on its command line.
+fs::path programOf(const std::wstring& serviceName) {
+    const auto service = common::serviceutils::FindService(serviceName);
+    DWORD size = 0;
+    if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
+    std::string room(size, '\0');
+    auto* const configuration = reinterpret_cast<QUERY_SERVICE_CONFIGW*>(room.data());
+    if (size == 0 || !QueryServiceConfigW(service.get(), configuration, size, &size)) return {};
+    std::wstring path = configuration->lpBinaryPathName;
+    if (path.rfind(L'"', 0) == 0) path = path.substr(1, path.find(L'"', 1) - 1);
+    return text::toUtf8(path);
+}
+
+} // namespace
+
+void install(const std::string& settingsUrl, const common::IParams& starter) {
+    common::Logger logger("Installation");
+    const auto settings = fetchSettings(settingsUrl);
+    const auto company = companyIn(settings);
+    const auto folder = programFiles() / "Veyradesk Remote Support Unattended" / company;
+    if (fs::exists(folder / parameterFile) && common::serviceutils::FindService(serviceNameOf(folder))) {
+        logger.info("The agent of company %s is there already", company.c_str());
+        return update(serviceNameOf(folder), folder);
+    }
+
+    logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
+    try {
+        fs::create_directories(folder);
+        {
+            const Staging staging(folder);
+            unpackPrograms(staging.path);
+            replacePrograms(staging.path, folder);
+        }
+        const auto file = text::toWide((folder / parameterFile).string());
+        if (!common::replaceFile(file, settings)) throw std::runtime_error("The settings can't be written");
+        std::map<std::string, std::string> values;
+        for (const auto* const key : {"WtsStartingSessionId", "WtsStartingUsername"}) {
+            if (starter.hasValue(key)) values[key] = starter.getValue(key);
+        }
+        JsonFileParams(file, common::IParams::AccessLevel::ReadWrite).setValues(values);
+        registerAgent(folder);
+    } catch (const std::exception&) {
+        std::error_code ignored;
+        fs::remove_all(folder, ignored);
+        throw;
+    }
+}
+
+void update(const std::wstring& serviceName, const fs::path& folder) {
+    common::Logger logger("Update");
+    const auto name = text::toUtf8(serviceName);
+    logger.info("Updating %s in %s", name.c_str(), folder.c_str());
+    std::error_code error;
+    if (!fs::equivalent(programOf(serviceName).parent_path(), folder, error) || error)
+        throw std::runtime_error("No service of this name runs there: " + name);
+
+    // Everything that can go wrong does so while the old agent is still at work.
+    const Staging staging(folder);
+    unpackPrograms(staging.path);
+    common::serviceutils::StopService(serviceName, folder);
+    try {
+        replacePrograms(staging.path, folder);
+    } catch (const std::exception& failure) {
+        logger.error("The old programs stay: %s", failure.what());
+        common::serviceutils::startService(serviceName);
+        throw;
+    }
+    if (common::serviceutils::startService(serviceName) != common::serviceutils::StartResult::Started)
+        throw std::runtime_error("The service could not be started again: " + name);
+}
+
+} // namespace package

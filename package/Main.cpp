@@ -1,0 +1,81 @@
+// The one file that brings unattended access to a computer: all programs of the agent, and what puts them to
+// work. The service's servers hand it out, and the agent itself starts it for an update.
+//
+//   unattended-updater.exe -settings URL [-WtsStartingSessionId ID] [-WtsStartingUsername NAME]
+//   unattended-updater.exe -serviceId NAME -wd FOLDER
+
+#include <cstdio>
+#include <exception>
+#include <string>
+
+#include "Agent.h"
+#include "UpdaterLog.h"
+#include "common/CommandLine.h"
+#include "common/Folders.h"
+#include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
+#include "common/params/CommandLineParams.h"
+#include "shellapi.h"
+#include "system/Users.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
+#include "windows.h"
+
+namespace {
+
+// Asks the user, if need be, and does the same again with an administrator's rights.
+int runElevated(const std::vector<std::string>& arguments) {
+    const auto program = text::toWide(common::util::getModulePath().string());
+    std::wstring parameters = L"-elevated";
+    for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
+        parameters += L' ' + text::quoted(text::toWide(*it));
+    SHELLEXECUTEINFOW info{};
+    info.cbSize = sizeof(info);
+    info.fMask = SEE_MASK_NOCLOSEPROCESS;
+    info.lpVerb = L"runas";
+    info.lpFile = program.c_str();
+    info.lpParameters = parameters.c_str();
+    info.nShow = SW_SHOWNORMAL;
+    if (!ShellExecuteExW(&info)) return static_cast<int>(GetLastError());
+    const common::ScopedHandle process(info.hProcess);
+    DWORD code = 1;
+    WaitForSingleObject(process.get(), INFINITE);
+    GetExitCodeProcess(process.get(), &code);
+    return static_cast<int>(code);
+}
+
+int run(const common::IParams& params) {
+    try {
+        if (params.hasValue("settings")) {
+            package::install(params.getValue("settings"), params);
+        } else {
+            package::update(text::toWide(params.getValue("serviceId")), params.getValue("wd"));
+        }
+        return 0;
+    } catch (const std::exception& failure) {
+        common::Logger("Package").error("%s", failure.what());
+        return 1;
+    }
+}
+
+} // namespace
+
+int main() {
+    const auto arguments = common::util::getCommandLineArguments();
+    const common::CommandLineParams params(arguments);
+    const bool isUpdate = params.hasValue("serviceId") && params.hasValue("wd");
+    if (!isUpdate && !params.hasValue("settings")) {
+        std::fprintf(stderr, "usage: unattended-updater -settings URL, or -serviceId NAME -wd FOLDER\n");
+        return 2;
+    }
+    if (!common::util::isElevated() && !params.hasValue("elevated")) return runElevated(arguments);
+
+    common::Logger::init("UnattendedUpdater", common::ILogger::Level::Info);
+    const auto log = std::make_shared<package::UpdaterLog>();
+    common::Logger::addSink(log, true, false);
+    const int result = run(params);
+    common::Logger::flush();
+    log->write(isUpdate ? std::filesystem::path(params.getValue("wd")) : common::util::getModuleDirectory());
+    common::Logger::shutdown();
+    return result;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+// The client's programs, as this package carries them behind its own end.
+namespace package {
+
+// Puts them into a folder. Throws when one is damaged or the disk takes no more.
+void unpackPrograms(const std::filesystem::path& folder);
+
+// Puts the files of one folder in the place of those in another, or leaves these as they were and throws.
+// Both lie on the same disk. Programs may run meanwhile: they go on as what they are.
+void replacePrograms(const std::filesystem::path& newOnes, const std::filesystem::path& folder);
+
+} // namespace package

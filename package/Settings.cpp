@@ -1,0 +1,43 @@
+#include "Settings.h"
+
+#include <stdexcept>
+
+#include "common/AllowedHosts.h"
+#include "common/tasks/AsioMainLoop.h"
+#include "network/EventLoopEnvironment.h"
+#include "network/INetworkFactory.h"
+#include "network/URL.h"
+#include "network/http/IHTTPConnection.h"
+
+namespace package {
+
+using network::HTTPStatusCode;
+
+std::string fetchSettings(const std::string& url) {
+    network::URL address;
+    const bool isRead = network::ParseURL(url, address);
+    address.Normalize();
+    if (!isRead || address.scheme != "https" || !common::isAllowedHost(address.host))
+        throw std::runtime_error("The settings do not come from the service's own servers");
+
+    extension::EventLoopEnvironment environment;
+    const auto service = environment.asyncService();
+    common::AsioMainLoop loop{{service, &service->IoContext()}};
+    std::string settings;
+    auto status = HTTPStatusCode::ConnectionUnavailable;
+    environment.networkFactory()->GetHTTPConnection()->Submit(
+        url, [&](HTTPStatusCode answered, std::unique_ptr<network::IHTTPResponse> answer) {
+            status = answered;
+            if (answer) {
+                const auto body = answer->TakeBody();
+                settings.assign(body.begin(), body.end());
+            }
+            loop.stop();
+        });
+    loop.run();
+    if (status == HTTPStatusCode::OK) return settings;
+    throw std::runtime_error("The service gives no settings, status " +
+                             std::to_string(static_cast<unsigned>(status)));
+}
+
+} // namespace package

@@ -1,0 +1,33 @@
+#include "UpdaterLog.h"
+
+#include <algorithm>
+
+#include "common/AtomicFile.h"
+#include "common/logging/LogEvent.h"
+#include "text/Text.h"
+
+namespace package {
+
+void UpdaterLog::write(const common::LogRecord& record, int) {
+    const common::LogEvent event(record, {});
+    // The fifth is a tag, which these lines have not.
+    for (const auto& field : {event.time, event.level, event.app, event.facility, std::string(),
+                              event.sessionId, event.message, event.processId, event.threadId}) {
+        auto text = field;
+        std::replace_if(
+            text.begin(), text.end(), [](char c) { return c == ';' || c == '\n' || c == '\r'; }, ',');
+        _lines += text + ';';
+    }
+    _lines.back() = '\n';
+}
+
+// The mark that no more follows stands in a field that nobody reads.
+void UpdaterLog::write(const std::filesystem::path& folder) const {
+    if (_lines.empty()) return;
+    std::error_code ignored;
+    std::filesystem::create_directories(folder / "appdata", ignored);
+    common::replaceFile(text::toWide((folder / "appdata" / "UnattendedUpdater.csv").string()),
+                        _lines.substr(0, _lines.size() - 1) + ";finished\n");
+}
+
+} // namespace package
