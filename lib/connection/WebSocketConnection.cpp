@@ -9,7 +9,7 @@
 namespace common {
 namespace {
 
-constexpr std::size_t longMessage = 16 * 1024;
+constexpr std::size_t longMessage = 1024;
 // One that does not answer at all is sent to now and then all the same.
 constexpr auto longestAnswer = std::chrono::seconds(15);
 

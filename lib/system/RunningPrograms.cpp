@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr auto noValue = L"(nullptr)";
-
 std::uint64_t toNumber(const std::wstring& text) {
     return std::wcstoull(text.c_str(), nullptr, 10);
 }
@@ -60,7 +58,7 @@ std::vector<platform::ProcessInfo> SystemInformation::getProcesses() const {
         if (row.size() != properties.size()) continue;
         auto& process = processes.emplace_back();
         process.pid = static_cast<std::uint32_t>(toNumber(row[0]));
-        if (row[2] != noValue) process.location = row[2];
+        if (row[2] != WmiHelper::noValue) process.location = row[2];
         process.fileName = process.location.empty() ? row[1] : fileNameOf(process.location);
         process.physicalMemoryUsage = toNumber(row[3]);
         process.virtualMemoryUsage = toNumber(row[4]);

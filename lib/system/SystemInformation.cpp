@@ -56,7 +56,7 @@ std::string SystemInformation::getHostName() const {
     char name[MAX_COMPUTERNAME_LENGTH + 1];
     DWORD size = sizeof(name);
     if (GetComputerNameA(name, &size)) return {name, size};
-    _logger.error("Getting hostname failed!");
+    common::Logger("AddressInfo").error("Getting hostname failed!");
     return {};
 }
 
@@ -168,7 +168,7 @@ std::string SystemInformation::getBiosSerialNumber() const {
     if (!helper.initialize()) return {};
     std::string number;
     for (const auto& row : helper.query(L"Win32_BIOS", {L"SerialNumber"})) {
-        if (!row.empty()) number = text::toUtf8(row);
+        if (!row.empty() && row != WmiHelper::noValue) number = text::toUtf8(row);
     }
     return number;
 }

@@ -10,7 +10,7 @@ namespace {
 std::wstring toText(const VARIANT& value) {
     switch (value.vt) {
         case VT_NULL:
-            return L"(nullptr)";
+            return WmiHelper::noValue;
         case VT_I4:
             return std::to_wstring(value.lVal);
         case VT_BSTR:

@@ -11,6 +11,9 @@
 // invalid.
 class WmiHelper {
 public:
+    // Stands for a value that an object doesn't have.
+    static constexpr auto noValue = L"(nullptr)";
+
     explicit WmiHelper(std::unique_ptr<common::ILogger> logger);
     ~WmiHelper();
     WmiHelper(const WmiHelper&) = delete;

@@ -13,6 +13,7 @@
 #include "platform/system/Journal.h"
 #include "platform/system/Process.h"
 #include "platform/system/Shutdown.h"
+#include "platform/system/TickCount.h"
 
 namespace platform {
 namespace {
@@ -109,6 +110,7 @@ bool shutDownMachine() {
 
 bool restartMachine() {
     if (!shutDown("The machine restarts.")) return false;
+    noteMachineStart();
     startServices();
     if (const auto session = consoleSession(); session && session->user) runOnce(*session);
     return true;

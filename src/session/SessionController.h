@@ -163,7 +163,8 @@ private:
     State showSystemMessage(ChatLog::SystemMessage message);
     State showChatMessage(ChatLog::ChatMessage message);
     State showHistory();
-    void sendSystemData(Event event, const platform::SystemData& data);
+    void sendSystemData(Event event, const platform::SystemData& data, const char* what = nullptr);
+    State relayReport(Bytes message, std::string trace);
     State startSystemInfoPolling();
     State stopSystemInfoPolling();
     State onServiceStatus(ServiceStatus status);

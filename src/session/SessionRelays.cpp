@@ -334,13 +334,21 @@ void SessionController::sendVDKV4AutoLoginUnavailable() {
 
 // -- Information about the computer
 
-void SessionController::sendSystemData(Event event, const platform::SystemData& data) {
+// `what` names it for the log, where somebody reads that closely.
+void SessionController::sendSystemData(Event event, const platform::SystemData& data, const char* what) {
     const auto message = ComposeSystemInformation(data);
-    if (!message.empty()) post(event, message);
+    if (message.empty()) return;
+    std::string trace;
+    if (what && _logger.level() == common::ILogger::Level::Trace) {
+        rapidjson::Document json;
+        std::visit([&](const auto& report) { toJsonValue(report, json, json.GetAllocator()); }, data);
+        trace = std::string("send ") + what + ":\n" + persistence::toJsonText(json) + "\n";
+    }
+    post(event, message, trace);
 }
 
 void SessionController::sendSystemInfo(const platform::SystemParameters& parameters) {
-    sendSystemData(Event::SendSystemInfo, parameters);
+    sendSystemData(Event::SendSystemInfo, parameters, "system info");
 }
 
 void SessionController::sendProcessorUsage(double percent) {
@@ -349,11 +357,16 @@ void SessionController::sendProcessorUsage(double percent) {
 
 void SessionController::sendProcessPerformanceInfos(
     const std::vector<platform::ProcessPerformanceInfo>& processes) {
-    sendSystemData(Event::SendProcessPerformanceInfos, PerformanceInfos{processes});
+    sendSystemData(Event::SendProcessPerformanceInfos, PerformanceInfos{processes}, "performance infos");
 }
 
 void SessionController::sendNetworkUsage(const platform::TrafficInfo& traffic) {
-    sendSystemData(Event::SendNetworkUsage, traffic);
+    sendSystemData(Event::SendNetworkUsage, traffic, "network usage");
+}
+
+SessionController::State SessionController::relayReport(Bytes message, std::string trace) {
+    if (!trace.empty()) _logger.trace("%s", trace.c_str());
+    return relay(std::move(message));
 }
 
 SessionController::State SessionController::startSystemInfoPolling() {

@@ -75,7 +75,7 @@ void SessionController::addTransitions() {
 
     for (const auto report :
          {E::SendSystemInfo, E::SendProcessorUsage, E::SendProcessPerformanceInfos, E::SendNetworkUsage}) {
-        on(report, {S::PickedUp}, &Self::relay);
+        on(report, {S::PickedUp}, &Self::relayReport);
     }
     on(E::ReceiveStartSystemInfoPolling, {S::PickedUp}, &Self::startSystemInfoPolling);
     on(E::ReceiveStopSystemInfoPolling, {S::PickedUp}, &Self::stopSystemInfoPolling);

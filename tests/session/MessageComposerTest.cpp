@@ -76,6 +76,7 @@ TEST_CASE("The service finds every field of the client's messages under its numb
         {"FileDownloadStarted", ComposeFileDownloadStarted("4711", "id")},
         {"FileTransferCancelled", ComposeFileTransferCancelled("4711", "id")},
         {"FilesDeclined", ComposeFileBrowserPermission(FileBrowserPermissionState::Declined)},
+        {"SystemInformation", ComposeSystemInformation(ProcessorUsage{12.5})},
     };
 
     const TestMachine machine;

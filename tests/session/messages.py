@@ -87,6 +87,7 @@ EXPECTED = {
     "FileDownloadStarted": file_event(3, {}),
     "FileTransferCancelled": file_event(4, {}),
     "FilesDeclined": {0: u8(5), 1: {0: u8(2), 1: {0: u8(2)}}},
+    "SystemInformation": status(1, {0: '{"data":{"usage":12.5,"$":"ProcessorUsage"}}'}),
 }
 
 

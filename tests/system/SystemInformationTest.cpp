@@ -2,6 +2,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "platform/state/Settings.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -15,6 +16,45 @@ TEST_CASE("the computer tells who it is") {
     CHECK_FALSE(system.getProcessorName().empty());
     CHECK_FALSE(system.getSystemModel().empty());
     CHECK(system.getMacAddresses().size() == system.getNetworkAdapters().size() * 14 - 2);
+}
+
+TEST_CASE("every system has the name and version that technicians know it by") {
+    const TestMachine machine;
+    struct Row {
+        const char* version;
+        const char* type;
+        const char* edition;
+        const char* suites;
+        const wchar_t* name;
+        const wchar_t* shownVersion;
+    };
+    constexpr Row rows[] = {
+        {"10.0.22631", "1", "101", "0", L"Windows 11 Home x86 ", L"10.0 (Build 22631)"},
+        {"10.0.19045", "1", "9999", "0", L"Windows 10 An unknown product x86 ", L"10.0 (Build 19045)"},
+        {"10.0.20348", "3", "7", "0", L"Windows Server Standard Edition (full installation) x86 ",
+         L"10.0 (Build 20348)"},
+        {"6.3.9600", "3", "21", "0", L"Windows Storage Server 2012 R2 Standard x86 ", L"6.3 (Build 9600)"},
+        // An edition without a name leaves its blank.
+        {"6.2.9200", "1", "101", "0", L"Windows 8  x86 ", L"6.2 (Build 9200)"},
+        {"6.1.7601 Service Pack 1", "3", "7", "0",
+         L"Windows Server 2008 R2 (Server Standard Edition (full installation)) x86 ",
+         L"6.1Service Pack 1 (Build 7601)"},
+        {"5.2.3790 R2", "3", "0", "128", L"Windows Server 2003 R2 Datacenter Edition ", L"5.2 (Build 3790)"},
+        {"5.1.2600", "1", "0", "512", L"Windows XP Home Edition ", L"5.1 (Build 2600)"},
+        {"4.0.1381 Service Pack 3", "1", "0", "0", L"Windows NT Workstation 4.0",
+         L"4.0Service Pack 3 (Build 1381)"},
+        {"4.10.2222  A ", "1", "0", "0", L"Windows 98 SE ", L"4.10"},
+    };
+    const SystemInformation system;
+    for (const auto& row : rows) {
+        INFO(row.version << ", type " << row.type << ", edition " << row.edition);
+        REQUIRE(platform::setSetting("system-version", row.version));
+        REQUIRE(platform::setSetting("system-type", row.type));
+        REQUIRE(platform::setSetting("edition", row.edition));
+        REQUIRE(platform::setSetting("suites", row.suites));
+        CHECK(system.getOsName() == row.name);
+        CHECK(system.getOsVersion() == row.shownVersion);
+    }
 }
 
 TEST_CASE("the network adapters are those that stay with the computer") {
