@@ -1,9 +1,8 @@
 #include "platform/system/Wmi.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <cwchar>
 #include <fstream>
 #include <map>
@@ -42,13 +41,15 @@ Value programOf(DWORD process) {
     return path.empty() ? Value(nullptr) : text::toWide(path.native());
 }
 
-// What it keeps for itself, whether in memory or not.
+// What it keeps for itself, in memory or swapped out: a program may reserve far more than any computer has.
 std::uint64_t privateBytesOf(DWORD process) {
-    static const auto pageSize = static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
-    std::ifstream file("/proc/" + std::to_string(process) + "/statm");
-    std::uint64_t total = 0, resident = 0, shared = 0, code = 0, unused = 0, data = 0;
-    file >> total >> resident >> shared >> code >> unused >> data;
-    return data * pageSize;
+    std::ifstream file("/proc/" + std::to_string(process) + "/status");
+    std::uint64_t kilobytes = 0;
+    for (std::string line; std::getline(file, line);) {
+        if (line.rfind("RssAnon:", 0) == 0 || line.rfind("VmSwap:", 0) == 0)
+            kilobytes += std::strtoull(line.c_str() + line.find(':') + 1, nullptr, 10);
+    }
+    return kilobytes * 1024;
 }
 
 // Those of the host, which the client may look at and no more.

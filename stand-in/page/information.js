@@ -130,7 +130,7 @@ function showFacts({operatingEnvironment: system, user, memoryUsage, IPAddresses
     const all = {
         "Name": system.computerName,
         "System": `${system.osName.trim()}, ${system.osVersion}`,
-        "Last start": new Date(`${system.lastBootTime}Z`).toLocaleString("de"),
+        "Last start": new Date(`${system.lastBootTime}Z`).toLocaleString(),
         "User": joined(user.userName, user.userGroups.length > 0 && `(${user.userGroups.join(", ")})`),
         "Place": [user.locale, user.timeZone].filter(Boolean).join(", "),
         "IP addresses": IPAddresses.join(", "),
@@ -200,8 +200,10 @@ function showMemory({totalPhysicalMemory: total, freePhysicalMemory: free}) {
 const reports = {
     ProcessorUsage: ({usage}) => processor.add(usage, `${usage.toFixed(1)} %`),
     PerformanceInfos: ({performanceInfo}) => showProcesses(performanceInfo),
-    TrafficInfo: ({bytesSentPerSecond: sent, bytesReceivedPerSecond: received}) =>
-        network.add(sent + received, `${sizeOf(received)}/s in, ${sizeOf(sent)}/s out`),
+    TrafficInfo: ({bytesSentPerSecond: sent, bytesReceivedPerSecond: received}) => {
+        network.add(sent + received, `${sizeOf(received)}/s in, ${sizeOf(sent)}/s out`);
+        panel.body.dataset.traffic = `${received} ${sent}`;
+    },
     SystemParameters: description => {
         if (description.operatingEnvironment) showDescription(description);
         else showMemory(description.memoryUsage);

@@ -40,6 +40,14 @@ std::string outputOf(const std::string& command) {
     return text;
 }
 
+// "57.6 GB"
+double sizeFrom(const std::string& text) {
+    double number = 0;
+    char unit = 0;
+    REQUIRE(std::sscanf(text.c_str(), "%lf %c", &number, &unit) == 2);
+    return std::ldexp(number, 10 * static_cast<int>(std::string("BKMGT").find(unit)));
+}
+
 double numberFrom(const std::string& command) {
     const auto text = outputOf(command);
     INFO(command << " says: " << text);
@@ -87,6 +95,14 @@ public:
         open();
     }
     std::string facts() const { return browser.text(".facts"); }
+    // Whether the computer is said to have started between these moments, which are written in JavaScript.
+    bool hasStarted(const std::string& earliest, const std::string& latest) const {
+        return browser.waitFor(
+                   "(() => { const facts = document.querySelector('.facts').innerText; for (let time = " +
+                   earliest + "; time <= " + latest +
+                   "; time += 1000) if (facts.includes(new Date(time).toLocaleString())) return 'yes'; "
+                   "return 'no'; })()") == "\"yes\"";
+    }
     // Each item as "name | details".
     std::string list(const std::string& key) const {
         const auto element = "document.querySelector('#list-" + key + "')";
@@ -177,9 +193,15 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     for (const auto& address :
          linesFrom("ip -br -4 address | awk '$1 != \"lo\" {sub(\"/.*\", \"\", $3); print $3}'"))
         CHECK(hasFact(address));
+    for (const auto& adapter : linesFrom("ip -br link | while read name state address rest; do"
+                                         " if [ $name = lo -o -e /sys/class/net/$name/device ]; then"
+                                         " echo $name $address; fi; done"))
+        CHECK(hasFact(adapter));
+    const auto start = "Date.parse('" + outputOf("uptime -s | tr -d '\n'") + "')";
+    CHECK(view.hasStarted(start + " - 2000", start + " + 2000"));
 
     const auto every = [&](const std::string& key, const std::string& judge) {
-        const auto list = view.list(key);
+        const auto list = view.list(key) + '\n';
         INFO(key << ": " << list.substr(0, 2000));
         for (const auto& line : linesFrom(judge)) {
             INFO(line);
@@ -188,12 +210,39 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     };
     every("runningApplications", "wmctrl -lpx | awk '/xterm/ {print $4 \" \302\267 \" $3}'");
     every("runningApplications", "wmctrl -l | grep -v 'N/A$' | cut -d' ' -f5-");
-    every("installedApplications",
-          "dpkg-query -W -f '${db:Status-Status} ${Package} | ${Version}\n' | sed -n 's/^installed //p'");
     every("devices", "lspci -mm | awk -F '\"' '{sub(/ \\[.*/, \"\", $2); print $4 \" \" $6 \" | \" $2}'");
-    every("logicalDrives", "df --output=fstype / | tail -n 1");
     every("browsers", "echo /usr/bin/chromium");
-    every("processes", "ps -o pid= -p 1 | awk '{print \" | \" $1 \" \"}'");
+    // The kernel's threads are one. What has come since then is not asked for.
+    every("processes",
+          "ps -e -o pid=,ppid=,etimes= |"
+          " awk '$1 != 2 && $2 != 2 && $3 > 60 {print \" | \" $1 \" \302\267 \"}'");
+
+    // The size after a text, and then what follows.
+    const auto checkSize = [](const std::string& list, const std::string& text, double right,
+                              const std::string& next) {
+        INFO(text);
+        const auto place = list.find(text);
+        REQUIRE(place != std::string::npos);
+        const auto rest = list.substr(place + text.size(), 200);
+        INFO(rest);
+        CHECK(sizeFrom(rest) == Approx(right).epsilon(0.06));
+        CHECK(rest.find(next) < 20);
+    };
+    const auto programs = '\n' + view.list("installedApplications");
+    for (const auto& line :
+         linesFrom("dpkg-query -W -f '${db:Status-Status} ${Package} | ${Version} \302\267 \t"
+                   "${Installed-Size}\t${Maintainer}\n' | sed -n 's/^installed //p'")) {
+        const auto tab = line.find('\t'), last = line.rfind('\t');
+        checkSize(programs, '\n' + line.substr(0, tab), 1024 * std::stod(line.substr(tab)),
+                  " \302\267 " + line.substr(last + 1));
+    }
+    const auto terminal = std::to_string(window.id());
+    checkSize(view.list("processes"), "xterm | " + terminal + " \302\267 ",
+              1024 * numberFrom("ps -o rss= -p " + terminal), " in memory");
+    const auto drives = view.list("logicalDrives");
+    checkSize(drives, outputOf("df --output=fstype / | tail -n 1 | tr -d '\n'") + " \302\267 ",
+              numberFrom("df -B1 --output=avail / | tail -n 1"), " free");
+    checkSize(drives, " free of ", numberFrom("df -B1 --output=size / | tail -n 1"), "");
     CHECK(view.browser.log() == "");
 
     // Another system, in a domain.
@@ -214,6 +263,13 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     CHECK(view.list("browsers").find("Lynx | /usr/bin/lynx") != std::string::npos);
     CHECK(view.list("services").find("Backup | Backup · Stopped · DemandStart · OwnProcess") !=
           std::string::npos);
+
+    // The client comes back by itself, and is asked again.
+    const auto before = client.waitForProcess("VeyradeskService.exe");
+    const auto restart = view.browser.waitFor("Date.now()");
+    client.play("restart");
+    client.waitForProcess("VeyradeskService.exe", before);
+    CHECK(Installation::waitFor([&] { return view.hasStarted(restart, "Date.now()"); }));
 }
 
 TEST_CASE("A network drive that does not answer holds up neither the description nor the client's end") {
