@@ -75,6 +75,17 @@ void createService(const wchar_t* name) {
     CloseServiceHandle(manager);
 }
 
+int beBusy(const char* name, int threads) {
+    prctl(PR_SET_NAME, name);
+    for (volatile bool always = true; --threads > 0;) {
+        std::thread([&always] {
+            while (always) continue;
+        }).detach();
+    }
+    for (volatile bool always = true; always;) continue;
+    return 0;
+}
+
 // The view of the computer on a technician's page.
 class View {
 public:
@@ -297,15 +308,10 @@ TEST_CASE("A network drive that does not answer holds up neither the description
 }
 
 TEST_CASE("A technician sees how busy the customer's computer is, while the view is open") {
-    // Two busy threads under a name that is no text, and would be a program on a careless page.
-    const ForkedProcess busy([](const auto&) {
-        prctl(PR_SET_NAME, "<img src=x>\n\xff");
-        std::thread([] {
-            for (volatile bool always = true; always;) continue;
-        }).detach();
-        for (volatile bool always = true; always;) continue;
-        return 0;
-    });
+    setenv("TZ", "America/New_York", 1);
+    setenv("LC_ALL", "fr_CA.UTF-8", 1);
+    // Its name is no text, and would be a program on a careless page.
+    const ForkedProcess busy([](const auto&) { return beBusy("<img src=x>\n\xff", 2); });
     const auto id = std::to_string(busy.id());
     const SupportSession session;
     const auto& client = session.client;
@@ -349,8 +355,49 @@ TEST_CASE("A technician sees how busy the customer's computer is, while the view
          "free -b | awk '/^Mem/ {print $2}'", 0);
     near("+document.querySelector('.information').dataset.memory.split(' ')[1]",
          "free -b | awk '/^Mem/ {print $7}'", 0.05);
-    browser.waitFor("document.querySelector('.facts').innerText.includes('" +
-                    outputOf("lscpu | sed -n 's/^Model name: *//p' | tr -d '\\n'") + "')");
+    CHECK(browser.text(".facts").find("Canada, heure normale de l’Est") != std::string::npos);
+
+    // Over the same seconds. What goes over the loopback, as this session does, stays in the computer.
+    const std::string received =
+        "for device in /sys/class/net/*/device; do"
+        " ip -s link show $(basename ${device%/device}) | grep -A1 RX: | tail -n 1;"
+        " done | awk '{sum += $1} END {print sum}'";
+    const std::string panel = "document.querySelector('.information')";
+    browser.waitFor("(window.received = [], new MutationObserver(() => received.push(+" + panel +
+                    ".dataset.traffic.split(' ')[0])).observe(" + panel +
+                    ", {attributes: true, attributeFilter: ['data-traffic']}), true)");
+    bool isNear = false;
+    std::ostringstream seen;
+    for (int attempt = 0; attempt < 5 && !isNear; ++attempt) {
+        browser.waitFor("(received.length = 0, true)");
+        browser.waitFor("received.length > 0");
+        const auto before = numberFrom(received);
+        browser.waitFor("received.length > 8");
+        const auto right = numberFrom(received) - before;
+        const auto sum =
+            std::stod(browser.waitFor("`${received.slice(1, 9).reduce((a, b) => a + b)}`").substr(1));
+        seen << sum << " for " << right << "; ";
+        isNear = std::abs(sum - right) <= 0.2 * right + 200;
+    }
+    INFO(seen.str());
+    CHECK(isNear);
+
+    // What somebody points at stays in its place.
+    browser.click(".processes tr[data-pid='" + id + "']");
+    const auto isAbove = [&](const ForkedProcess& other) {
+        return "(" + row +
+               "[0].parentNode.compareDocumentPosition(document.querySelector('.processes tr[data-pid=\"" +
+               std::to_string(other.id()) + "\"]')) === Node.DOCUMENT_POSITION_PRECEDING)";
+    };
+    const auto place = row + "[0].getBoundingClientRect().top";
+    const auto before = browser.waitFor(place);
+    const ForkedProcess busier([](const auto&) { return beBusy("busier", 4); });
+    const auto load = "parseFloat(document.querySelector('.processes tr[data-pid=\"" +
+                      std::to_string(busier.id()) + "\"]').cells[2].innerText)";
+    browser.waitFor(load + " > 1.2 * parseFloat(" + row + "[2].innerText)");
+    CHECK(browser.waitFor(place) == before);
+    browser.click("#processor-now");
+    CHECK_NOTHROW(browser.waitFor(isAbove(busier)));
     if (const char* picture = std::getenv("PICTURE")) browser.takePicture(picture);
 
     // It goes on by itself after a hold, and a new process is asked again.
@@ -371,5 +418,19 @@ TEST_CASE("A technician sees how busy the customer's computer is, while the view
     session.technician("hold 1");
     browser.click("[role=tab]", "Chat");
     session.technician("resume 1");
-    CHECK(logged("stop sending system info"));
+    REQUIRE(logged("stop sending system info"));
+
+    // A page that has gone doesn't look either.
+    const auto count = [&](const std::string& line) {
+        const auto log = client.log("VeyradeskService.exe");
+        int number = 0;
+        for (auto at = log.find(line); at != std::string::npos; at = log.find(line, at + 1)) ++number;
+        return number;
+    };
+    const auto starts = count("start sending system info");
+    browser.click("[role=tab]", "Computer");
+    REQUIRE(Installation::waitFor([&] { return count("start sending system info") > starts; }));
+    const auto stops = count("stop sending system info");
+    browser.open("about:blank");
+    CHECK(Installation::waitFor([&] { return count("stop sending system info") > stops; }));
 }
