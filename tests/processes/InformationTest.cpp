@@ -230,13 +230,13 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
 
     // The size after a text, and then what follows.
     const auto checkSize = [](const std::string& list, const std::string& text, double right,
-                              const std::string& next) {
+                              const std::string& next, double tolerance = 0.06) {
         INFO(text);
         const auto place = list.find(text);
         REQUIRE(place != std::string::npos);
         const auto rest = list.substr(place + text.size(), 200);
         INFO(rest);
-        CHECK(sizeFrom(rest) == Approx(right).epsilon(0.06));
+        CHECK(sizeFrom(rest) == Approx(right).epsilon(tolerance));
         CHECK(rest.find(next) < 20);
     };
     const auto programs = '\n' + view.list("installedApplications");
@@ -251,8 +251,9 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     checkSize(view.list("processes"), "xterm | " + terminal + " \302\267 ",
               1024 * numberFrom("ps -o rss= -p " + terminal), " in memory");
     const auto drives = view.list("logicalDrives");
+    // Others write to it meanwhile.
     checkSize(drives, outputOf("df --output=fstype / | tail -n 1 | tr -d '\n'") + " \302\267 ",
-              numberFrom("df -B1 --output=avail / | tail -n 1"), " free");
+              numberFrom("df -B1 --output=avail / | tail -n 1"), " free", 0.3);
     checkSize(drives, " free of ", numberFrom("df -B1 --output=size / | tail -n 1"), "");
     CHECK(view.browser.log() == "");
 
