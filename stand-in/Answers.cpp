@@ -54,18 +54,25 @@ Response unattendedSettings(Service& service, Request& request) {
     return service.devices.settings(request);
 }
 
+Response updateParameters(Service& service, Request& request) {
+    return service.devices.update(request);
+}
+
 Response parametersAddress(Service& service, Request& request) {
     return service.sessions.parametersAddress(request);
 }
 
-// With ?altered, a byte of it has changed on the way.
-Response unattendedInstaller(Service&, Request& request) {
+// With ?altered, a byte of it has changed on the way. The build makes it as a target of its own.
+Response unattendedPackage(Service& service, Request& request) {
     Response response;
-    response.fileName = "VeyradeskUnattendedSetup.exe";
+    response.fileName = "unattended-updater.exe";
     response.type = "application/octet-stream";
     std::ifstream file(programFolder() / response.fileName, std::ios::binary);
     response.body.assign(std::istreambuf_iterator<char>(file), {});
-    if (request.value("altered") && !response.body.empty()) response.body[response.body.size() / 2] ^= 1;
+    if (response.body.empty()) return {404, "The package has not been built: unattended-updater\n"};
+    if (request.value("altered")) response.body[response.body.size() / 2] ^= 1;
+    // Whoever has it has the latest.
+    response.onSent = [&service] { service.devices.withdrawUpdate(); };
     return response;
 }
 
@@ -85,9 +92,10 @@ constexpr Endpoint endpoints[] = {
     // From clients whose address of this service ends with a slash.
     {http::verb::post, "//Applet/api/Sessions/v1/InitPrivateSession", admit},
     {http::verb::get, "/downloadApplet", sessionParameters},
-    {http::verb::get, "/downloadUnattended", unattendedInstaller},
+    {http::verb::get, packagePath, unattendedPackage},
     {http::verb::get, "/unattendedSettings", unattendedSettings},
     {http::verb::get, "/Unattended/api/v1/GetAppletDownloadParam", parametersAddress},
+    {http::verb::get, "/Unattended/api/v1/GetUnattendedUpdateParam", updateParameters},
     {http::verb::put, "/Transfer/Upload", takeClientsFile},
     {http::verb::get, "/Transfer/Download", giveClientTechniciansFile},
 };

@@ -7,6 +7,9 @@
 #include "Device.h"
 #include "Page.h"
 
+// Where the agent's package is.
+inline constexpr char packagePath[] = "/downloadUnattended";
+
 // The computers within reach, and the companies that they belong to. When it is given a folder, both are kept
 // in "devices" there, and known again after a restart.
 class Devices {
@@ -23,6 +26,11 @@ public:
     // Lets one computer in, which then asks for the parameters of an installation with this code.
     std::string invite(const std::string& company);
     Response settings(Request& request);
+
+    // The next agent that asks for an update gets this version, and whoever asks after that is up to date.
+    void offerUpdate(std::string version) { _offeredVersion = std::move(version); }
+    void withdrawUpdate() { _offeredVersion.clear(); }
+    Response update(const Request& request) const;
 
     void setAdmission(Admission admission) { _admission = admission; }
     Admission admission() const { return _admission; }
@@ -43,4 +51,5 @@ private:
     // The companies that the codes belong to.
     std::map<std::string, std::string> _invitations;
     Admission _admission = Admission::Known;
+    std::string _offeredVersion;
 };

@@ -111,7 +111,7 @@ Json Session::state() const {
             {"stage", stageNames[static_cast<int>(_stage)]},
             {"isHere", _client != nullptr},
             {"computer", _computer},
-            {"technician", _technician},
+            {"technician", _technician.empty() ? _facts.technician : _technician},
             {"answer", answerNames[static_cast<int>(_answer)]},
             {"isShared", _isShared},
             {"isPaused", _isPaused},

@@ -16,6 +16,16 @@ std::string open(Service& service, std::string_view pin, Yield) {
     return "session " + std::to_string(session.number) + "\nPIN " + session.pin + "\nID " + session.id + '\n';
 }
 
+std::string installAgent(Service& service, std::string_view arguments, Yield) {
+    const auto home = "https://127.0.0.1:" + std::to_string(service.listener.port());
+    auto& session = takeSession(service, arguments);
+    session.command("UnattendedInstallRequest",
+                    {{"download_url", home + packagePath},
+                     {"additional_cmd_args",
+                      "-settings " + home + "/unattendedSettings?code=" + service.devices.invite("1001")}});
+    return session.description() + '\n';
+}
+
 std::string list(Service& service, std::string_view, Yield) {
     std::string text;
     for (const auto& session : service.sessions.all())
@@ -109,6 +119,7 @@ const std::vector<Command> sessionCommands = {
     {"website", "SESSION ADDRESS", "open a web page at the customer's", in<openWebsite>},
     {"cancel-file", "SESSION ID", "stop a file on its way, in either direction", in<cancelFile>},
     {"record", "SESSION on|off", "say that the session is recorded, or no longer", in<record>},
+    {"install-agent", "SESSION", "ask for access to the computer while nobody is there", installAgent},
     {"hold", "SESSION", "put the session on hold", in<hold>},
     {"resume", "SESSION", "and come back", in<resume>},
     {"hand-over", "SESSION NAME", "give the session to a colleague", in<handOver>},

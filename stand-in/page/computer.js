@@ -55,9 +55,7 @@ addRow("Restart", make("button", {onclick: confirmRestart}, "Restart the compute
 
 // -- Unattended access
 
-const installer = () => command("UnattendedInstallRequest", {
-    download_url: `https://${location.host}/downloadUnattended`, additional_cmd_args: "-quiet"});
-addRow("Unattended access", make("button", {onclick: installer}, "Install it"));
+addRow("Unattended access", make("button", {onclick: () => act("install-agent")}, "Install it"));
 tell("UnattendedInstallStatus", "Unattended access", ({status}) => ({
     Started: "The customer agrees, and the installer is on its way.",
     Installed: "The installer runs.",

@@ -1,4 +1,5 @@
 // Who waits for help, who is being helped, and who has been.
+import {devices, watchDevices} from "./devices.js";
 import {addPanel, complain, make} from "./panels.js";
 import {tell} from "./service.js";
 import {choose, current, me, sessions, watch} from "./sessions.js";
@@ -19,9 +20,10 @@ export async function openSession() {
 }
 
 export const spaced = pin => pin.replace(/(\d{3})(?=\d)/g, "$1 ");
-export const nameOf = session => session.computer || `Customer ${session.number}`;
+export const nameOf = session => devices.get(session.device)?.name ?? (session.computer || `Customer ${session.number}`);
 
 export function stageOf(session) {
+    if (session.stage === "waiting" && session.device) return {text: "Is being opened", mood: "warn"};
     if (session.stage === "waiting") return {text: `PIN ${spaced(session.pin)}`, mood: "calm"};
     if (session.stage === "ended") return {text: "Over", mood: "over"};
     if (!session.isHere) return {text: "Not connected", mood: "bad"};
@@ -57,6 +59,7 @@ function show() {
     }));
 }
 watch(show);
+watchDevices(show);
 document.addEventListener("visibilitychange", show);
 
 // The next one up or down.

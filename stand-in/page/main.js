@@ -1,5 +1,6 @@
 // Puts the page together. A new panel is a module of its own and a line here.
 import "./customers.js";
+import "./reach.js";
 import "./session.js";
 import "./screen.js";
 import "./chat.js";

@@ -1,12 +1,16 @@
 // What the technician does with the customer that the page shows, and how that stands.
 import {nameOf, openSession, spaced, stageOf} from "./customers.js";
+import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
 import {addPanel, complain, make} from "./panels.js";
-import {act, me, onCustomer, sessions, watch} from "./sessions.js";
+import {act, current, me, onCustomer, sessions, watch} from "./sessions.js";
 import {shortcut} from "./shortcuts.js";
 
 const {body, actions, show: showPanel} = addPanel("session", "session-panel", "Session");
 const title = document.getElementById("session-panel-title");
+
+// The computer is in another session, and begins this one afterwards.
+const isTaken = ({device}) => /OtherSessionIsInProgress/.test(devices.get(device)?.complaint);
 
 const isMine = session => session.technician === me.name;
 const isHelped = session => session.stage === "picked up" && isMine(session);
@@ -17,8 +21,9 @@ const buttons = [
     ["p", "Resume", "primary", () => act("resume"), session => session.stage === "on hold" && isMine(session)],
     ["p", "Take over", "primary", () => act("hand-over", me.name),
      session => ["picked up", "on hold"].includes(session.stage) && !isMine(session)],
+    ["f", "Take over by force", "danger", () => act("take-over"), session => session.stage === "waiting" && isTaken(session)],
     ["r", "Ask for control", "", () => act("ask", me.name),
-     session => !session.isShared && session.answer !== "asked" && (session.stage === "arrived" || isHelped(session))],
+     session => !session.device && !session.isShared && session.answer !== "asked" && (session.stage === "arrived" || isHelped(session))],
     ["h", "Hold", "", () => act("hold"), isHelped],
     ["t", "Hand over", "", handOver, isHelped],
     ["w", "Open a page", "", openPage, session => isHelped(session) && session.isHere],
@@ -42,7 +47,8 @@ async function openPage() {
 }
 
 async function end() {
-    if (await confirm("End this session?", "The customer's client closes and removes itself.", "End")) act("end");
+    const what = current().device ? "The computer stays within reach." : "The customer's client closes and removes itself.";
+    if (await confirm("End this session?", what, "End")) act("end");
 }
 
 // A failure that lasts is told again each second, as while the computer is locked.
@@ -54,7 +60,9 @@ onCustomer("ComponentFailure", (session, {message}) => {
 });
 
 // Things that the technician should know at the moment.
-function noticesOf({stage, isHere, answer, isPaused, statuses}) {
+function noticesOf({device, stage, isHere, answer, isPaused, statuses}) {
+    if (stage === "waiting" && isTaken({device}))
+        return [["warn", `Another session is running there. This one begins when it is over. ${devices.get(device).complaint}`]];
     if (stage === "ended" || stage === "waiting") return [];
     const screen = statuses.LoginScreenEvent?.event ??
         (statuses.ConnectToSession?.user_session_available === false ? "Locked" : "");
@@ -87,12 +95,12 @@ function invitation({pin, id}) {
 }
 
 let shown = "";
-watch(session => {
+function show(session) {
     showPanel(!!session);
     if (!session) return;
     const {text, mood} = stageOf(session);
     title.replaceChildren(nameOf(session),
-                          make("span", {class: `stage ${mood}`}, session.stage === "waiting" ? "Has not come yet" : text),
+                          make("span", {class: `stage ${mood}`}, session.stage === "waiting" && !session.device ? "Has not come yet" : text),
                           session.isRecorded ? make("span", {class: "stage bad"}, "● Recorded") : "");
     for (const {button, isShown} of buttons) button.hidden = !isShown(session);
 
@@ -100,6 +108,8 @@ watch(session => {
     const now = JSON.stringify([session.number, session.stage, notices]);
     if (now === shown) return;
     shown = now;
-    body.replaceChildren(...session.stage === "waiting" ? [invitation(session)] : [],
+    body.replaceChildren(...session.stage === "waiting" && !session.device ? [invitation(session)] : [],
                          ...notices.map(([kind, notice]) => make("p", {class: `notice ${kind}`, role: "status"}, notice)));
-});
+}
+watch(show);
+watchDevices(() => show(current()));

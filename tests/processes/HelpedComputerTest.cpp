@@ -32,9 +32,6 @@ struct HelpedComputer : SupportSession {
     void command(const std::string& name, const std::string& values = "{}") const {
         technician("command 1 " + name + ' ' + values);
     }
-    bool journalHas(const std::string& text) const {
-        return Installation::waitFor([&] { return contains(client.play("journal"), text); });
-    }
 };
 
 } // namespace
@@ -43,9 +40,7 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
     const HelpedComputer session;
     const auto package = session.backend.url() + "/downloadUnattended";
     int questions = 0;
-    const auto ask = [&](const std::string& url, const std::string& answer) {
-        session.command("UnattendedInstallRequest",
-                        R"({"download_url":")" + url + R"(","additional_cmd_args":"-quiet"})");
+    const auto answerNext = [&](const std::string& answer) {
         ++questions;
         REQUIRE(Installation::waitFor(
             [&] { return count(customer::play("look"), "question UnattendedAccess") == questions; }));
@@ -61,6 +56,11 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
         customer::play(answer);
         CHECK(session.says(R"("state_type": "RemoteControlRunning")"));
     };
+    const auto ask = [&](const std::string& url, const std::string& answer) {
+        session.command("UnattendedInstallRequest",
+                        R"({"download_url":")" + url + R"(","additional_cmd_args":"-settings none"})");
+        answerNext(answer);
+    };
     const auto isLogged = [&](const std::string& text) {
         return session.client.waitForLog("VeyradeskService.exe", text, "srv");
     };
@@ -70,15 +70,15 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
     CHECK(isLogged("does not come from the service's own servers"));
     ask(package + "?altered=1", "allow");
     CHECK(isLogged("it has another signer than this program"));
-    CHECK_FALSE(contains(session.client.play("journal"), "installer"));
+    CHECK(session.client.running("VeyradeskUnattended.exe").empty());
 
-    ask(package, "allow");
+    session.technician("install-agent 1");
+    answerNext("allow");
     CHECK(session.says(R"("status": "Installed")"));
-    REQUIRE(session.journalHas("The installer of unattended access runs."));
-    const auto journal = session.client.play("journal");
-    INFO(journal);
-    CHECK(contains(journal, "[-quiet]"));
-    CHECK(contains(journal, "[-WtsStartingUsername] ["));
+    CHECK(Installation::waitFor(
+        [&] { return contains(session.client.play("services"), "VDKRemoteSupport_1001"); }));
+    // The session goes on beside it.
+    CHECK(session.isListedAs("picked up"));
 }
 
 TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the session") {

@@ -1,0 +1,56 @@
+// The list of computers within reach. A click opens a session there.
+import {devices, watchDevices} from "./devices.js";
+import {ask, confirm} from "./dialogs.js";
+import {addPanel, complain, make} from "./panels.js";
+import {tell} from "./service.js";
+import {choose, me, sessions} from "./sessions.js";
+
+const {body, show: showPanel} = addPanel("customers", "devices-panel", "Within reach");
+const list = make("ul", {class: "customers"});
+body.append(list);
+
+// One's own is shown again.
+async function open(device) {
+    const own = [...sessions.values()].find(session =>
+        session.device === device.number && session.stage !== "ended" && session.technician === me.name);
+    if (own) return choose(own.number);
+    const answer = await tell("connect", device.number, me.name);
+    choose(Number(/session (\d+)/.exec(answer)[1]));
+}
+
+async function rename(device) {
+    const name = await ask("What shall it be called?", "Rename", {value: device.name});
+    if (name) await tell("rename", device.number, name);
+}
+
+async function uninstall(device) {
+    const text = "It can be reached only with its user's help then.";
+    if (await confirm(`Remove the agent from ${device.name}?`, text, "Remove")) await tell("uninstall", device.number);
+}
+
+function stateOf({isHere, computer}) {
+    if (!isHere) return {text: "Away", mood: "over"};
+    const user = computer.LastLoggedInUser || "Nobody signed in";
+    if (computer.inSession) return {text: `${user}, in a session`, mood: "good"};
+    return {text: computer.Locked && computer.LastLoggedInUser ? `${user}, locked` : user, mood: "calm"};
+}
+
+function toRow(device) {
+    const {text, mood} = stateOf(device);
+    const {OSName = "", IPAddress = ""} = device.computer;
+    const button = (sign, does, act) => make("button", {class: "quiet icon", title: does, "aria-label": `${does} ${device.name}`,
+                                                        onclick: () => act(device).catch(complain)}, sign);
+    return make("li", {class: "device"},
+                make("button", {class: `customer ${mood}`, title: "Open a session", disabled: !device.isHere,
+                                onclick: () => open(device).catch(complain)},
+                     make("b", {}, device.name), make("span", {class: "stage"}, text),
+                     make("span", {class: "about"}, [OSName.trim(), IPAddress].filter(Boolean).join("\n"))),
+                button("✎", "Rename", rename), button("✕", "Remove", uninstall));
+}
+
+function show() {
+    const shown = [...devices.values()].filter(device => !device.isRemoved);
+    showPanel(shown.length > 0);
+    list.replaceChildren(...shown.sort((a, b) => b.isHere - a.isHere || a.number - b.number).map(toRow));
+}
+watchDevices(show);
