@@ -12,7 +12,7 @@
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
-#include "support/Installation.h"
+#include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
 
@@ -21,7 +21,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto service = "VeyradeskService.exe";
-constexpr auto agent = "VeyradeskUnattended.exe";
 
 // Asks for the session of a PIN and opens its WebSocket, and nothing else.
 int sayHello(const std::string& website) {
@@ -146,11 +145,12 @@ void pickedUpAtRest(benchmark::State& state) {
 BENCHMARK(pickedUpAtRest)->Iterations(1)->Unit(benchmark::kSecond);
 
 void agentAtRest(benchmark::State& state) {
-    const Customer customer;
-    std::ofstream(customer.client.folder() / "unattended.json")
-        << R"({"CompanyId":"acme","BaseUrl":")" << customer.backend.url() << "\"}";
-    const auto process = customer.client.start(agent, {"-RegisteredProcess"});
-    while (customer.backend.links().empty()) std::this_thread::sleep_for(10ms);
+    const StandIn servers;
+    servers.tell("admit any");
+    const InstalledAgent client(servers.url());
+    trustAuthority();
+    const auto process = client.start(InstalledAgent::program, {"-RegisteredProcess"});
+    while (servers.links().empty()) std::this_thread::sleep_for(10ms);
     rest(state, process);
 }
 BENCHMARK(agentAtRest)->Iterations(1)->Unit(benchmark::kSecond);

@@ -128,6 +128,7 @@ void ApplicationBundle::forgetStarts() {
 }
 
 void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& arguments) {
+    if (std::exchange(_main.hasBeenConnected, false) && endedNormally(_main)) _main.endedInOrder();
     // At the first start too: it removes strays.
     if (!endedNormally(_main)) killMainComponent();
     if (mustWait(_main)) return;
@@ -199,6 +200,7 @@ void ApplicationBundle::onIpcStateChanged(const std::string& name, bool connecte
             name.c_str(), connected ? "Connected" : "Disconnected");
     }
     component->isConnected = connected;
+    component->hasBeenConnected |= connected;
 }
 
 } // namespace helper

@@ -22,6 +22,10 @@ void ComponentInfo::takeBackStart() {
     _nextStart = longAgo;
 }
 
+void ComponentInfo::endedInOrder() {
+    if (_attempts > 1) --_attempts;
+}
+
 // The Fibonacci number of the attempt.
 std::chrono::seconds ComponentInfo::delay() const {
     const double goldenRatio = (1 + std::sqrt(5.0)) / 2;

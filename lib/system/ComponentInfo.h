@@ -23,10 +23,14 @@ public:
     void forgetStarts();
     // The one that has just been counted never came about.
     void takeBackStart();
+    // Its process did its work, and came to an end that was meant: the next pause is no longer than the last.
+    void endedInOrder();
 
     const ApplicationType type;
     // Whether it is linked to us.
     bool isConnected = false;
+    // Whether its last process ever was.
+    bool hasBeenConnected = false;
     DWORD processId = common::wts::noProcess;
     // Whether the log says so.
     bool isKnownToWait = false;

@@ -91,6 +91,7 @@ SafeStoreWin::SafeStoreWin(IParams& params, const std::string& hostId, const std
 SafeStore::Content SafeStoreWin::load() const {
     auto json = readJson();
     if (json.empty()) json = takeOverLegacySecret();
+    if (json.empty()) return {};
 
     rapidjson::Document document;
     Content content;

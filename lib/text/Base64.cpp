@@ -78,6 +78,11 @@ std::vector<std::uint8_t> base64DecodeToBytes(std::string_view text) {
     return bytes;
 }
 
+std::string base64Encode(const std::wstring& text) {
+    const auto units = text::toUtf16(text);
+    return base64Encode(units.data(), units.size() * sizeof(char16_t));
+}
+
 std::wstring base64DecodeToWString(std::string_view text) {
     const auto bytes = base64DecodeToBytes(text);
     std::u16string units(bytes.size() / 2, u'\0');

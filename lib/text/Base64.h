@@ -21,6 +21,8 @@ core::NonInitializingBuffer<unsigned char> Base64Decode(std::string_view text);
 namespace common::util {
 
 std::string base64Encode(const void* bytes, std::size_t length);
+// Of its UTF-16, little-endian.
+std::string base64Encode(const std::wstring& text);
 std::vector<std::uint8_t> base64DecodeToBytes(std::string_view text);
 // The bytes are UTF-16, little-endian; an odd last one is dropped.
 std::wstring base64DecodeToWString(std::string_view text);

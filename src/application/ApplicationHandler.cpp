@@ -108,6 +108,7 @@ int ApplicationHandler::runApplication(ITaskScheduler& scheduler, QtCorePlatform
     int result = 1;
     if (application->start()) {
         result = scheduler.run(_arguments);
+        application->finishStopping();
         removeWhatIsAskedFor(application->needsUninstall(), application->needsCleanup());
     }
     logging.messageEngine()->setMessageHandler(nullptr);

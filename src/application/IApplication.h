@@ -23,9 +23,11 @@ class IApplicationDelegate {
 public:
     virtual ~IApplicationDelegate() = default;
 
-    // The application has ended its work for good.
+    // The application has let go of everything. One of the next two may follow.
+    virtual void applicationStopped() {}
+    // It has ended its work for good.
     virtual void applicationFinished() {}
-    // The application has stopped and asks to be created again.
+    // It asks to be created again.
     virtual void applicationRestartNeeded() {}
     // A message between processes that passes through the owner.
     virtual void sendMessage(helper::ApplicationType /*sender*/, helper::ApplicationType /*target*/,
@@ -41,6 +43,9 @@ public:
     // False when the process could not start; its main loop is then not entered.
     virtual bool start() = 0;
     virtual void quit() = 0;
+    // The main loop is over, which at the end of the user's session comes without warning: time to end what is
+    // still under way.
+    virtual void finishStopping() {}
     virtual bool needsUninstall() const = 0;
     virtual bool needsCleanup() const = 0;
     // `name` is the process's own on the links between processes.

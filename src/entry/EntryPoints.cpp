@@ -4,7 +4,7 @@
 #include <memory>
 #include <utility>
 
-#include "agent/AgentApplication.h"
+#include "agent/UnattendedApplication.h"
 #include "application/ApplicationHandler.h"
 #include "common/CommandLine.h"
 #include "logger-process/LoggerProcess.h"
@@ -27,6 +27,16 @@ int runMainProcess(helper::ApplicationType type, Factory createApplication) {
     return result;
 }
 
+template <typename Application>
+std::unique_ptr<common::IApplication> makeApplication(
+    const common::IApplication::Arguments& arguments, common::ITaskScheduler& scheduler,
+    common::IParams& params, QtCorePlatform& platform,
+    const std::shared_ptr<extension::EventLoopEnvironment>& environment, common::ISafeStore& safeStore,
+    std::unique_ptr<common::IConnectionController> connectionController) {
+    return std::make_unique<Application>(arguments, scheduler, params, platform, environment, safeStore,
+                                         std::move(connectionController));
+}
+
 int notBuiltYet(const char* process) {
     std::fprintf(stderr, "%s is not built yet.\n", process);
     return 1;
@@ -36,20 +46,11 @@ int notBuiltYet(const char* process) {
 
 int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return runMainProcess(helper::ApplicationType::Attended,
-                          [](const auto& arguments, auto& scheduler, auto& params, auto& platform,
-                             const auto& environment, auto& safeStore, auto connectionController) {
-                              return std::make_unique<solvane::service::ServiceApplication>(
-                                  arguments, scheduler, params, platform, environment, safeStore,
-                                  std::move(connectionController));
-                          });
+                          makeApplication<solvane::service::ServiceApplication>);
 }
 int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return runMainProcess(helper::ApplicationType::Unattended,
-                          [](const auto& arguments, auto& scheduler, auto& params, auto& platform,
-                             const auto& /*environment*/, auto& /*safeStore*/, auto connectionController) {
-                              return std::make_unique<solvane::unattended::AgentApplication>(
-                                  arguments, scheduler, params, platform, std::move(connectionController));
-                          });
+                          makeApplication<solvane::unattended::UnattendedApplication>);
 }
 int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return solvane::ui::uiMain();

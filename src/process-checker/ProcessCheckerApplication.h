@@ -11,7 +11,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
 #include "interprocess/IpcMessage.h"
-#include "process-checker/CustomControlMessage.h"
+#include "system/CustomControlMessage.h"
 #include "process-checker/ProcessApplicationState.h"
 #include "system/ApplicationBundle.h"
 #include "system/CtrlAltDelSender.h"

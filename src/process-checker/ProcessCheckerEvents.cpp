@@ -7,6 +7,7 @@
 #include "process-checker/ProcessCheckerApplication.h"
 
 using common::SessionChangeEvent;
+using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
 namespace solvane::processchecker {
@@ -222,11 +223,14 @@ void ProcessCheckerApplication::onIpcClientDisconnected(const std::string& name)
     push([this, name] { _machine.raiseEvent(Event::IpcDisconnected, name); });
 }
 
-// Whoever is linked to us can send anything. Only the main process has a say here.
+// Whoever is linked to us can send anything. Only the main process has a say here, and an agent's speaks with
+// two names: its own and that of the session that it runs.
 void ProcessCheckerApplication::onIpcClientMessageReceived(const helper::ApplicationType& from,
                                                            const std::string& json) {
     _logger.debug("onIpcClientMessageReceived %s ", common::maskJson(json).c_str());
-    if (from != _bundle.mainComponent().type) {
+    const auto main = _bundle.mainComponent().type;
+    const bool isAgent = main == ApplicationType::Unattended || main == ApplicationType::CustomerAttendedApp;
+    if (from != main && !(isAgent && from == ApplicationType::Attended)) {
         return _logger.warning("A message from %s is ignored", helper::toString(from));
     }
     if (const auto message = persistence::json_deserialize(json)) {

@@ -8,8 +8,8 @@
 
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
-#include "process-checker/CustomControlMessage.h"
 #include "process-checker/StarterProcess.h"
+#include "system/CustomControlMessage.h"
 #include "text/Text.h"
 
 using common::SessionChangeEvent;

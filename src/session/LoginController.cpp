@@ -46,11 +46,6 @@ DWORD checkProviderLoaded() {
     return event.isValid() ? ERROR_SUCCESS : GetLastError();
 }
 
-std::string toBase64(const std::wstring& text) {
-    const auto units = text::toUtf16(text);
-    return common::util::base64Encode(units.data(), units.size() * sizeof(char16_t));
-}
-
 } // namespace
 
 LoginController::LoginController(ISessionController& session, common::ISafeStore& safeStore,
@@ -239,9 +234,9 @@ void LoginController::onSessionControllerInjectV4Credentials() {
 }
 
 void LoginController::keepKeyCredentials(const SignIn& credentials) {
-    _safeStore.setValue(domainKey, toBase64(credentials.domain));
-    _safeStore.setValue(userKey, toBase64(credentials.user));
-    _safeStore.setValue(passwordKey, toBase64(credentials.password));
+    _safeStore.setValue(domainKey, common::util::base64Encode(credentials.domain));
+    _safeStore.setValue(userKey, common::util::base64Encode(credentials.user));
+    _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password));
     _safeStore.setBool(credentialsStoredKey, true);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "application/ScreenLock.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/events/EventBus.h"
@@ -15,7 +16,6 @@
 
 namespace solvane::service {
 
-using common::SessionChangeEvent;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -147,18 +147,7 @@ void ServiceApplication::addMessages() {
 
     addRemoteControlReports();
 
-    _messages.on<ScreenLockEvent>(ApplicationType::ComponentTest, [](const ScreenLockEvent& event) {
-        static const std::map<SessionChange, SessionChangeEvent> changes{
-            {SessionChange::ScreenLock, SessionChangeEvent::Locked},
-            {SessionChange::ScreenUnlock, SessionChangeEvent::Unlocked},
-            {SessionChange::SignOut, SessionChangeEvent::SignedOut},
-            {SessionChange::SignIn, SessionChangeEvent::SignedIn}};
-        const auto change = changes.find(event.lockEvent);
-        BOOST_ASSERT_MSG(change != changes.end(), "unhandled lockEvent");
-        if (change == changes.end()) return;
-        common::events::EventBus::instance().post(
-            std::make_shared<common::events::LogonSessionChangeEvent>(change->second));
-    });
+    _messages.on<ScreenLockEvent>(ApplicationType::ComponentTest, common::playScreenLock);
 }
 
 bool ServiceApplication::start() {
@@ -237,7 +226,9 @@ void ServiceApplication::sendToRemoteControl(const IpcMessage& message) {
 }
 
 void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, const std::string& json) {
-    if (to == ApplicationType::Attended) return _messages.handle(from, json, _logger);
+    // The process has one name as a session, and in the agent another one as a whole.
+    const auto own = static_cast<ApplicationType>(_sessionParams.getApplicationType());
+    if (to == ApplicationType::Attended || to == own) return _messages.handle(from, json, _logger);
     _ipcController->send(to, json);
 }
 
@@ -272,7 +263,8 @@ void ServiceApplication::quit(const StopReason& reason) {
 
 void ServiceApplication::finish(const StopReason& reason) {
     _logger.debug("Finish task queue");
-    if (reason.type == common::AttendedStopReasonType::AgentRebootRequest) _rebootController.reboot();
+    const bool isRestarting =
+        reason.type == common::AttendedStopReasonType::AgentRebootRequest && _rebootController.reboot();
     _fileManager.stop();
     _session.stop();
     if (_initializer) _initializer->stop();
@@ -281,12 +273,21 @@ void ServiceApplication::finish(const StopReason& reason) {
     _ipcController->stop();
     _logger.info("over and out");
     // The agent decides what becomes of its process.
-    if (_sessionParams.isSessionFromUA()) return;
+    if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {
         _needsCleanup = true;
         _params.setBool("SessionEnded", true);
     }
     _scheduler.stop();
+}
+
+void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) {
+    if (!hasDelegate()) return;
+    delegate()->applicationStopped();
+    if (reason.uninstallNecessary) return delegate()->applicationFinished();
+    // A restart that did not come about must not leave a computer whose session never ends.
+    const bool hasFailed = reason.type == common::AttendedStopReasonType::AgentRebootRequest && !isRestarting;
+    if (!reason.finalQuit || hasFailed) delegate()->applicationRestartNeeded();
 }
 
 } // namespace solvane::service

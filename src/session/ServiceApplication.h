@@ -51,6 +51,8 @@ public:
     // Goes on with the session that the parameters name, or asks for the one that the PIN opens.
     bool start() override;
     void onLocalSocketMessage(const std::string& error) override;
+    // For the agent, which hears of the end through its delegate.
+    void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
 
     // IApplicationDelegate, for the remote control.
     void sendMessage(helper::ApplicationType from, helper::ApplicationType to,
@@ -71,6 +73,7 @@ private:
     void sendToRemoteControl(const IpcMessage& message);
     void quit(const StopReason& reason);
     void finish(const StopReason& reason);
+    void tellAgent(const StopReason& reason, bool isRestarting);
 
     // ISessionControllerClient
     void onSessionControllerRemoteControlRequested() override { createRemoteControlApplication(); }

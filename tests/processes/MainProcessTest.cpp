@@ -7,7 +7,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
-#include "support/Installation.h"
+#include "support/InstalledAgent.h"
 #include "support/StandIn.h"
 #include "text/Text.h"
 
@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto service = "VeyradeskService.exe";
-constexpr auto agent = "VeyradeskUnattended.exe";
+constexpr auto agent = InstalledAgent::program;
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
 
 // A backend that nobody answers for: the process lives all the same.
@@ -65,12 +65,8 @@ TEST_CASE("a main process hears the session being locked, and ends when it is as
 }
 
 TEST_CASE("the first start writes what later ones keep") {
-    const Installation client;
-    std::ofstream(client.folder() / "unattended.json")
-        << R"({"CompanyId": "acme", "InstallationId": "given"})";
-    const auto start = [&](const Installation::Arguments& more = {}) {
-        auto arguments = registered;
-        arguments.insert(arguments.end(), more.begin(), more.end());
+    const InstalledAgent client("https://127.0.0.1:9", R"(,"InstallationId":"given")");
+    const auto start = [&](const Installation::Arguments& arguments) {
         const auto id = client.start(agent, arguments);
         REQUIRE(client.waitForLog(agent, "start, url"));
         client.play("sign-out");
@@ -78,7 +74,7 @@ TEST_CASE("the first start writes what later ones keep") {
         client.play("sign-in");
     };
 
-    start({"-starterpid", "1"});
+    start({"-RegisteredProcess", "-starterpid", "1"});
     CHECK(parameter(client, "mandatory.json", "InstallationId") == "given");
     CHECK(parameter(client, "mandatory.json", "ApplicationType") == "4");
     CHECK(parameter(client, "mandatory.json", "starterpid").empty());
@@ -86,43 +82,20 @@ TEST_CASE("the first start writes what later ones keep") {
     const auto salt = parameter(client, "unattended.json", "Salt");
     CHECK(salt.size() == 16);
 
-    start();
+    start({"-RegisteredProcess"});
     CHECK(parameter(client, "unattended.json", "Salt") == salt);
 }
 
-TEST_CASE("the agent keeps its link to the backend and reports to it until it is told to end") {
-    const StandIn backend;
-    const Installation client;
-    trustAuthority();
-    std::ofstream(client.folder() / "unattended.json")
-        << R"({"CompanyId": "acme", "MonitoringToken": "token", "BaseUrl": ")" << backend.url() << "\"}";
-    const auto id = client.start(agent, {"-RegisteredProcess"});
-    REQUIRE(client.waitForLog(agent, "Connected to the backend"));
-
-    // An outage that lasts into the first attempt to come back.
-    backend.tell("refuse 7");
-    backend.tell("cut");
-    REQUIRE(client.waitForLog(agent, "The backend is gone, it will be tried again"));
-    CHECK(Installation::waitFor([&] { return backend.links().size() == 1; }));
-
-    terminate(id);
-    CHECK(client.waitForExit(id) == 0u);
-    CHECK(Installation::waitFor([&] { return runsNothing(client); }));
-    CHECK(backend.links().empty());
-    CHECK_FALSE(backend.events().empty());
-}
-
 TEST_CASE("an offline agent is the customer's own application") {
-    const Installation client;
-    std::ofstream(client.folder() / "unattended.json") << R"({"CompanyId": "acme"})";
-    auto arguments = registered;
-    arguments.push_back("-Offline");
-    const auto id = client.start(agent, arguments);
-    CHECK(client.waitForLog(agent, "CustomerAttendedApp"));
+    const StandIn servers;
+    const InstalledAgent client(servers.url());
+    const auto id = client.start(agent, {"-RegisteredProcess", "-Offline"});
+    CHECK(client.waitForLog(agent, "Offline unattended mode, applet starter."));
     terminate(id);
     CHECK(client.waitForExit(id) == 0u);
     CHECK(parameter(client, "mandatory.json", "ApplicationType") == "6");
     CHECK(parameter(client, "unattended.json", "SessionType") == "Unattended");
+    CHECK(servers.links().empty());
 }
 
 TEST_CASE("a launcher says how the registration went") {

@@ -6,7 +6,7 @@
 #include <catch2/catch.hpp>
 
 #include "support/ActAs.h"
-#include "support/Installation.h"
+#include "support/InstalledAgent.h"
 #include "system/Services.h"
 
 using common::serviceutils::CustomControl;
@@ -133,18 +133,16 @@ TEST_CASE("However often the user signs out and in, the programs end in order an
 }
 
 TEST_CASE("An agent's service bears the name of its company, and goes with the agent") {
-    constexpr auto agent = "VeyradeskUnattended.exe";
-    constexpr auto agentUi = "VeyradeskUnattendedUi.exe";
-    const Installation client;
-    std::ofstream(client.folder() / "unattended.json")
-        << R"({"CompanyId":"acme","BaseUrl":"https://127.0.0.1:9"})";
+    constexpr auto agent = InstalledAgent::program;
+    constexpr auto agentUi = InstalledAgent::tray;
+    const InstalledAgent client;
     REQUIRE(client.waitForExit(client.start(agent, {"-regsvc"})) == 0u);
     client.waitForProcess(agentUi);
-    CHECK(contains(client.play("services"), "VDKRemoteSupport_acme  running"));
+    CHECK(contains(client.play("services"), "VDKRemoteSupport_1234567  running"));
     {
         const ActAs administrator(platform::systemIdentity());
         REQUIRE(common::serviceutils::ServiceMessageSender(
-            L"VDKRemoteSupport_acme", static_cast<int>(CustomControl::UninstallYourself)));
+            L"VDKRemoteSupport_1234567", static_cast<int>(CustomControl::UninstallYourself)));
     }
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     CHECK(client.running(agent).empty());

@@ -90,6 +90,15 @@ TEST_CASE("Restarts are held back for 1, 2, 3, 5, 8 seconds and so on") {
     CHECK(std::vector<long>(delays.end() - 4, delays.end()) == std::vector<long>{4181, 6765, 6765, 6765});
 }
 
+TEST_CASE("However often a process ends in order, the pause before the next one stays as it is") {
+    ComponentInfo component(ApplicationType::Unattended);
+    for (int signOut = 0; signOut < 9; ++signOut) {
+        component.delayNextStart();
+        CHECK(component.nextStart() - ComponentInfo::Clock::now() <= std::chrono::seconds(1));
+        component.endedInOrder();
+    }
+}
+
 TEST_CASE("In an installation, a bundle keeps one process of each kind in its session", "[.installed]") {
     const bool asService = GENERATE(false, true);
     MapParams params;

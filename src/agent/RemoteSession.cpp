@@ -1,0 +1,155 @@
+#include "agent/RemoteSession.h"
+
+#include <filesystem>
+#include <utility>
+
+namespace solvane::unattended {
+
+namespace {
+
+// In the current directory, which is the work folder.
+constexpr wchar_t fileName[] = L"params.json";
+constexpr char fileInFolder[] = "params.json";
+
+constexpr char sessionIdKey[] = "SessionId";
+
+// What the session has to know of the agent that it runs in.
+constexpr const char* copiedKeys[] = {"NoDel",
+                                      "InstallationId",
+                                      "WtsStartingSessionId",
+                                      "WtsStartingUsername",
+                                      "Encrypted",
+                                      "Salt",
+                                      "LogLevel",
+                                      "Offline",
+                                      "Service",
+                                      "CompanyId",
+                                      "ApplicationType",
+                                      "WtsRdpMode",
+                                      "JingleLogLevel"};
+
+} // namespace
+
+bool RemoteSession::hasParameters() {
+    std::error_code unknown;
+    return std::filesystem::exists(fileInFolder, unknown);
+}
+
+bool RemoteSession::start() {
+    if (!hasParameters()) {
+        _host.logger.error("Session params not found.");
+        return false;
+    }
+    if (_params || _isForGood) {
+        _host.logger.error("SessionParams is not null, there could be an ongoing session");
+        return false;
+    }
+    _params = std::make_unique<common::JsonFileParams>(fileName, common::IParams::AccessLevel::ReadWrite);
+    copyParameters();
+    push([this] { run(); });
+    return true;
+}
+
+void RemoteSession::copyParameters() {
+    std::map<std::string, std::string> values{{"Premium", _host.params.getBool("Premium", false) ? "1" : "0"},
+                                              {"SessionFromUA", "1"}};
+    // An empty value would count as one.
+    for (const auto* const key : copiedKeys) {
+        if (_host.params.hasValue(key)) values[key] = _host.params.getValue(key);
+    }
+    _params->setValues(values);
+}
+
+void RemoteSession::run() {
+    if (_isForGood) return;
+    const auto sessionId = _params->getValue(sessionIdKey);
+    _host.logger.setSessionId(sessionId);
+    _host.params.setValue(sessionIdKey, sessionId);
+    _events.starting();
+    launch();
+    if (_application) _events.running();
+}
+
+void RemoteSession::launch() {
+    // The former one goes first, or it would take away what the new one has just registered.
+    _application.reset();
+    _hasStopped = false;
+    _launchedAt = helper::ComponentInfo::Clock::now();
+    _pace.delayNextStart();
+    _application = std::make_unique<service::ServiceApplication>(
+        _host.arguments, _host.scheduler, *_params, _host.platform, _host.environment, _host.safeStore,
+        common::createConnectionController(_host.logger, _host.scheduler, _host.platform,
+                                           helper::ApplicationType::Attended));
+    _application->setDelegate(this);
+    if (_application->start()) return;
+    _host.logger.error("ServiceApplication init failed.");
+    end();
+}
+
+void RemoteSession::end() {
+    _host.logger.info("Session ended, cleanup session related configs.");
+    _application.reset();
+    _params.reset();
+    _host.logger.setSessionId({});
+    _host.params.removeValue(sessionIdKey);
+    forgetParameters(_host.logger);
+    _events.ended();
+}
+
+void RemoteSession::forgetParameters(common::ILogger& logger) {
+    std::error_code error;
+    std::filesystem::remove(fileInFolder, error);
+    if (error) logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
+}
+
+void RemoteSession::stop(StopType type) {
+    push([this, type] {
+        if (!_application) return;
+        // Between two runs there is nobody to take leave of.
+        _hasStopped ? end() : _application->stopSession(type);
+    });
+}
+
+void RemoteSession::stopForGood(StopType type, std::function<void()> done) {
+    _isForGood = true;
+    if (!_application || _hasStopped) return done();
+    _done = std::move(done);
+    _application->stopSession(type);
+}
+
+void RemoteSession::release() {
+    _isForGood = true;
+    _application.reset();
+    _params.reset();
+}
+
+void RemoteSession::applicationStopped() {
+    _hasStopped = true;
+    if (_done) push(std::exchange(_done, {}));
+}
+
+void RemoteSession::applicationFinished() {
+    push([this] {
+        if (!_isForGood) end();
+    });
+}
+
+void RemoteSession::applicationRestartNeeded() {
+    using namespace std::chrono;
+    const auto now = helper::ComponentInfo::Clock::now();
+    if (now - _launchedAt > _pace.probation()) _pace.forgetStarts();
+    const auto pause = _pace.isRestartDue() ? 0ms : ceil<milliseconds>(_pace.nextStart() - now);
+    push(
+        [this] {
+            if (_isForGood || !_hasStopped) return;
+            _host.logger.info("Session restart needed.");
+            launch();
+        },
+        pause.count());
+}
+
+void RemoteSession::push(std::function<void()> task, std::int64_t delayMs) {
+    _host.queue.push([task = std::move(task)](bool&, std::uint32_t) { task(); }, delayMs);
+}
+
+} // namespace solvane::unattended

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "application/IApplication.h"
+#include "common/logging/Logger.h"
+#include "common/params/JsonFileParams.h"
+#include "session/ServiceApplication.h"
+#include "system/ComponentInfo.h"
+
+namespace solvane::unattended {
+
+// The session that a technician has with this computer: a whole attended session inside the agent's process,
+// on its main thread. What it has to know lies in "params.json", which outlives the process, so the next
+// agent goes on with it.
+class RemoteSession final : private common::IApplicationDelegate {
+public:
+    using StopType = common::AttendedStopReasonType;
+
+    // What the session shares with the agent. All of it must outlive the session.
+    struct Host {
+        const common::IApplication::Arguments& arguments;
+        common::ITaskScheduler& scheduler;
+        common::IParams& params;
+        QtCorePlatform& platform;
+        std::shared_ptr<extension::EventLoopEnvironment> environment;
+        common::ISafeStore& safeStore;
+        common::ITaskQueue& queue;
+        common::Logger& logger;
+    };
+    struct Events {
+        // It is about to begin.
+        std::function<void()> starting;
+        std::function<void()> running;
+        std::function<void()> ended;
+    };
+
+    RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {}
+
+    // Whether there is a session to begin, or to go on with.
+    static bool hasParameters();
+    // Refused while there is another one, and without parameters.
+    bool start();
+    // It takes its leave, and then it is over like any other.
+    void stop(StopType type);
+    // The same for an agent that ends: what follows is up to the next one. `done` is called once nothing of
+    // the session is left to do.
+    void stopForGood(StopType type, std::function<void()> done);
+    // At last.
+    void release();
+    // Nobody goes on with the session then.
+    static void forgetParameters(common::ILogger& logger);
+
+private:
+    void copyParameters();
+    void run();
+    void launch();
+    void end();
+    void push(std::function<void()> task, std::int64_t delayMs = 0);
+
+    // IApplicationDelegate
+    void applicationStopped() override;
+    void applicationFinished() override;
+    void applicationRestartNeeded() override;
+
+    const Host _host;
+    const Events _events;
+    std::unique_ptr<common::JsonFileParams> _params;
+    std::unique_ptr<service::ServiceApplication> _application;
+    // It has let go of everything; the object waits to be released.
+    bool _hasStopped = false;
+    bool _isForGood = false;
+    std::function<void()> _done;
+    // One that ends at once, again and again, is not to keep the servers busy.
+    helper::ComponentInfo _pace{helper::ApplicationType::Attended};
+    helper::ComponentInfo::Clock::time_point _launchedAt;
+};
+
+} // namespace solvane::unattended

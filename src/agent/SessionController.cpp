@@ -1,0 +1,368 @@
+#include "agent/SessionController.h"
+
+#include <utility>
+
+#include "agent/BackendMessages.h"
+#include "agent/Periods.h"
+#include "common/Constants.h"
+#include "common/WebsiteUrl.h"
+#include "common/logging/Masking.h"
+#include "common/logging/TelemetryTags.h"
+#include "deployment/Settings.h"
+#include "system/CustomControlMessage.h"
+#include "system/Sessions.h"
+#include "text/Base64.h"
+#include "wtsapi32.h"
+
+namespace solvane::unattended {
+
+using namespace interprocess::ipcmessages;
+using namespace vdkcommands;
+using common::SessionChangeEvent;
+using helper::ApplicationType;
+using StopType = common::UnattendedStopReasonType;
+namespace tags = common::metrics::tags;
+
+namespace {
+
+constexpr std::int64_t second = 1000;
+constexpr auto authenticationLimit = 60 * second;
+
+constexpr char deviceTokenKey[] = "DeviceToken";
+constexpr char websiteUrlKey[] = "WebsiteUrl";
+
+template <typename Event>
+std::shared_ptr<const Event> to(const std::shared_ptr<common::events::BaseEvent>& event) {
+    return std::static_pointer_cast<const Event>(event);
+}
+
+} // namespace
+
+SessionController::SessionController(common::ITaskScheduler& scheduler, common::IParams& params,
+                                     interprocess::IIpcController& ipcController,
+                                     IUserInterfaceController& tray, Parts parts)
+    : _params(params),
+      _ipcController(ipcController),
+      _tray(tray),
+      _taskQueue(scheduler.createTaskQueue("SessionController")),
+      _connectionController(std::move(parts.link)),
+      _calls(std::move(parts.calls)),
+      _device(*_connectionController, params, scheduler),
+      _requests(*this, params, *_calls, std::move(parts.applets)),
+      _update(params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
+              [this] { return _requests.isBusy(); }) {
+    addMessages();
+    _connectionController->setDelegate(this);
+    _ipcController.addObserver(this);
+    using namespace common::events;
+    _subscriptions.push_back(EventBus::instance().subscribeWithLastEvent(
+        IncomingCustomControlMessage::Type, [this](const std::shared_ptr<BaseEvent>& event) {
+            using Control = processchecker::CustomControlMessage;
+            const auto control = static_cast<Control>(to<IncomingCustomControlMessage>(event)->index);
+            _logger.debug("Custom service control message arrived: %s", toString(control));
+            if (control == Control::UninstallYourself) return uninstall();
+            _logger.warning("Unhandled custom service control message: %s", toString(control));
+        }));
+    _subscriptions.push_back(EventBus::instance().subscribeWithLastEvent(
+        LogonSessionChangeEvent::Type, [this](const std::shared_ptr<BaseEvent>& event) {
+            handleSessionChangeEvent(to<LogonSessionChangeEvent>(event)->change);
+        }));
+    buildConnectionHeader();
+}
+
+SessionController::~SessionController() {
+    for (auto& subscription : _subscriptions) subscription.disconnect();
+    _ipcController.removeObserver(this);
+    _connectionController->setDelegate(nullptr);
+    _requests.close();
+    _update.close();
+    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+}
+
+void SessionController::addMessages() {
+    const auto tray = _params.getBool("Offline", false) ? ApplicationType::CustomerAttendedAppUi
+                                                        : ApplicationType::UnattendedUi;
+    _messages.on<CustomerJoinSessionRequest>(
+        tray, [this](const CustomerJoinSessionRequest& request) { _requests.join(request.pinCode); });
+    _messages.on<ProxyPasswordResponse>(
+        tray, [this](const ProxyPasswordResponse& answer) { onProxyPassword(answer); });
+    _messages.on<CustomerUninstallRequest>(ApplicationType::ProcessChecker,
+                                           [this](const CustomerUninstallRequest&) { uninstall(); });
+}
+
+// -- The link
+
+void SessionController::buildConnectionHeader() {
+    auto token = _params.getValue(deviceTokenKey);
+    if (token.empty()) token = _params.getValue("CompanyToken");
+    const auto header =
+        toJson(ConnectionHeader{token, _params.getValue("InstallationId"), _params.getValue("GroupId"),
+                                _params.getValue("HostName"), _params.getValue("Uuid")});
+    _connectionController->setHeader("Authorization",
+                                     common::util::base64Encode(header.data(), header.size()));
+}
+
+void SessionController::start(const std::string& websiteUrl) {
+    _logger.info("start session");
+    buildConnectionHeader();
+    _connectionController->start(websiteUrl);
+}
+
+void SessionController::stop(StopType reason) {
+    _logger.info("Stop session called. Reason: %s", toString(reason));
+    // The servers have been told of it already, and whatever else is going on must not undo it.
+    const bool isOverruling = reason == StopType::UninstallRequest && _stopReason != reason;
+    if (isStopping() && !isOverruling)
+        return _logger.debug("Stop session has already called. Reason: %s", toString(_stopReason));
+    _stopReason = reason;
+    _requests.close();
+    _update.close();
+    if (_hasEnded) {
+        if (hasDelegate()) delegate()->sessionControllerStopped(reason);
+        return;
+    }
+    _connectionController->stop();
+}
+
+void SessionController::reconnect() {
+    _logger.warning("reconnect start");
+    buildConnectionHeader();
+    _connectionController->restart();
+}
+
+void SessionController::onConnected(const std::string&, std::uint16_t, const std::wstring&,
+                                    const std::wstring&) {
+    ++_connection;
+    _device.sendDeviceInfo();
+    tellTray(LinkState::Online);
+    _taskQueue->push(
+        [this, connection = _connection](bool&, std::uint32_t) {
+            if (connection != _connection || _isAuthenticated) return;
+            _logger.warning("Backend authentication timed out, reconnecting...");
+            reconnect();
+        },
+        authenticationLimit);
+}
+
+void SessionController::onDisconnected(bool willReconnect, bool fatalError) {
+    ++_connection;
+    _isAuthenticated = false;
+    if (fatalError) _stopReason = StopType::FatalErrorOccurred;
+    tellTray(LinkState::Offline);
+    _logger.info("Unattended disconnected. Stop reason: %s", toString(_stopReason));
+    if (willReconnect) return;
+    _hasEnded = true;
+    if (hasDelegate()) delegate()->sessionControllerStopped(_stopReason);
+}
+
+void SessionController::onInterrupted() {
+    tellTray(LinkState::Reconnecting);
+}
+
+void SessionController::onResumed() {
+    tellTray(LinkState::Online);
+    _device.sendDeviceInfo();
+}
+
+void SessionController::onProxyAuthenticationRequired(const std::string& proxy) {
+    _logger.debug("Requesting Proxy Credentials");
+    _tray.send(ProxyPasswordRequest{proxy, {}});
+}
+
+void SessionController::onProxyPassword(const ProxyPasswordResponse& answer) {
+    if (answer.username.empty() || answer.password.empty()) {
+        _logger.info("Customer canceled proxy credentials dialog.");
+        return stop(StopType::CustomerCancelledProxyAuthentication);
+    }
+    _connectionController->setProxyCredentials(answer.username, answer.password);
+    // What else had to be fetched has them now, too, and that is all there is to do offline.
+    if (_params.getBool("Offline", false)) return;
+    if (_params.hasValue(websiteUrlKey)) return _connectionController->start(_params.getValue(websiteUrlKey));
+    _logger.info("Can not reconnect, website URL was not found, restarting.");
+    _connectionController->restart();
+}
+
+template <typename Record>
+void SessionController::send(const Record& record) {
+    const auto json = toJson(record);
+    _connectionController->sendMessage({json.begin(), json.end()}, {});
+}
+
+void SessionController::sendError(const std::string& message) {
+    UnattendedError error;
+    error.Message = message;
+    send(error);
+}
+
+// -- What the servers say
+
+void SessionController::onMessage(const common::Bytes& message) {
+    handleMessage({message.begin(), message.end()});
+}
+
+void SessionController::handleMessage(const std::string& json) {
+    MessageType type;
+    // Even what is no message may hold a token.
+    if (!fromJson(json, type)) return _logger.error("unable to parse message: *** (%zu bytes)", json.size());
+    _logger.trace("typed message received: '%s'", type.Type.c_str());
+
+    const auto read = [&](auto record, const auto& handle) {
+        if (record.Type == type.Type && fromJson(json, record)) handle(record);
+    };
+    if (type.Type == Heartbeat().Type) {
+        _lastHeartbeat = Clock::now();
+    } else if (type.Type == "DeviceTokenAccepted") {
+        keepDeviceToken(_params.getValue(deviceTokenKey));
+        _logger.info("The servers know this device");
+        onAccepted();
+    } else if (type.Type == "UninstallYourself") {
+        _logger.info("UninstallYourself - Arrived");
+        stop(StopType::UninstallRequest);
+    }
+    read(DownloadApplet(), [this](const DownloadApplet& request) { _requests.request(request); });
+    read(CompanyTokenAccepted(), [this](const CompanyTokenAccepted& accepted) {
+        keepDeviceToken(accepted.DeviceToken);
+        _metrics.report({tags::unattendedCompanyTokenAccepted, {}});
+        buildConnectionHeader();
+        onAccepted();
+    });
+    read(UpdateYourself(), [this](const UpdateYourself& update) { _update.offer(update); });
+    read(SetDeviceName(), [this](const SetDeviceName& name) {
+        _params.setValue("DeviceName", name.DeviceName);
+        _device.sendDeviceInfo();
+    });
+    read(UpdateDeviceToken(), [this](const UpdateDeviceToken& update) {
+        keepDeviceToken(update.Token);
+        _metrics.report({tags::unattendedUpdateDeviceToken, {}});
+        reconnect();
+    });
+    read(Reconnect(), [this](const Reconnect& command) { moveTo(command.Url); });
+}
+
+void SessionController::keepDeviceToken(const std::string& token) {
+    if (token.empty()) return _logger.warning("There is no device token in it, the present one stays");
+    _params.setValue(deviceTokenKey, token, true);
+}
+
+void SessionController::onAccepted() {
+    _metrics.report({tags::unattendedStateIdle, {{common::metrics::names::version, common::clientVersion}}});
+    _connectionController->resetBackoff();
+    if (!std::exchange(_isAuthenticated, true)) startHeartbeats();
+}
+
+void SessionController::startHeartbeats() {
+    _logger.info("start heartbeat checking");
+    _lastHeartbeat = Clock::now();
+    const std::chrono::milliseconds longestSilence(periodFrom(_params, "HeartbeatTimeoutInMs", 20'000));
+    const std::chrono::minutes logPeriod(periodFrom(_params, "OnlineLogPeriodInM", 60));
+    _taskQueue->push(
+        [this, connection = _connection, longestSilence, logPeriod, lastLog = Clock::now()](
+            bool& runAgain, std::uint32_t) mutable {
+            if (connection != _connection) return;
+            send(Heartbeat());
+            const auto now = Clock::now();
+            if (now - _lastHeartbeat >= longestSilence) {
+                _logger.warning("heartbeat timeout");
+                return reconnect();
+            }
+            if (now - lastLog > logPeriod) {
+                lastLog = now;
+                _logger.debug("Connection is online.");
+            }
+            runAgain = true;
+        },
+        periodFrom(_params, "HeartbeatPeriodInMs", 3000));
+}
+
+void SessionController::moveTo(const std::string& url) {
+    if (url.empty()) return _logger.error("Unable to reconnect: empty URL parameter provided");
+    _logger.info("Requesting reconnect to: '%s'", common::maskUrl(url).c_str());
+    const auto websiteUrl = url + common::unattendedConnectionPath;
+    _params.setValue("BaseUrlSecondary", url);
+    _params.setValue("WebsiteUrlSecondary", websiteUrl);
+    _connectionController->setSecondaryAndFallbackUrls(websiteUrl, _params.getValue(websiteUrlKey));
+    reconnect();
+}
+
+void SessionController::uninstall() {
+    send(UninstallRequested());
+    stop(StopType::UninstallRequest);
+}
+
+void SessionController::startAwsHealthCheck() {
+    const auto website = _params.getValue(websiteUrlKey);
+    const bool isOwnEndpoint = !website.empty() && website == deployment::agentEndpoint;
+    const auto url = isOwnEndpoint ? deployment::agentHealthUrl
+                                   : common::util::generalizeWebsiteUrl(website) + common::healthPath;
+    _taskQueue->push(
+        [this, url](bool& runAgain, std::uint32_t) {
+            runAgain = true;
+            if (!_params.hasValue("CurrentAwsRegion")) {
+                return _logger.error("'%s' key is empty, cannot compare with healthy regions",
+                                     "CurrentAwsRegion");
+            }
+            using Status = IApiEndpointCalls::AwsRegionStatus;
+            _calls->requestAwsHealthCheck(url, _params.getValue("CurrentAwsRegion"), [this](Status status) {
+                if (status == Status::Healthy) return _logger.trace("Current aws region is healthy");
+                if (status == Status::Unknown)
+                    return _logger.trace("The status of current aws region is unknown");
+                _logger.info("Current aws region is not healthy, reconnect needed");
+                _connectionController->restart();
+            });
+        },
+        periodFrom(_params, "HealthCheckPeriodSec", 300) * second);
+}
+
+// -- Sessions with a technician
+
+void SessionController::onRemoteSessionStarted() {
+    _requests.onStarted();
+    _device.sendInSession(true);
+}
+
+void SessionController::onRemoteSessionEnded() {
+    _device.sendInSession(false);
+    if (!_requests.onEnded()) _update.onSessionEnded();
+}
+
+// -- This computer
+
+void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
+    _logger.info("handleSessionChangeEvent: %s", toString(change));
+    _params.setValue("LogonSessionChangeEvent", std::to_string(static_cast<int>(change)));
+    switch (change) {
+        case SessionChangeEvent::Locked:
+            return _device.sendLocked(true);
+        case SessionChangeEvent::Unlocked:
+            return _device.sendLocked(false);
+        case SessionChangeEvent::SignedIn: {
+            const auto user = common::wts::GetSessionUserName(WTSGetActiveConsoleSessionId());
+            if (!user.empty()) _device.sendLastLoggedInUser(user);
+            return _device.sendLocked(false);
+        }
+        case SessionChangeEvent::SignedOut:
+            _device.sendLocked(true);
+            return stop(StopType::SignedOut);
+        case SessionChangeEvent::EndSession:
+            return stop(StopType::SystemShutdown);
+        case SessionChangeEvent::ChangeSession:
+            return stop(StopType::SessionChange);
+        default:
+            break;
+    }
+}
+
+void SessionController::tellTray(LinkState state) {
+    _tray.send(ConnectionStateChanged{state});
+}
+
+void SessionController::onIpcClientConnected(const std::string& name) {
+    if (helper::toApplicationType(name) != ApplicationType::UnattendedUi) return;
+    tellTray(_isAuthenticated ? LinkState::Online : LinkState::Offline);
+}
+
+void SessionController::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
+    _messages.handle(from, json, _logger);
+}
+
+} // namespace solvane::unattended

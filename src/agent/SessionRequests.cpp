@@ -1,0 +1,99 @@
+#include "agent/SessionRequests.h"
+
+#include <utility>
+
+#include "common/Constants.h"
+#include "common/logging/TelemetryTags.h"
+
+namespace solvane::unattended {
+
+using namespace common::metrics;
+using common::UnattendedStopReasonType;
+
+SessionRequests::SessionRequests(ISessionController& link, common::IParams& params, IApiEndpointCalls& calls,
+                                 std::unique_ptr<IAppletController> applets)
+    : _link(link), _params(params), _calls(calls), _applets(std::move(applets)) {}
+
+void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
+    if (_isClosed) return;
+    _metrics.report({tags::unattendedSessionRequested, {{"inRcSession", isRunning()}}});
+    if (isBusy() && !request.isForced()) {
+        _waiting = request.GetParamsUrl;
+        return refuse();
+    }
+    if (!isRunning()) return prepare(beginPreparation(), request.GetParamsUrl);
+    _metrics.report({tags::unattendedSessionForcedTakeover, {}});
+    _waiting = request.GetParamsUrl;
+    if (_link.hasDelegate())
+        _link.delegate()->stopRemoteSession(UnattendedStopReasonType::ForcedSessionTakeover);
+}
+
+void SessionRequests::refuse() {
+    _metrics.report({tags::unattendedSessionFailed, {{"message", "another session is running"}}});
+    _link.sendError(
+        "Session start is rejected because, another session is currently running. Error: "
+        "RejectedConnectionRequestOtherSessionIsInProgress InstallationId: " +
+        _params.getValue("InstallationId") + " Ongoing sessionId: " + _params.getValue("SessionId"));
+}
+
+void SessionRequests::join(const std::string& pinCode) {
+    if (_isClosed) return;
+    if (isBusy()) return _logger.warning("There is a session already, nobody can join another one");
+    const int preparation = beginPreparation();
+    const bool isAsked = _calls.requestAppletDownloadParam(
+        _params.getValue("BaseUrl"), pinCode, [this, preparation](bool ok, const auto& session) {
+            if (ok) return prepare(preparation, session.GetParamsUrl);
+            _logger.error("RequestAppletDownloadParam failed.");
+            giveUp(preparation);
+        });
+    if (!isAsked) giveUp(preparation);
+}
+
+int SessionRequests::beginPreparation() {
+    _state = State::Preparing;
+    return ++_preparation;
+}
+
+void SessionRequests::prepare(int preparation, const std::optional<std::string>& paramsUrl) {
+    if (preparation != _preparation) return;
+    if (!paramsUrl) {
+        _logger.error("Downloadparam url is missing");
+        return giveUp(preparation);
+    }
+    _applets->downloadParams(*paramsUrl, [this, preparation](bool isSaved) {
+        if (preparation != _preparation) return;
+        if (!isSaved || !_link.hasDelegate() || !_link.delegate()->startRemoteSession()) giveUp(preparation);
+    });
+}
+
+void SessionRequests::giveUp(int preparation) {
+    if (preparation != _preparation || isRunning()) return;
+    _state = State::Free;
+    startWaiting();
+}
+
+void SessionRequests::onStarted() {
+    _state = State::Running;
+    ++_preparation;
+    _metrics.report({tags::unattendedStateInsession, {{names::version, common::clientVersion}}});
+}
+
+bool SessionRequests::onEnded() {
+    _state = State::Free;
+    _metrics.report({tags::unattendedStateIdle, {{names::version, common::clientVersion}}});
+    return startWaiting();
+}
+
+bool SessionRequests::startWaiting() {
+    const auto next = std::exchange(_waiting, std::nullopt);
+    if (next) prepare(beginPreparation(), next);
+    return next.has_value();
+}
+
+void SessionRequests::close() {
+    _isClosed = true;
+    ++_preparation;
+    _waiting.reset();
+}
+
+} // namespace solvane::unattended

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "agent/BackendMessages.h"
+#include "agent/IApiEndpointCalls.h"
+#include "agent/IAppletController.h"
+#include "agent/ISessionController.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "common/params/IParams.h"
+
+namespace solvane::unattended {
+
+// Who wants a session with this computer, and who gets it: there is one at a time, and from the moment that
+// it is being prepared. Whoever is refused has their turn when it is over, the last one only.
+class SessionRequests {
+public:
+    // All outlive the object but for the controller.
+    SessionRequests(ISessionController& link, common::IParams& params, IApiEndpointCalls& calls,
+                    std::unique_ptr<IAppletController> applets);
+
+    void request(const vdkcommands::DownloadApplet& request);
+    // The person at the computer has the key to a session.
+    void join(const std::string& pinCode);
+
+    void onStarted();
+    // Whether another session follows.
+    bool onEnded();
+    // From now on nothing begins.
+    void close();
+
+    bool isBusy() const { return _state != State::Free; }
+    bool isRunning() const { return _state == State::Running; }
+
+private:
+    enum class State { Free, Preparing, Running };
+
+    int beginPreparation();
+    void prepare(int preparation, const std::optional<std::string>& paramsUrl);
+    // Only if it is still the one that counts.
+    void giveUp(int preparation);
+    bool startWaiting();
+    void refuse();
+
+    ISessionController& _link;
+    common::IParams& _params;
+    IApiEndpointCalls& _calls;
+    common::Logger _logger{"SessionRequests"};
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+    State _state = State::Free;
+    bool _isClosed = false;
+    // The latest; the answers to an earlier one are void.
+    int _preparation = 0;
+    // Where the session begins that comes next.
+    std::optional<std::string> _waiting;
+    const std::unique_ptr<IAppletController> _applets;
+};
+
+} // namespace solvane::unattended

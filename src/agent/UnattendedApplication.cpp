@@ -1,0 +1,282 @@
+#include "agent/UnattendedApplication.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "agent/ApiEndpointCalls.h"
+#include "agent/AppletCache.h"
+#include "agent/AppletController.h"
+#include "agent/SessionController.h"
+#include "agent/UnattendedUpdateController.h"
+#include "agent/UserInterfaceController.h"
+#include "application/ScreenLock.h"
+#include "common/Constants.h"
+#include "common/Folders.h"
+#include "common/RegKey.h"
+#include "common/logging/TelemetryTags.h"
+#include "connection/Downloader.h"
+#include "interprocess/IpcMessage.h"
+#include "system/Computer.h"
+#include "system/CredentialProviderInstaller.h"
+#include "system/SystemInformation.h"
+#include "text/Text.h"
+
+namespace solvane::unattended {
+
+using namespace interprocess::ipcmessages;
+using common::AttendedStopReasonType;
+using common::UnattendedStopReasonType;
+using helper::ApplicationType;
+
+namespace {
+
+constexpr char companyKey[] = "CompanyId";
+
+// The process checker ends by force who takes 10 seconds.
+constexpr std::int64_t longestLeaveMs = 7000;
+
+// How a session takes its leave when the agent ends.
+AttendedStopReasonType sessionReason(UnattendedStopReasonType reason) {
+    switch (reason) {
+        case UnattendedStopReasonType::UninstallRequest:
+            return AttendedStopReasonType::CustomerClose;
+        case UnattendedStopReasonType::SessionChange:
+            return AttendedStopReasonType::SessionChange;
+        case UnattendedStopReasonType::SignedOut:
+            return AttendedStopReasonType::SignOut;
+        case UnattendedStopReasonType::SystemShutdown:
+            return AttendedStopReasonType::CustomerReboot;
+        default:
+            return AttendedStopReasonType::Normal;
+    }
+}
+
+} // namespace
+
+UnattendedApplication::UnattendedApplication(
+    Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params, QtCorePlatform& platform,
+    const std::shared_ptr<extension::EventLoopEnvironment>& environment, common::ISafeStore& safeStore,
+    std::unique_ptr<common::IConnectionController> connectionController)
+    : Application(std::move(arguments), params),
+      _scheduler(scheduler),
+      _platform(platform),
+      _safeStore(safeStore),
+      _taskQueue(scheduler.createTaskQueue("UnattendedApplication")),
+      _isOffline(params.getBool("Offline", false)),
+      _ipcController(createIpcController(
+          scheduler, &platform,
+          helper::toString(_isOffline ? ApplicationType::CustomerAttendedApp : ApplicationType::Unattended))),
+      _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
+      _session({_arguments, scheduler, params, platform, environment, safeStore, *_taskQueue, _logger},
+               {[this] { _link->onRemoteSessionStarted(); }, [this] { setSessionIsRunning(true); },
+                [this] {
+                    answerProxies();
+                    _link->onRemoteSessionEnded();
+                    setSessionIsRunning(false);
+                }}),
+      _credentialProvider(std::make_unique<common::CredentialProviderInstaller>(
+          params, std::make_unique<common::Logger>("CredentialProvider"),
+          common::CredentialProviderInstaller::createMutex())) {
+    findCompany();
+    _params.setValue("Uuid", text::toUtf8(common::util::getSystemUUID()));
+    reportStart();
+    addMessages();
+    _ipcController->addObserver(this);
+    if (!_ipcController->start()) {
+        _logger.error("unable to start ipc server");
+        quit(UnattendedStopReasonType::InitFailed);
+        return;
+    }
+    _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
+    _processManager->start({});
+    _tray = std::make_shared<UserInterfaceController>(safeStore, *_ipcController, params);
+    checkPublicKey();
+    makeLink(std::move(connectionController));
+    answerProxies();
+    _credentialProvider->install();
+}
+
+UnattendedApplication::~UnattendedApplication() {
+    letGo();
+    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+}
+
+// The installer names the folder after the company.
+void UnattendedApplication::findCompany() {
+    if (_params.hasValue(companyKey)) return;
+    _logger.warning("CompanyId is missing, trying to get it from parent folder name");
+    const auto name = common::util::getModuleDirectory().filename().string();
+    const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
+    if (name.empty() || !std::all_of(name.begin(), name.end(), isDigit)) {
+        return _logger.error(
+            "Cannot retrieve companyId from parent folder name because it is not a valid CompanyId format: "
+            "%s",
+            name.c_str());
+    }
+    _logger.info("CompanyId recovered from folder name: %s", name.c_str());
+    _params.setValue(companyKey, name);
+}
+
+void UnattendedApplication::reportStart() {
+    using namespace common::metrics;
+    const SystemInformation system;
+    _metrics.report({tags::unattendedStarting,
+                     {{names::version, common::clientVersion},
+                      {names::uuid, _params.getValue("Uuid")},
+                      {names::hostName, _params.getValue("HostName")},
+                      {names::osName, text::toUtf8(system.getOsName())},
+                      {names::osVersion, text::toUtf8(system.getOsVersion())},
+                      {names::serviceName, _params.getValue("ServiceName")},
+                      {names::language, _params.getValue("Lang")},
+                      {names::lastUpdateVersion, _params.getValue("LastUpdateVersion")},
+                      {names::appdataFolder, common::util::getAppDataFolder().string()}}});
+    _logger.info("params: '%s'", _params.maskedDump().c_str());
+}
+
+// Whoever installs the agent writes it there. Its lack shows only when a technician can't get in.
+void UnattendedApplication::checkPublicKey() {
+    const auto path =
+        L"SOFTWARE\\Veyradesk Remote Support Unattended\\" + text::toWide(_params.getValue(companyKey));
+    common::util::RegKey key;
+    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, path.c_str(), 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) !=
+        ERROR_SUCCESS) {
+        _logger.error("Cannot open registry key on path %s", text::toUtf8(path).c_str());
+    } else if (RegQueryValueExW(key.get(), L"PublicKey", nullptr, nullptr, nullptr, nullptr) ==
+               ERROR_SUCCESS) {
+        return;
+    }
+    _logger.warning("Public key does not exist.");
+}
+
+void UnattendedApplication::addMessages() {
+    _messages.on<QuitRequest>(ApplicationType::ProcessChecker, [this](const QuitRequest&) {
+        push([this] { quit(UnattendedStopReasonType::ProcessCheckerInitiatedStop); });
+    });
+    _messages.on<ScreenLockEvent>(ApplicationType::ComponentTest, common::playScreenLock);
+}
+
+void UnattendedApplication::makeLink(std::unique_ptr<common::IConnectionController> connectionController) {
+    const auto makeDownloader = [this](const char* queue) {
+        return common::Downloader::create(_scheduler.createTaskQueue(queue),
+                                          std::make_unique<common::Logger>("Downloader"), _platform);
+    };
+    SessionController::Parts parts;
+    parts.link = std::move(connectionController);
+    parts.calls = std::make_unique<ApiEndpointCalls>(_platform);
+    parts.applets = std::make_unique<AppletController>(
+        _params, _scheduler.createTaskQueue("AppletController"),
+        std::make_unique<AppletCache>(makeDownloader("AppletDownloader")), _tray);
+    parts.updates =
+        std::make_unique<UnattendedUpdateController>(_scheduler.createTaskQueue("UnattendedUpdateController"),
+                                                     makeDownloader("UnattendedUpdateDownloader"));
+    _link =
+        std::make_unique<SessionController>(_scheduler, _params, *_ipcController, *_tray, std::move(parts));
+    _link->setDelegate(this);
+}
+
+// Called on the Qt thread.
+void UnattendedApplication::answerProxies() {
+    _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
+        push([this, proxy] {
+            if (_tray) _tray->send(ProxyPasswordRequest{proxy, {}});
+        });
+    });
+}
+
+void UnattendedApplication::setSessionIsRunning(bool isRunning) {
+    _tray->send(SessionStateChanged{isRunning});
+}
+
+bool UnattendedApplication::start() {
+    if (_isQuitting) {
+        _logger.info("Init failed, quit has already called.");
+        return false;
+    }
+    if (!_params.getBool("NoUpdate", false)) _link->checkForUpdate();
+    if (RemoteSession::hasParameters()) _session.start();
+    if (_isOffline) {
+        _logger.info("Offline unattended mode, applet starter.");
+        return true;
+    }
+    const auto websiteUrl = _params.getValue("WebsiteUrl");
+    if (websiteUrl.empty()) {
+        _logger.error("A required parameter is empty: %s", "WebsiteUrl");
+        return false;
+    }
+    _link->start(websiteUrl);
+    return true;
+}
+
+// Called on the Qt thread.
+void UnattendedApplication::onLocalSocketMessage(const std::string& error) {
+    push([this, error] {
+        if (!_link) return;
+        _link->sendError("EventBlockSenderFailed in UnattendedApplication. Error: " + error +
+                         " InstallationId: " + _params.getValue("InstallationId"));
+    });
+}
+
+void UnattendedApplication::sessionControllerStopped(const StopReason& reason) {
+    push([this, reason] { quit(reason); });
+}
+
+bool UnattendedApplication::stopRemoteSession(const StopReason& reason) {
+    if (reason.type != UnattendedStopReasonType::ForcedSessionTakeover) {
+        _logger.warning("Not recognised stop reason.");
+        return false;
+    }
+    _session.stop(AttendedStopReasonType::ForcedSessionTakeover);
+    return true;
+}
+
+void UnattendedApplication::quit(const StopReason& reason) {
+    // An uninstallation can't be taken back: the servers know of it.
+    if (_isQuitting && (_stopReason.uninstall || !reason.uninstall)) return;
+    const auto* const name = common::toString(reason.type);
+    _logger.info("Quit with reason: %s", name);
+    _metrics.report({common::metrics::tags::unattendedStateStopped,
+                     {{common::metrics::names::version, common::clientVersion}, {"reason", name}}});
+    _stopReason = reason;
+    _needsUninstall = reason.uninstall;
+    _needsCleanup |= reason.cleanup;
+    if (reason.notifyProcessChecker) {
+        _ipcController->sendSync(ApplicationType::ProcessChecker, persistence::json_serialize(QuitRequest{
+                                                                      reason.finalQuit, reason.uninstall}));
+    }
+    if (std::exchange(_isQuitting, true)) return;
+    if (_link) _link->stop(reason.type);
+    _session.stopForGood(sessionReason(reason.type), [this] { push([this] { letGo(); }); });
+    push([this] { letGo(); }, longestLeaveMs);
+}
+
+void UnattendedApplication::letGo() {
+    if (std::exchange(_hasLetGo, true)) return;
+    _logger.info("Application quitting (%s)", common::toString(_stopReason.type));
+    _platform.setProxyCredentialsRequestHandler({});
+    _session.release();
+    if (_stopReason.uninstall) {
+        _credentialProvider->uninstall();
+        RemoteSession::forgetParameters(_logger);
+        _safeStore.clear();
+    }
+    _link.reset();
+    _tray.reset();
+    _processManager->stop();
+    _ipcController->removeObserver(this);
+    _ipcController->stop();
+    _logger.info("Over and out.");
+    _scheduler.stop();
+}
+
+void UnattendedApplication::finishStopping() {
+    const auto isStopping = [this] { return _isQuitting || (_link && _link->isStopping()); };
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(longestLeaveMs);
+    _scheduler.runWhile([&] { return !_hasLetGo && isStopping() && std::chrono::steady_clock::now() < end; });
+}
+
+void UnattendedApplication::push(std::function<void()> task, std::int64_t delayMs) {
+    _taskQueue->push([task = std::move(task)](bool&, std::uint32_t) { task(); }, delayMs);
+}
+
+} // namespace solvane::unattended

@@ -1,0 +1,86 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "agent/ISessionController.h"
+#include "agent/IUserInterfaceController.h"
+#include "agent/RemoteSession.h"
+#include "application/Application.h"
+#include "common/logging/Logger.h"
+#include "common/logging/MetricsCollector.h"
+#include "interprocess/IpcMessageHandlers.h"
+#include "interprocess/launch/IProcessManager.h"
+#include "system/ICredentialProviderInstaller.h"
+
+namespace solvane::unattended {
+
+// The agent on a computer that nobody sits at: it keeps the link to the servers and runs the sessions that
+// technicians open, one at a time.
+//
+// With "Offline" it is the customer's own application: the same agent without the link, whose sessions begin
+// with a key that the customer has.
+class UnattendedApplication final : public common::Application,
+                                    private interprocess::IIpcControllerClient,
+                                    private ISessionControllerDelegate {
+public:
+    UnattendedApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+                          QtCorePlatform& platform,
+                          const std::shared_ptr<extension::EventLoopEnvironment>& environment,
+                          common::ISafeStore& safeStore,
+                          std::unique_ptr<common::IConnectionController> connectionController);
+    ~UnattendedApplication() override;
+
+    // Goes on with a session whose parameters still lie in the work folder.
+    bool start() override;
+    void finishStopping() override;
+    void onLocalSocketMessage(const std::string& error) override;
+
+private:
+    using StopReason = common::UnattendedStopReason;
+
+    void findCompany();
+    void reportStart();
+    void checkPublicKey();
+    void addMessages();
+    void makeLink(std::unique_ptr<common::IConnectionController> connectionController);
+    // Between sessions these questions are ours.
+    void answerProxies();
+    void setSessionIsRunning(bool isRunning);
+
+    // From here on nothing begins. A session takes its leave first.
+    void quit(const StopReason& reason);
+    void letGo();
+    void push(std::function<void()> task, std::int64_t delayMs = 0);
+
+    // ISessionControllerDelegate
+    void sessionControllerStopped(const StopReason& reason) override;
+    bool startRemoteSession() override { return _session.start(); }
+    bool stopRemoteSession(const StopReason& reason) override;
+
+    // IIpcControllerClient
+    void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
+        _messages.handle(from, json, _logger);
+    }
+
+    common::Logger _logger{"Unattended"};
+    common::metrics::LocalSocketMetricsCollector _metrics{_logger};
+    common::ITaskScheduler& _scheduler;
+    QtCorePlatform& _platform;
+    common::ISafeStore& _safeStore;
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    const bool _isOffline;
+    const std::unique_ptr<interprocess::IIpcController> _ipcController;
+    const std::unique_ptr<interprocess::IProcessManager> _processManager;
+    interprocess::IpcMessageHandlers _messages;
+    std::shared_ptr<IUserInterfaceController> _tray;
+    std::unique_ptr<ISessionController> _link;
+    RemoteSession _session;
+    const std::unique_ptr<common::ICredentialProviderInstaller> _credentialProvider;
+
+    StopReason _stopReason;
+    bool _isQuitting = false;
+    bool _hasLetGo = false;
+};
+
+} // namespace solvane::unattended

@@ -1,0 +1,74 @@
+#include "agent/UserInterfaceController.h"
+
+#include <utility>
+
+#include "text/Base64.h"
+
+namespace solvane::unattended {
+
+using namespace interprocess::ipcmessages;
+using helper::ApplicationType;
+
+namespace {
+
+constexpr char storedKey[] = "CredentialsStored";
+constexpr char userKey[] = "Username";
+constexpr char passwordKey[] = "Password";
+
+} // namespace
+
+UserInterfaceController::UserInterfaceController(common::ISafeStore& safeStore,
+                                                 interprocess::IIpcController& ipcController,
+                                                 common::IParams& params)
+    : _safeStore(safeStore),
+      _ipcController(ipcController),
+      _uiKind(params.getBool("Offline", false) ? ApplicationType::CustomerAttendedAppUi
+                                               : ApplicationType::UnattendedUi) {
+    _messages.on<StoreAutologonCredentials>(
+        _uiKind, [this](const StoreAutologonCredentials& credentials) { store(credentials); });
+    _messages.on<RevokeAutologonCredentials>(_uiKind, [this](const auto&) { revoke(); });
+    _ipcController.addObserver(this);
+}
+
+UserInterfaceController::~UserInterfaceController() {
+    _ipcController.removeObserver(this);
+    sendSync(QuitRequest{true, false});
+}
+
+bool UserInterfaceController::send(const IpcMessage& message) {
+    if (!sendSync(message)) _missed[message.index()] = message;
+    return true;
+}
+
+bool UserInterfaceController::sendSync(const IpcMessage& message) {
+    return _ipcController.sendSync(_uiKind, persistence::json_serialize(message));
+}
+
+void UserInterfaceController::onIpcClientConnected(const std::string& name) {
+    if (helper::toApplicationType(name) != _uiKind) return;
+    for (const auto& [kind, message] : std::exchange(_missed, {})) send(message);
+    if (_safeStore.hasValue(storedKey)) send(AutologonCredentialsStored{});
+}
+
+void UserInterfaceController::onIpcClientMessageReceived(const ApplicationType& from,
+                                                         const std::string& json) {
+    _messages.handle(from, json, _logger);
+}
+
+void UserInterfaceController::store(const StoreAutologonCredentials& credentials) {
+    if (!credentials.username || !credentials.password)
+        return _logger.warning("Credentials are stored as a pair or not at all");
+    _logger.info("store autologon credentials");
+    _safeStore.setValue(userKey, common::util::base64Encode(credentials.username->value));
+    _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password->value));
+    _safeStore.setBool(storedKey, true);
+    send(AutologonCredentialsStored{});
+}
+
+void UserInterfaceController::revoke() {
+    _logger.info("revoke autologon credentials");
+    for (const auto* const key : {storedKey, userKey, passwordKey}) _safeStore.removeValue(key);
+    send(AutologonCredentialsRevoked{});
+}
+
+} // namespace solvane::unattended
