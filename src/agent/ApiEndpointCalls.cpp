@@ -18,13 +18,6 @@ namespace {
 // What a computer without modules would otherwise say at each attempt.
 constexpr std::chrono::hours onceADay{24};
 
-const std::map<std::string, std::string> vaults{
-    {"prd", deployment::productionVaultUrl},
-    {"stg", deployment::stageVaultUrl},
-    {"dev", deployment::developmentVaultUrl},
-    {"poc", deployment::developmentVaultUrl},
-};
-
 // A text ends with its first NUL.
 void cut(std::string& text) {
     text.resize(text.find('\0') == std::string::npos ? text.size() : text.find('\0'));
@@ -62,6 +55,13 @@ ZeroTrustVaultEntry readEntry(const persistence::JsonValue& value) {
 }
 
 } // namespace
+
+const ApiEndpointCalls::Vaults ApiEndpointCalls::deployedVaults{
+    {"prd", deployment::productionVaultUrl},
+    {"stg", deployment::stageVaultUrl},
+    {"dev", deployment::developmentVaultUrl},
+    {"poc", deployment::developmentVaultUrl},
+};
 
 bool ApiEndpointCalls::isGiven(const std::string& url) {
     if (url.empty()) _logger.error("request url is empty");
@@ -181,8 +181,8 @@ bool ApiEndpointCalls::requestZeroTrustVault(const std::string& environment, con
         _logger.error("environment is missing");
         return false;
     }
-    const auto vault = vaults.find(environment);
-    if (vault == vaults.end()) {
+    const auto vault = _vaults.find(environment);
+    if (vault == _vaults.end()) {
         _logger.fatal("Zero trust backend is not known");
         return false;
     }

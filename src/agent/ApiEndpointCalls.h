@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <utility>
 
 #include "agent/IApiEndpointCalls.h"
 #include "common/logging/Logger.h"
@@ -14,8 +15,13 @@ namespace solvane::unattended {
 // Lives on the main thread. What has no answer yet when it goes never gets one.
 class ApiEndpointCalls final : public IApiEndpointCalls {
 public:
+    // The addresses of the vaults, by their environments.
+    using Vaults = std::map<std::string, std::string>;
+    static const Vaults deployedVaults;
+
     // The platform must outlive the object.
-    explicit ApiEndpointCalls(IQtNetworkPlugin& platform) : _platform(platform) {}
+    explicit ApiEndpointCalls(IQtNetworkPlugin& platform, Vaults vaults = deployedVaults)
+        : _platform(platform), _vaults(std::move(vaults)) {}
 
     bool requestAppletDownloadParam(const std::string& baseUrl, const std::string& pinCode,
                                     Answer<vdkcommands::DownloadApplet> answer) override;
@@ -43,6 +49,7 @@ private:
     AwsRegionStatus regionStatus(const std::string& region, const std::string& json);
 
     IQtNetworkPlugin& _platform;
+    const Vaults _vaults;
     common::Logger _logger{"ApiEndpointCalls"};
     // Those on their way, by their numbers.
     std::map<std::int32_t, QtOwned<IHttpQuery>> _queries;

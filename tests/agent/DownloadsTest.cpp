@@ -1,0 +1,138 @@
+#include <catch2/catch.hpp>
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <map>
+
+#include "agent/AppletController.h"
+#include "agent/UnattendedUpdateController.h"
+#include "common/Folders.h"
+#include "common/params/CommandLineParams.h"
+#include "support/Built.h"
+#include "support/Installation.h"
+#include "support/LogLines.h"
+#include "support/TestPlatform.h"
+
+using namespace solvane::unattended;
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string read(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Has what the service would have, by its addresses, and gives it at once.
+struct Shelf final : common::IDownloader {
+    explicit Shelf(std::map<std::string, std::string> files) : files(std::move(files)) {}
+
+    void download(const std::string& url, const fs::path& folder, Downloaded downloaded,
+                  std::uint32_t) override {
+        asked += url + ' ';
+        if (files.count(url) == 0 || folder.empty()) return downloaded(false, {});
+        const auto path = folder / "package.exe";
+        std::ofstream(path, std::ios::binary) << files.at(url);
+        downloaded(true, path);
+    }
+    bool removeFailedDownload() override { return false; }
+    void get(const std::string& url, Got got) override {
+        asked += url + ' ';
+        files.count(url) ? got(200, files.at(url)) : got(1, {});
+    }
+
+    const std::map<std::string, std::string> files;
+    std::string asked;
+};
+
+// A program that notes its arguments, signed by who has signed this test.
+std::string makePackage(const fs::path& folder, const fs::path& note) {
+    const auto path = folder / "signed.exe";
+    std::ofstream(path) << "#!/bin/sh\nprintf '[%s]' \"$@\" >'" << note.string() << "'\nexit\n";
+    const auto command = built("tools/sign-program") + " '" + path.string() + "' " +
+                         built("authority/signer.crt") + ' ' + built("authority/signer.key");
+    REQUIRE(std::system(command.c_str()) == 0);
+    return read(path);
+}
+
+} // namespace
+
+// One test, since all of it lies in one folder beside the program.
+TEST_CASE("The agent keeps only what a session can begin with, and starts only its own signer's packages") {
+    const LogLines log;
+    TestPlatform platform;
+    const auto note = platform.folder() / "note";
+    const auto package = makePackage(platform.folder(), note);
+    auto altered = package;
+    altered.replace(altered.find("printf"), 6, "PRINTF");
+    const auto programs = common::util::getModuleDirectory();
+    const auto downloads = programs / "downloads";
+    fs::remove_all(downloads);
+    const auto queue = [&] { return platform.scheduler().createTaskQueue("test"); };
+
+    // Session parameters
+    const auto before = fs::current_path();
+    fs::current_path(platform.folder());
+    auto shelf = std::make_unique<Shelf>(std::map<std::string, std::string>{
+        {"good", R"({"SessionId":"1"})"},
+        {"page", "<html>Please log in</html>"},
+        {"list", "[]"},
+        {"cut", R"({"SessionId":)"},
+        {"v1", package},
+        {"whole", package},
+    });
+    auto& asked = shelf->asked;
+    common::CommandLineParams params({"agent", "-Salt", "pepper"});
+    AppletController applets(params, queue(), std::make_unique<AppletCache>(std::move(shelf)), {});
+    const auto has = [&](const std::string& url) {
+        std::optional<bool> saved;
+        applets.downloadParams(url, [&](bool result) { saved = result; });
+        return saved.value();
+    };
+    CHECK(has("good"));
+    for (const auto* const url : {"page", "list", "cut", "nowhere"}) CHECK_FALSE(has(url));
+    CHECK(read("params.json") == "{\"SessionId\":\"1\"}\n");
+    CHECK((fs::status("params.json").permissions() & fs::perms::others_all) == fs::perms::none);
+
+    // Packages of the session client
+    const auto isStarted = [&](const std::string& text) {
+        const bool isThere = platform.runUntil([&] { return read(note).find(text) != std::string::npos; });
+        fs::remove(note);
+        return isThere;
+    };
+    asked.clear();
+    applets.startApplet("whole", "v1", "good", "5.1");
+    CHECK(isStarted("[-regsvc][-Salt][pepper][-destination]["));
+    applets.startApplet("whole", "v1", "good", "5.1");
+    CHECK(isStarted("[-skipParams]"));
+    CHECK(asked == "v1 good good ");
+    CHECK(fs::current_path() == platform.folder());
+    // A version that would lead elsewhere counts for none.
+    applets.startApplet("whole", "v1", "good", "../..");
+    CHECK(isStarted("[-regsvc][-Salt][pepper]"));
+    CHECK(asked == "v1 good good whole ");
+    fs::current_path(before);
+
+    // Updates
+    UnattendedUpdateController updates(
+        queue(), std::make_unique<Shelf>(std::map<std::string, std::string>{
+                     {"good", package}, {"altered", altered}, {"strange", "#!/bin/sh"}}));
+    const auto update = [&](const std::string& url) {
+        std::optional<bool> result;
+        const auto keep = [&](bool success) { result = success; };
+        updates.downloadUpdate(url, "6.0", keep);
+        CHECK(result.value() == updates.hasDownloadedUpdate());
+        result.reset();
+        updates.installUpdate(L"my service", keep);
+        REQUIRE(platform.runUntil([&] { return result.has_value(); }));
+        CHECK_FALSE(updates.hasDownloadedUpdate());
+        return *result;
+    };
+    for (const auto* const url : {"altered", "strange", "nowhere"}) CHECK_FALSE(update(url));
+    CHECK_FALSE(fs::exists(note));
+    CHECK(update("good"));
+    CHECK(isStarted("[-serviceId][my service][-wd][" + programs.string() + "]"));
+    // What was there before is gone.
+    CHECK(std::distance(fs::directory_iterator(downloads), {}) == 1);
+    fs::remove_all(downloads);
+}
