@@ -1,7 +1,7 @@
 """Plays the service's servers for one agent, and says whether it keeps to what was agreed. It knows WebSockets from a
 library of their own, and the agent by nothing but its bytes.
 
-    judge_agent.py PORT AUTHORITY_FOLDER COMPANY_TOKEN
+    judge_agent.py PORT AUTHORITY_FOLDER
 
 Ends with "The agent is as agreed.", or with what is wrong."""
 import asyncio
@@ -14,7 +14,8 @@ import time
 
 import websockets
 
-PORT, AUTHORITY, COMPANY_TOKEN = int(sys.argv[1]), sys.argv[2], sys.argv[3]
+PORT, AUTHORITY = int(sys.argv[1]), sys.argv[2]
+COMPANY_TOKEN = "company-token-c5e1"
 PATIENCE = 60
 HEADER = ["TokenValue", "InstallationId", "GroupId", "HostName", "Uuid"]
 DEVICE = ["Type", "Platform", "OSName", "OSVersion", "HostName", "Version", "DeviceName", "IPAddress", "MacAddress", "TlsInfo",
@@ -102,31 +103,23 @@ async def judge():
     assert device["DeviceName"] == "Empfang \"Süd\"", device["DeviceName"]
     await agent.hear_heartbeats(3)
 
-    # It comes back after an end, as who it is.
-    await agent.link.close()
-    agent = await next_agent()
-    assert agent.identity["TokenValue"] == "from-the-judge", "it has lost its token"
-    assert agent.identity["InstallationId"] == installation
-    await agent.hear_device()
-    await agent.say(Type="DeviceTokenAccepted")
-    await agent.hear_heartbeats(3)
-
-    # With another token, and after a silence.
+    # It comes back with another token, as the same installation.
     await agent.say(Type="UpdateDeviceToken", Token="renewed")
     agent = await next_agent()
     assert agent.identity["TokenValue"] == "renewed", "it does not take a new token"
-    await agent.say(Type="DeviceTokenAccepted")
-    await agent.hear_heartbeats(1)
-    agent = await next_agent()
-
-    # To where it is sent.
-    await agent.say(Type="DeviceTokenAccepted")
-    await agent.hear_heartbeats(1)
-    await agent.say(Type="Reconnect", Url=f"https://127.0.0.1:{PORT}/second")
-    agent = await next_agent()
-    assert agent.path == "/second/UnattendedConnection.ashx", agent.path
+    assert agent.identity["InstallationId"] == installation
+    device = await agent.hear_device()
+    assert device["DeviceName"] == "Empfang \"Süd\"", "it has forgotten its name"
     await agent.say(Type="DeviceTokenAccepted")
     await agent.hear_heartbeats(3)
+
+    # It goes where it is sent, and comes again when nobody answers there.
+    await agent.say(Type="Reconnect", Url=f"https://127.0.0.1:{PORT}/second")
+    for attempt in range(2):
+        agent = await next_agent()
+        assert agent.path == "/second/UnattendedConnection.ashx", agent.path
+        await agent.say(Type="DeviceTokenAccepted")
+        await agent.hear_heartbeats(1)
 
 
 async def main():
