@@ -4,6 +4,8 @@
 //     customer wait TEXT [SECONDS]    until a line has the text; fails after 30 seconds, or as given
 //     customer follow                 everything, as it comes
 //     customer say Hello!             or another command: see tests/processes/PlaceholderCustomer.h
+//     customer --tray COMMAND         the same in front of an agent's tray: see
+//     tests/processes/PlaceholderTray.h
 
 #include <chrono>
 #include <condition_variable>
@@ -13,6 +15,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "common/logging/Logger.h"
@@ -28,13 +31,13 @@ constexpr char everything[] = "all\n";
 
 class UserInterface {
 public:
-    explicit UserInterface(QtCorePlatform& platform) : _socket(platform.createLocalSocket()) {
+    UserInterface(QtCorePlatform& platform, const std::string& name) : _socket(platform.createLocalSocket()) {
         _socket->setMessageHandler([this](std::string text) {
             const std::lock_guard lock(_mutex);
             _texts.push_back(std::move(text));
             _arrival.notify_one();
         });
-        _socket->connectSocket("customer");
+        _socket->connectSocket(name);
     }
 
     void tell(const std::string& command) { _socket->writeData(command); }
@@ -114,14 +117,19 @@ int act(UserInterface& ui, const std::string& command) {
 } // namespace
 
 int main(int count, char** arguments) {
+    const bool isTray = count > 1 && std::string_view(arguments[1]) == "--tray";
+    if (isTray) {
+        ++arguments;
+        --count;
+    }
     if (count < 2) {
-        std::fputs("usage: customer look | wait TEXT [SECONDS] | follow | COMMAND\n", stderr);
+        std::fputs("usage: customer [--tray] look | wait TEXT [SECONDS] | follow | COMMAND\n", stderr);
         return 2;
     }
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(10));
     QtCorePlatform platform(scheduler.get(), nullptr, arguments[0]);
-    UserInterface ui(platform);
+    UserInterface ui(platform, isTray ? "tray" : "customer");
 
     std::string command = arguments[1];
     if (command == "wait" && count > 2)

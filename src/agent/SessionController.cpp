@@ -353,7 +353,8 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
 }
 
 void SessionController::tellTray(LinkState state) {
-    _tray.send(ConnectionStateChanged{state});
+    // Whoever comes later is told on coming.
+    _tray.sendSync(ConnectionStateChanged{state});
 }
 
 void SessionController::onIpcClientConnected(const std::string& name) {

@@ -35,12 +35,11 @@ const char* toString(common::SystemMessage message) {
 
 PlaceholderCustomer::PlaceholderCustomer(interprocess::IIpcController& ipcController,
                                          IQtSocketPlugin& platform, common::ITaskQueue& queue)
-    : _ipcController(ipcController), _queue(queue), _server(platform.createLocalSocketServer("customer")) {
+    : _ipcController(ipcController),
+      _spectator(platform, "customer", queue,
+                 [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();
     _ipcController.addObserver(this);
-    _server->setMessageHandler([this](std::string command) {
-        _queue.push([this, command = std::move(command)](bool&, std::uint32_t) { act(command); });
-    });
 }
 
 PlaceholderCustomer::~PlaceholderCustomer() {
@@ -94,11 +93,6 @@ void PlaceholderCustomer::onIpcClientMessageReceived(const ApplicationType& from
     _messages.handle(from, json, _logger);
 }
 
-void PlaceholderCustomer::see(const std::string& line) {
-    _seen.push_back(line);
-    _server->writeData(line);
-}
-
 void PlaceholderCustomer::seeFile(const common::FileTransferInfo& file) {
     constexpr const char* words[] = {"New", "InProgress", "Cancelled", "Failed", "Finished", "Unknown"};
     const auto [known, isNew] = _files.emplace(file.guid, file);
@@ -115,13 +109,8 @@ void PlaceholderCustomer::ask(const std::string& question, IpcMessage yes, IpcMe
     _question = {question, std::move(yes), std::move(no)};
 }
 
-void PlaceholderCustomer::act(const std::string& command) {
-    const auto space = command.find(' ');
-    const auto verb = command.substr(0, space);
-    const auto rest = space == std::string::npos ? std::string() : command.substr(space + 1);
-    if (verb == "look") {
-        _server->writeData("all\n" + boost::algorithm::join(_seen, "\n"));
-    } else if (verb == "say") {
+void PlaceholderCustomer::act(const std::string& verb, const std::string& rest) {
+    if (verb == "say") {
         tellService(ChatMessage{0, {}, {}, {rest}, true, false});
     } else if (verb == "pause") {
         tellService(ScreenShare{ScreenShareState::CustomerPaused});
@@ -140,7 +129,7 @@ void PlaceholderCustomer::act(const std::string& command) {
     } else if (_question && (verb == "allow" || verb == "decline" || verb == "password")) {
         answer(verb, rest);
     } else {
-        _server->writeData("There is no such question, or no such command.");
+        _spectator.refuse();
     }
 }
 

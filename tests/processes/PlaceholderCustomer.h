@@ -4,13 +4,11 @@
 #include <optional>
 #include <string>
 #include <unordered_set>
-#include <vector>
 
 #include "common/logging/Logger.h"
-#include "common/tasks/ITaskQueue.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
-#include "qt-platform/IQtSocketPlugin.h"
+#include "processes/Spectator.h"
 
 namespace solvane::ui {
 
@@ -34,11 +32,11 @@ private:
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
     void addMessages();
-    void see(const std::string& line);
+    void see(const std::string& line) { _spectator.see(line); }
     void seeFile(const common::FileTransferInfo& file);
     void ask(const std::string& question, interprocess::ipcmessages::IpcMessage yes,
              interprocess::ipcmessages::IpcMessage no);
-    void act(const std::string& command);
+    void act(const std::string& verb, const std::string& rest);
     void answer(const std::string& verb, const std::string& rest);
     void tellService(const interprocess::ipcmessages::IpcMessage& message);
 
@@ -51,14 +49,12 @@ private:
     common::Logger _logger{"PlaceholderCustomer"};
     interprocess::IIpcController& _ipcController;
     interprocess::IpcMessageHandlers _messages;
-    common::ITaskQueue& _queue;
-    std::vector<std::string> _seen;
     std::unordered_set<std::string> _messageIds;
     std::map<std::string, common::FileTransferInfo> _files;
     std::string _lastFile;
     std::optional<Question> _question;
     bool _isClipboardShared = false;
-    QtOwned<ILocalSocketServer> _server;
+    Spectator _spectator;
 };
 
 } // namespace solvane::ui

@@ -1,10 +1,19 @@
-// Takes the place of the customer's windows, with somebody in front of it who does what a test says.
+// Takes the place of the customer's windows, or of the agent's tray, with somebody in front of it who does
+// what a test says.
 
+#include "common/Folders.h"
 #include "processes/PlaceholderCustomer.h"
+#include "processes/PlaceholderTray.h"
 #include "ui/PlaceholderUi.h"
 
+using namespace solvane::ui;
+
 int main() {
-    return solvane::ui::placeholderUiMain([](auto& ipcController, auto& platform, auto& queue) {
-        return std::make_shared<solvane::ui::PlaceholderCustomer>(ipcController, platform, queue);
+    const auto program = common::util::getModulePath().filename().string();
+    return placeholderUiMain([&](auto& ipcController, auto& platform, auto& queue) -> std::shared_ptr<void> {
+        if (program == "VeyradeskUi.exe" || program == "PlaceholderWindows")
+            return std::make_shared<PlaceholderCustomer>(ipcController, platform, queue);
+        const bool isOffline = program == "VeyradeskCustomerAttendedAppUi.exe";
+        return std::make_shared<PlaceholderTray>(ipcController, platform, queue, isOffline);
     });
 }
