@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "system/RegistryReaders.h"
+
 namespace common {
 namespace {
 
@@ -211,6 +213,24 @@ std::wstring typeOfOldNt(const OsFacts& facts) {
 }
 
 } // namespace
+
+std::optional<OsFacts> readOsFacts() {
+    OsFacts facts;
+    auto& version = facts.version;
+    version.dwOSVersionInfoSize = sizeof(OSVERSIONINFOEXW);
+    facts.isExtended = GetVersionExW(&version);
+    // Old systems fill only the shorter record.
+    if (!facts.isExtended) version.dwOSVersionInfoSize = sizeof(OSVERSIONINFOW);
+    if (!facts.isExtended && !GetVersionExW(&version)) return {};
+    facts.registeredType = GetRegistryKeyString(
+        HKEY_LOCAL_MACHINE, L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType");
+    GetProductInfo(version.dwMajorVersion, version.dwMinorVersion, 0, 0, &facts.product);
+    SYSTEM_INFO system;
+    GetNativeSystemInfo(&system);
+    facts.architecture = system.wProcessorArchitecture;
+    facts.isServerR2 = GetSystemMetrics(SM_SERVERR2) != 0;
+    return facts;
+}
 
 std::wstring composeOsName(const OsFacts& facts) {
     std::wstring name = L"Windows ";

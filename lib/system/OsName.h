@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "windows.h"
@@ -14,9 +15,12 @@ struct OsFacts {
     DWORD product = 0;
     WORD architecture = PROCESSOR_ARCHITECTURE_INTEL;
     bool isServerR2 = false;
-    // What the registry has for the type of an old system.
+    // What the registry has for it, which old systems tell in no other way.
     std::wstring registeredType;
 };
+
+// Nothing when the system does not even tell its version.
+std::optional<OsFacts> readOsFacts();
 
 // With the blank at its end: computers are known by it.
 std::wstring composeOsName(const OsFacts& facts);

@@ -34,15 +34,6 @@ std::wstring makersText(const wchar_t* makersName, const wchar_t* firmwareName) 
                : text;
 }
 
-// Old systems fill only the shorter record.
-bool readVersion(common::OsFacts& facts) {
-    facts.version.dwOSVersionInfoSize = sizeof(OSVERSIONINFOEXW);
-    facts.isExtended = GetVersionExW(&facts.version);
-    if (facts.isExtended) return true;
-    facts.version.dwOSVersionInfoSize = sizeof(OSVERSIONINFOW);
-    return GetVersionExW(&facts.version);
-}
-
 std::wstring getSpecialFolderPath(int folder) {
     wchar_t path[MAX_PATH] = {};
     return FAILED(SHGetFolderPathW(nullptr, folder, nullptr, 0, path)) ? L"" : path;
@@ -115,29 +106,18 @@ std::string SystemInformation::getIpAddresses() const {
 }
 
 std::wstring SystemInformation::getOsName() const {
-    common::OsFacts facts;
-    if (!readVersion(facts)) return L"N/A";
-    const auto& version = facts.version;
-    GetProductInfo(version.dwMajorVersion, version.dwMinorVersion, 0, 0, &facts.product);
-    SYSTEM_INFO system;
-    GetNativeSystemInfo(&system);
-    facts.architecture = system.wProcessorArchitecture;
-    facts.isServerR2 = GetSystemMetrics(SM_SERVERR2) != 0;
-    if (!facts.isExtended) {
-        facts.registeredType = GetRegistryKeyString(
-            HKEY_LOCAL_MACHINE, L"SYSTEM\\CurrentControlSet\\Control\\ProductOptions", L"ProductType");
-    }
-    return common::composeOsName(facts);
+    const auto facts = common::readOsFacts();
+    return facts ? common::composeOsName(*facts) : L"N/A";
 }
 
 std::wstring SystemInformation::getOsVersion() const {
-    common::OsFacts facts;
-    if (!readVersion(facts)) return L"N/A";
+    const auto facts = common::readOsFacts();
+    if (!facts) return L"N/A";
     common::util::RegKey hotfix;
     const bool hasHotfix =
         RegOpenKeyExW(HKEY_LOCAL_MACHINE, L"SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion\\Hotfix\\Q246009",
                       0, KEY_READ, hotfix.receive()) == ERROR_SUCCESS;
-    return common::composeOsVersion(facts.version, hasHotfix);
+    return common::composeOsVersion(facts->version, hasHotfix);
 }
 
 std::wstring SystemInformation::getProcessorName() const {
