@@ -10,6 +10,8 @@
 #include "common/tasks/TaskSchedulerWin.h"
 #include "connection/IConnectionController.h"
 #include "network/EventLoopEnvironment.h"
+#include "screen/runtime/LogWriter.h"
+#include "screen/runtime/Runtime.h"
 #include "system/ApplicationLauncher.h"
 #include "system/Cleanup.h"
 #include "system/CrashHandler.h"
@@ -84,6 +86,7 @@ int ApplicationHandler::runLauncher() {
 int ApplicationHandler::runRegistered(ITaskScheduler& scheduler, QtCorePlatform& platform,
                                       LoggingSetup& logging, const std::filesystem::path& logFile) {
     startLoggerProcess(platform);
+    initializeScreenLibrary();
     const auto parameterFile = text::toUtf8(_startup.fileName);
     SetupCrashHandler(_params, _startup.processName,
                       {{parameterFile, (_startup.workFolder / parameterFile).string()},
@@ -91,10 +94,21 @@ int ApplicationHandler::runRegistered(ITaskScheduler& scheduler, QtCorePlatform&
 
     const int result = runApplication(scheduler, platform, logging);
 
+    QDMSetLogger(nullptr);
+    QDMDeinit();
     _logger.info("Stop Logger");
     Logger::shutdown();
     stopLoggerProcess();
     return result;
+}
+
+void ApplicationHandler::initializeScreenLibrary() {
+    _logger.info("Initializing runtime");
+    if (!QDMInit(L"Veyradesk Remote Support", L"Veyradesk", L"Veyradesk", 1, 0, 0, 0, 0)) {
+        _logger.error("QDMInit failed!");
+    }
+    _logger.info("Initializing runtime logger");
+    if (!rc::initLogWrapper(_logger.level())) _logger.error("Log wrapper init failed!");
 }
 
 int ApplicationHandler::runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform,

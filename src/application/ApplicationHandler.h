@@ -39,6 +39,7 @@ private:
     int runRegistered(ITaskScheduler& scheduler, QtCorePlatform& platform, LoggingSetup& logging,
                       const std::filesystem::path& logFile);
     int runLauncher();
+    void initializeScreenLibrary();
     int runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform, LoggingSetup& logging);
     void removeWhatIsAskedFor(bool uninstall, bool cleanup);
 

@@ -8,6 +8,7 @@
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "remote-control/InputReach.h"
+#include "screen/runtime/LogWriter.h"
 #include "system/Users.h"
 
 namespace rc {
@@ -279,7 +280,9 @@ void RCApplication::checkInputFailure() {
 
 void RCApplication::onDiagnostics(const DiagCommand& command) {
     if (const auto* const level = std::get_if<SetLogLevel>(&command.command)) {
-        common::Logger::setLevel(static_cast<common::ILogger::Level>(level->level));
+        const auto chosen = static_cast<common::ILogger::Level>(level->level);
+        common::Logger::setLevel(chosen);
+        setLogWrapperLevel(chosen);
     } else if (std::get_if<SimulateCrash>(&command.command)) {
         _logger.info("simulate crash");
         common::Logger::flush();

@@ -1,7 +1,7 @@
 #include "screen/capture/DibSection.h"
 
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
-#include "winbase.h"
+#include "screen/runtime/Results.h"
 
 std::unique_ptr<CQDMDIBSection> CQDMDIBSection::Create(HDC device, std::uint32_t width, std::uint32_t height,
                                                        std::uint32_t bitsPerPixel) {
@@ -53,7 +53,7 @@ bool CQDMDIBSection::Blit(HDC device, const CQDMRect& rect, POINT offset, DWORD 
     const auto now = std::chrono::steady_clock::now();
     if (now >= _nextReport) {
         _nextReport = now + std::chrono::seconds(1);
-        Log(QDMLogLevel::Error, "BitBlt failed. Error message: %u.", GetLastError());
+        Log(QDMLogLevel::Error, "BitBlt failed. Error message: %s.", QDMGetLastErrorText().c_str());
     }
     return false;
 }

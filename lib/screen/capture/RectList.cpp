@@ -25,23 +25,23 @@ CQDMRectList::CQDMRectList(const CQDMRegion_Win32& region) {
         const auto rect = region.GetRect(i);
         const bool isMerged = std::any_of(_rects.begin(), _rects.end(),
                                           [&](CQDMRect& entry) { return mergeInto(entry, rect); });
-        if (!isMerged) _rects.push_back(rect);
+        if (!isMerged) _rects.Add(rect);
     }
     // What has grown may now fit together.
     for (bool isChanged = true; isChanged;) {
         isChanged = false;
-        for (auto entry = _rects.begin(); entry != _rects.end() && !isChanged; ++entry) {
-            const auto merged = std::find_if(entry + 1, _rects.end(),
-                                             [&](const CQDMRect& later) { return mergeInto(*entry, later); });
+        for (auto* entry = _rects.begin(); entry != _rects.end() && !isChanged; ++entry) {
+            const auto* const merged = std::find_if(
+                entry + 1, _rects.end(), [&](const CQDMRect& later) { return mergeInto(*entry, later); });
             if (merged == _rects.end()) continue;
-            _rects.erase(merged);
+            remove(merged);
             isChanged = true;
         }
     }
 }
 
 const CQDMRect* CQDMRectList::Select() const {
-    if (_rects.size() < 2) return _rects.empty() ? nullptr : &_rects.front();
+    if (_rects.GetCount() < 2) return IsEmpty() ? nullptr : _rects.begin();
     POINT mouse{32000, 32000};
     GetCursorPos(&mouse);
     const auto distance = [&](const CQDMRect& rect) {
@@ -49,11 +49,15 @@ const CQDMRect* CQDMRectList::Select() const {
                            y = rect.top + rect.Height() / 2 - mouse.y;
         return x * x + y * y;
     };
-    return &*std::min_element(_rects.begin(), _rects.end(), [&](const CQDMRect& a, const CQDMRect& b) {
-        return distance(a) < distance(b);
-    });
+    return std::min_element(_rects.begin(), _rects.end(),
+                            [&](const CQDMRect& a, const CQDMRect& b) { return distance(a) < distance(b); });
 }
 
 void CQDMRectList::Remove(const CQDMRect& rect) {
-    _rects.erase(std::find(_rects.begin(), _rects.end(), rect));
+    remove(std::find(_rects.begin(), _rects.end(), rect));
+}
+
+void CQDMRectList::remove(const CQDMRect* entry) {
+    const auto index = static_cast<std::size_t>(entry - _rects.begin());
+    _rects.RemoveRange(index, index + 1);
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <vector>
-
 #include "screen/display/Region.h"
+#include "screen/runtime/Array.h"
 
 // What is still to be fetched from the screen, in pieces that are worth a fetch of their own.
 class CQDMRectList {
@@ -14,8 +13,10 @@ public:
     // The one nearest to the mouse, where people look; null when there is none.
     const CQDMRect* Select() const;
     void Remove(const CQDMRect& rect);
-    bool IsEmpty() const { return _rects.empty(); }
+    bool IsEmpty() const { return _rects.GetCount() == 0; }
 
 private:
-    std::vector<CQDMRect> _rects;
+    void remove(const CQDMRect* entry);
+
+    CQDMArray<CQDMRect> _rects;
 };

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "processthreadsapi.h"
+#include "screen/runtime/Results.h"
 #include "securitybaseapi.h"
 #include "winbase.h"
 
@@ -34,7 +35,8 @@ bool CQDMDesktop::MakeCurrent() const {
 void CQDMDesktop::Close() {
     const auto handle = std::exchange(_handle, nullptr);
     if (!_isOwned || !handle || CloseDesktop(handle)) return;
-    Log(QDMLogLevel::Warning, "Failed to close desktop %p! Error message: %u", handle, GetLastError());
+    Log(QDMLogLevel::Warning, "Failed to close desktop %p! Error message: %s", handle,
+        QDMGetLastErrorText().c_str());
 }
 
 CQDMInputDesktopScope::CQDMInputDesktopScope()

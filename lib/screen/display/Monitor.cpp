@@ -5,8 +5,8 @@
 #include <tuple>
 
 #include "screen/runtime/Log.h"
+#include "screen/runtime/Results.h"
 #include "text/Text.h"
-#include "winbase.h"
 
 namespace {
 
@@ -34,6 +34,11 @@ bool CQDMMonitorOrder::operator()(const CQDMMonitor& a, const CQDMMonitor& b) co
     return keyOf(a) < keyOf(b);
 }
 
+std::uint32_t CQDMMonitorHash::operator()(const CQDMMonitor& monitor) const {
+    const auto [handle, isWholeDesktop] = keyOf(monitor);
+    return (17 * 31 + static_cast<std::uint32_t>(handle)) * 31 + isWholeDesktop;
+}
+
 CQDMMonitor::CQDMMonitor(HMONITOR handle) : handle(handle) {
     Refresh();
 }
@@ -51,8 +56,8 @@ bool CQDMMonitor::read() {
     MONITORINFOEXW about{};
     about.cbSize = sizeof about;
     if (!GetMonitorInfoW(handle, &about)) {
-        QDMLog(QDMLogLevel::Warning, "ScrSrv", "", "Failed to call GetMonitorInfoW on %p, the error is %u",
-               handle, GetLastError());
+        QDMLog(QDMLogLevel::Warning, "ScrSrv", "", "Failed to call GetMonitorInfoW on %p, the error is %s",
+               handle, QDMGetLastErrorText().c_str());
         return false;
     }
     deviceName = about.szDevice;
@@ -95,8 +100,8 @@ std::size_t QDMEnumerateMonitors(std::vector<CQDMMonitor>& monitors) {
     };
     constexpr auto facility = "CQDMMonitor";
     if (!EnumDisplayMonitors(nullptr, nullptr, add, reinterpret_cast<LPARAM>(&monitors))) {
-        QDMLog(QDMLogLevel::Error, "ScrSrv", facility, "EnumDisplayMonitors failed, last error code is: %u",
-               GetLastError());
+        QDMLog(QDMLogLevel::Error, "ScrSrv", facility, "EnumDisplayMonitors failed, last error code is: %s",
+               QDMGetLastErrorText().c_str());
     }
     if (monitors.empty()) {
         QDMLog(QDMLogLevel::Warning, "ScrSrv", facility, "Failed to enumerate monitors! No monitors found!");

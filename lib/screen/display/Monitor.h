@@ -39,9 +39,12 @@ bool operator==(const CQDMMonitor& a, const CQDMMonitor& b);
 inline bool operator!=(const CQDMMonitor& a, const CQDMMonitor& b) {
     return !(a == b);
 }
-// For maps. Equal monitors come out alike.
+// For sets and maps. Equal monitors come out alike.
 struct CQDMMonitorOrder {
     bool operator()(const CQDMMonitor& a, const CQDMMonitor& b) const;
+};
+struct CQDMMonitorHash {
+    std::uint32_t operator()(const CQDMMonitor& monitor) const;
 };
 
 // In the system's order, the whole desktop last. Returns their number.

@@ -7,9 +7,9 @@ void CQDMScreenUpdateProvider::Subscribe(IQDMScreenUpdateCollector& collector, c
 
 bool CQDMScreenUpdateProvider::Unsubscribe(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor) {
     const std::lock_guard lock(_mutex);
-    const auto entry = _collectors.find(monitor);
-    if (entry == _collectors.end() || entry->second.erase(&collector) == 0) return false;
-    if (entry->second.empty()) _collectors.erase(entry);
+    auto* const subscribed = _collectors.Find(monitor);
+    if (!subscribed || subscribed->erase(&collector) == 0) return false;
+    if (subscribed->empty()) _collectors.Remove(monitor);
     return true;
 }
 
@@ -20,10 +20,9 @@ void CQDMScreenUpdateProvider::Poll(const CQDMMonitor& monitor) {
 void CQDMScreenUpdateProvider::Notify(const CQDMScreenUpdate& update) {
     if (update.IsEmpty()) return;
     const std::lock_guard lock(_mutex);
-    for (const auto& [monitor, collectors] : _collectors) {
-        if (monitor != update.monitor && !monitor.IsWholeDesktop() && !update.monitor.IsWholeDesktop()) {
-            continue;
-        }
-        for (auto* const collector : collectors) collector->PushUpdate(update);
-    }
+    _collectors.ForEach([&](const CQDMMonitor& monitor, const auto& subscribed) {
+        if (monitor != update.monitor && !monitor.IsWholeDesktop() && !update.monitor.IsWholeDesktop())
+            return;
+        for (auto* const collector : subscribed) collector->PushUpdate(update);
+    });
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <map>
 #include <mutex>
 #include <set>
 
 #include "screen/providers/IQDMScreenUpdateProvider.h"
+#include "screen/runtime/HashMap.h"
 
 // What all providers have in common: they know who wants to hear of which monitor.
 class CQDMScreenUpdateProvider : public IQDMScreenUpdateProvider {
@@ -22,5 +22,5 @@ protected:
 
 private:
     std::mutex _mutex;
-    std::map<CQDMMonitor, std::set<IQDMScreenUpdateCollector*>, CQDMMonitorOrder> _collectors;
+    CQDMHashMap<CQDMMonitor, std::set<IQDMScreenUpdateCollector*>, CQDMMonitorHash> _collectors;
 };

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstddef>
+
+// How much room the library's texts and lists take, in elements: enough that little growth seldom costs a
+// copy.
+namespace qdm {
+
+constexpr std::size_t largeStep = 65536;
+
+constexpr std::size_t roundUp(std::size_t size, std::size_t step) {
+    return (size + step - 1) / step * step;
+}
+
+// For something new, with one element to spare.
+constexpr std::size_t newCapacity(std::size_t size) {
+    return roundUp(size + 1, 16);
+}
+
+constexpr std::size_t grownCapacity(std::size_t capacity, std::size_t size) {
+    if (size <= capacity) return capacity;
+    if (size >= largeStep) return roundUp(size, largeStep);
+    while (capacity < size) capacity *= 2;
+    return capacity < largeStep ? capacity : largeStep;
+}
+
+// For a copy of what others still have.
+constexpr std::size_t copyCapacity(std::size_t size) {
+    return roundUp(size, size < largeStep ? 16 : largeStep);
+}
+
+} // namespace qdm
