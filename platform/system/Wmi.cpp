@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cwchar>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <memory>
@@ -34,6 +35,23 @@ std::vector<Properties> describeBios() {
     std::string number;
     std::getline(file, number);
     return {{{L"SerialNumber", text::toWide(number)}}};
+}
+
+// The host's cards, by their drivers. The screen can do without one.
+std::vector<Properties> describeVideoControllers() {
+    std::vector<Properties> controllers;
+    std::error_code error;
+    for (const auto& device : std::filesystem::directory_iterator("/sys/bus/pci/devices", error)) {
+        std::string type, version;
+        std::ifstream(device.path() / "class") >> type;
+        if (type.rfind("0x03", 0) != 0) continue;
+        const auto driver = std::filesystem::read_symlink(device.path() / "driver", error).filename();
+        std::ifstream("/sys/module" / driver / "version") >> version;
+        controllers.push_back({{L"Name", driver.empty() ? L"Graphics card" : driver.wstring()},
+                               {L"DriverVersion", version.empty() ? Value(nullptr) : text::toWide(version)}});
+    }
+    if (controllers.empty()) controllers.push_back({{L"Name", L"X server"}, {L"DriverVersion", nullptr}});
+    return controllers;
 }
 
 Value programOf(DWORD process) {
@@ -71,7 +89,8 @@ struct Class {
 };
 constexpr Class classes[] = {{L"Win32_ComputerSystemProduct", describeProduct},
                              {L"Win32_BIOS", describeBios},
-                             {L"Win32_Process", describeProcesses}};
+                             {L"Win32_Process", describeProcesses},
+                             {L"Win32_VideoController", describeVideoControllers}};
 
 struct Object final : IWbemClassObject {
     explicit Object(Properties properties) : properties(std::move(properties)) {}

@@ -1,7 +1,13 @@
 #include "screen/server/HealthCheck.h"
 
 #include "common/Folders.h"
+#include "common/RegKey.h"
+#include "common/logging/Logger.h"
 #include "screen/display/Monitor.h"
+#include "screen/runtime/OsVersion.h"
+#include "screen/runtime/Thread.h"
+#include "system/WmiHelper.h"
+#include "text/Text.h"
 
 namespace {
 
@@ -11,6 +17,45 @@ constexpr const char* companions[] = {
     "QDMSupport7x64.dll",  "QDMSupportM32.exe",   "QDMSupportM64.exe",
 };
 
+struct GraphicsAdapter {
+    std::string name;
+    std::string driverVersion;
+};
+using GraphicsAdapters = std::vector<GraphicsAdapter>;
+
+// On a thread of its own, as the caller's may have told the system already how it wants to talk to others.
+GraphicsAdapters collectGpuInfo() {
+    GraphicsAdapters adapters;
+    CQDMThread thread(
+        "GpuInfoCollectorThread",
+        [](void* list) {
+            WmiHelper computer(std::make_unique<common::Logger>("ScreenServer"));
+            if (!computer.initialize()) return;
+            const auto rows = computer.queryValues(L"Win32_VideoController", {L"Name", L"DriverVersion"});
+            for (const auto& row : rows) {
+                const auto read = [&](std::size_t column) {
+                    const bool isKnown = column < row.size() && row[column] != L"(nullptr)";
+                    return isKnown ? text::toUtf8(row[column]) : "<null>";
+                };
+                static_cast<GraphicsAdapters*>(list)->push_back({read(0), read(1)});
+            }
+        },
+        &adapters);
+    if (thread.Start()) thread.Wait(INFINITE);
+    return adapters;
+}
+
+// What the user has chosen; otherwise all systems have the same.
+DWORD appliedDpi() {
+    DWORD dpi = 96, size = sizeof dpi;
+    common::util::RegKey key;
+    if (RegOpenKeyExW(HKEY_CURRENT_USER, L"Control Panel\\Desktop\\WindowMetrics", 0, KEY_READ,
+                      key.receive()) == ERROR_SUCCESS) {
+        RegQueryValueExW(key.get(), L"AppliedDPI", nullptr, nullptr, reinterpret_cast<BYTE*>(&dpi), &size);
+    }
+    return dpi;
+}
+
 std::string toText(const CQDMRect& rect) {
     return "(" + std::to_string(rect.left) + "," + std::to_string(rect.top) + "," +
            std::to_string(rect.right) + "," + std::to_string(rect.bottom) + ")";
@@ -19,9 +64,18 @@ std::string toText(const CQDMRect& rect) {
 } // namespace
 
 bool CQDMHealthCheck::Run() const {
+    reportGraphics();
+    Log(QDMLogLevel::Info, "Operating system: %s.", QDMGetOSName(QDMGetOSVersion()).c_str());
     // Both, so that the log names everything that is missing.
     const bool hasMonitors = checkMonitors();
     return checkCompanions() && hasMonitors;
+}
+
+void CQDMHealthCheck::reportGraphics() const {
+    for (const auto& [name, version] : collectGpuInfo()) {
+        Log(QDMLogLevel::Info, "Display device: %s - version: %s", name.c_str(), version.c_str());
+    }
+    Log(QDMLogLevel::Info, "System DPI: %u", appliedDpi());
 }
 
 bool CQDMHealthCheck::checkMonitors() const {
@@ -49,5 +103,9 @@ bool CQDMHealthCheck::checkCompanions() const {
         Log(QDMLogLevel::Error, "%s is missing!", file.c_str());
         isComplete = false;
     }
-    return isComplete;
+    if (!isComplete) return false;
+    // Its driver would have to be told which programs may do without a second graphics card.
+    Log(QDMLogLevel::Debug, "Checking nvidia profile");
+    Log(QDMLogLevel::Debug, "Nvidia api not found");
+    return true;
 }

@@ -8,6 +8,7 @@ public:
     bool Run() const;
 
 private:
+    void reportGraphics() const;
     bool checkMonitors() const;
     bool checkCompanions() const;
 };
