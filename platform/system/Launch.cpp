@@ -98,6 +98,8 @@ struct Actions {
         for (int stream = STDIN_FILENO; what.isDetached && stream <= STDERR_FILENO; ++stream) {
             posix_spawn_file_actions_addopen(&value, stream, "/dev/null", O_RDWR, 0);
         }
+        if (what.isWindowless)
+            posix_spawn_file_actions_addopen(&value, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
         if (what.input >= 0) posix_spawn_file_actions_adddup2(&value, what.input, STDIN_FILENO);
         for (int stream = STDOUT_FILENO; what.output >= 0 && stream <= STDERR_FILENO; ++stream) {
             posix_spawn_file_actions_adddup2(&value, what.output, stream);
@@ -139,12 +141,13 @@ EnvironmentList toList(const void* block) {
     return environment;
 }
 
-DWORD createProcess(const Identity& identity, LPCWSTR application, LPCWSTR commandLine,
+DWORD createProcess(const Identity& identity, LPCWSTR application, LPCWSTR commandLine, DWORD flags,
                     const void* environment, LPCWSTR folder, PROCESS_INFORMATION* information) {
     Launch what{commandLine ? splitCommandLine(commandLine) : std::vector<std::wstring>{application},
                 identity};
     if (application) what.program = text::toUtf8(application);
     if (folder) what.folder = text::toUtf8(folder);
+    what.isWindowless = flags & CREATE_NO_WINDOW;
     if (environment) what.environment = toList(environment);
 
     std::shared_ptr<HostProcess> process;
@@ -212,29 +215,29 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
 } // namespace platform
 
 BOOL CreateProcessW(LPCWSTR application, LPWSTR commandLine, SECURITY_ATTRIBUTES*, SECURITY_ATTRIBUTES*, BOOL,
-                    DWORD, void* environment, LPCWSTR currentDirectory, STARTUPINFOW*,
+                    DWORD flags, void* environment, LPCWSTR currentDirectory, STARTUPINFOW*,
                     PROCESS_INFORMATION* information) {
     return platform::succeeded(platform::database::errorCodeOf([&] {
-        return platform::createProcess(platform::processIdentity(), application, commandLine, environment,
-                                       currentDirectory, information);
+        return platform::createProcess(platform::processIdentity(), application, commandLine, flags,
+                                       environment, currentDirectory, information);
     }));
 }
 
 BOOL CreateProcessAsUserW(HANDLE handle, LPCWSTR application, LPWSTR commandLine, SECURITY_ATTRIBUTES*,
-                          SECURITY_ATTRIBUTES*, BOOL, DWORD, void* environment, LPCWSTR currentDirectory,
-                          STARTUPINFOW*, PROCESS_INFORMATION* information) {
+                          SECURITY_ATTRIBUTES*, BOOL, DWORD flags, void* environment,
+                          LPCWSTR currentDirectory, STARTUPINFOW*, PROCESS_INFORMATION* information) {
     const auto token = platform::objectOf<platform::Token>(handle);
     if (!token) return platform::succeeded(ERROR_INVALID_HANDLE);
     return platform::succeeded(platform::database::errorCodeOf([&] {
         // The sessions are being emptied: a watchdog must not fill them again.
         if (platform::Shutdown::isUnderWay()) return ERROR_SHUTDOWN_IN_PROGRESS;
-        return platform::createProcess(token->identity, application, commandLine, environment,
+        return platform::createProcess(token->identity, application, commandLine, flags, environment,
                                        currentDirectory, information);
     }));
 }
 
 BOOL CreateProcessWithLogonW(LPCWSTR user, LPCWSTR domain, LPCWSTR password, DWORD, LPCWSTR application,
-                             LPWSTR commandLine, DWORD, void* environment, LPCWSTR currentDirectory,
+                             LPWSTR commandLine, DWORD flags, void* environment, LPCWSTR currentDirectory,
                              STARTUPINFOW*, PROCESS_INFORMATION* information) {
     return platform::succeeded(platform::database::errorCodeOf([&] {
         platform::Identity identity;
@@ -247,8 +250,8 @@ BOOL CreateProcessWithLogonW(LPCWSTR user, LPCWSTR domain, LPCWSTR password, DWO
         if (!environment) CreateEnvironmentBlock(&block, token, FALSE);
         CloseHandle(token);
         const auto result =
-            platform::createProcess(identity, application, commandLine, environment ? environment : block,
-                                    currentDirectory, information);
+            platform::createProcess(identity, application, commandLine, flags,
+                                    environment ? environment : block, currentDirectory, information);
         if (block) DestroyEnvironmentBlock(block);
         return result;
     }));

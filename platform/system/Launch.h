@@ -24,6 +24,8 @@ struct Launch {
     EnvironmentList environment = currentEnvironment();
     // It does not share our standard streams, whose readers would otherwise wait for its end.
     bool isDetached = false;
+    // What it prints, nobody sees. Its errors still reach whoever looks at ours.
+    bool isWindowless = false;
     // An open file that becomes its standard input.
     int input = -1;
     // And one that becomes its standard output and error.
