@@ -114,8 +114,9 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     }
 }
 
-TEST_CASE("Small text is sharp two seconds after it has appeared") {
-    const ScreenSession session("1024x768");
+TEST_CASE(
+    "Small text is sharp two seconds after it has appeared, and gone when a service's computer is locked") {
+    const ScreenSession session("1024x768", {}, ScreenSession::Client::Whole);
     const ScreenPage page(session.backend);
     page.browser().waitFor("document.querySelector('#screen video').videoWidth");
     const std::unique_ptr<std::FILE, decltype(&pclose)> text(
@@ -134,6 +135,17 @@ TEST_CASE("Small text is sharp two seconds after it has appeared") {
     double decibels = 0;
     std::ifstream(folder + "/distortion") >> decibels;
     CHECK(decibels >= 30);
+
+    // A service still has a picture then: that of the logon screen.
+    session.client.play("lock");
+    page.isTold("The computer is locked");
+    CHECK(page.browser().waitFor(R"((() => {
+        const video = document.querySelector('#screen video');
+        const {videoWidth: width, videoHeight: height} = video;
+        const canvas = new OffscreenCanvas(width, height).getContext('2d');
+        canvas.drawImage(video, 0, 0);
+        return width && new Set(new Uint32Array(canvas.getImageData(0, 0, width, height).data.buffer)).size === 1;
+    })())") == "true");
     runOnHost("xdotool search --class xterm windowkill");
 }
 
