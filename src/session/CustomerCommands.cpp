@@ -1,5 +1,4 @@
-// What a technician can have done at the customer's. What the client can't do yet is refused in the
-// protocol's own words.
+// What a technician can have done at the customer's.
 
 #include "session/EncryptedString.h"
 #include "session/IncomingMessages.h"

@@ -67,7 +67,7 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     CHECK(customer::sees("SessionTransferred Ben"));
     CHECK_FALSE(contains(customer::play("look"), "passwd"));
 
-    // What can't be done yet is refused.
+    // Whatever the technician wants done has an answer, also where it can't be done.
     const auto command = [&](const std::string& kind, const std::string& json) {
         session.technician("say 1 SolvaneProtocol_" + kind + "CommandPayload " + json);
     };
