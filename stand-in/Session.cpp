@@ -268,6 +268,11 @@ void Session::take(const protocol::ClientMessage& message) {
     if (const auto* const status = message.payload_as_CustomerStatusPayload()) {
         if (const auto* const answer = status->status_as_RemoteControlPermissionResponse())
             takeAnswer(answer->response());
+        // It makes room for another session on its computer, and hears nothing more of this one.
+        if (status->status_as_ForcedSessionTakeover() && !hasEnded()) {
+            _client = nullptr;
+            happen("Ended", {{"reason", "TechnicianEndedTheSession"}});
+        }
     } else if (const auto* const event = message.payload_as_CustomerSessionEventPayload()) {
         takeEvent(*event);
     }

@@ -1,0 +1,164 @@
+// The computer that nobody sits at, from the installation of its agent to its end, as technicians see it.
+
+#include <csignal>
+#include <fstream>
+#include <iterator>
+
+#include <catch2/catch.hpp>
+
+#include "support/Built.h"
+#include "support/Installation.h"
+#include "support/MachineScreen.h"
+#include "support/ServerProcess.h"
+#include "support/StandIn.h"
+
+namespace {
+
+constexpr auto agent = "VeyradeskUnattended.exe";
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+struct Reach {
+    Reach() {
+        trustAuthority();
+        machine.play("set consent accept");
+    }
+
+    void install(const std::string& company) const {
+        const auto invitation = service.tell("invite " + company);
+        const auto code = invitation.substr(invitation.find("code ") + 5, 20);
+        const auto command = built("tools/unattended-updater.exe") + " -settings '" + service.url() +
+                             "/unattendedSettings?code=" + code + "'";
+        REQUIRE(std::system(command.c_str()) == 0);
+    }
+    std::filesystem::path folder(const std::string& company) const {
+        return machine.machine().folder() / "Program Files" / "Veyradesk Remote Support Unattended" / company;
+    }
+
+    // Whether a line of the service's answer comes to hold all of these.
+    bool shows(const std::string& question, const std::vector<std::string>& parts) const {
+        return Installation::waitFor([&] {
+            std::istringstream answer(service.tell(question));
+            for (std::string line; std::getline(answer, line);) {
+                if (std::all_of(parts.begin(), parts.end(),
+                                [&](const auto& part) { return contains(line, part); }))
+                    return true;
+            }
+            return false;
+        });
+    }
+    bool lists(const std::vector<std::string>& parts) const { return shows("devices", parts); }
+
+    const StandIn service;
+    const Installation machine;
+    const MachineScreen screen;
+};
+
+} // namespace
+
+TEST_CASE("A computer is within reach from the installation of its agent on, whatever happens to it") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"company 1001", "Windows 10", "192.0.2.2"}));
+    reach.service.tell("rename 1 Front desk");
+
+    reach.machine.play("lock");
+    CHECK(reach.lists({"1 Front desk", "locked"}));
+    reach.machine.play("unlock");
+    CHECK(Installation::waitFor([&] { return !contains(reach.service.tell("devices"), "locked"); }));
+    reach.service.tell("cut");
+    CHECK(reach.lists({"1 Front desk", "away"}));
+    CHECK(reach.lists({"1 Front desk", "Windows 10"}));
+    reach.machine.play("set sign-in-at-start no");
+    reach.machine.play("restart");
+    CHECK(reach.lists({"1 Front desk", "Windows 10", "locked"}));
+
+    // With nobody there.
+    reach.service.tell("connect 1 Anna");
+    CHECK(reach.shows("customers", {"1 picked up by Anna"}));
+    CHECK(reach.lists({"in a session"}));
+
+    // A second one waits until the first has ended, and a third does not.
+    reach.service.tell("connect 1 Sam");
+    CHECK(Installation::waitFor([&] { return contains(reach.service.output(), "UnattendedError"); }));
+    reach.service.tell("end 1");
+    CHECK(reach.shows("customers", {"2 picked up by Sam"}));
+    reach.service.tell("connect 1 Robin");
+    reach.service.tell("take-over 3");
+    CHECK(reach.shows("customers", {"3 picked up by Robin"}));
+    CHECK(reach.shows("customers", {"2 ended"}));
+    reach.service.tell("end 3");
+    CHECK(Installation::waitFor([&] { return !contains(reach.service.tell("devices"), "in a session"); }));
+
+    // Another company's stays when this one goes.
+    reach.install("1002");
+    REQUIRE(reach.lists({"2 ", "company 1002", "Windows 10"}));
+    reach.service.tell("uninstall 1");
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1001")); }));
+    CHECK(contains(reach.machine.play("services"), "VDKRemoteSupport_1001  stopped  deleted"));
+    CHECK_FALSE(contains(reach.machine.play("registry HKLM/SOFTWARE"), "1001"));
+    CHECK(reach.machine.running(agent).size() == 1);
+    CHECK(reach.lists({"company 1002", "Windows 10"}));
+}
+
+TEST_CASE("An update replaces the programs under the service, and a bad package nothing") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    const auto program = reach.folder("1001") / agent;
+    const auto token = [&] {
+        std::ifstream file(reach.folder("1001") / "unattended.json");
+        const std::string text{std::istreambuf_iterator<char>(file), {}};
+        return text.substr(text.find("\"DeviceToken\":"), 56);
+    };
+    const auto identity = token();
+    auto process = reach.machine.waitForProcess(agent);
+    const auto isBack = [&] {
+        process = reach.machine.waitForProcess(agent, process);
+        return reach.lists({"1 ", "Windows 10"});
+    };
+    const auto isLogged = [&](const std::string& text) {
+        return Installation::waitFor([&] {
+            std::ifstream file(reach.folder("1001") / "appdata" / "VeyradeskUnattended.srv.log");
+            return contains({std::istreambuf_iterator<char>(file), {}}, text);
+        });
+    };
+    const auto offer = [&](const std::string& version, const std::string& address) {
+        reach.service.tell(R"(tell 1 {"Type":"UpdateYourself","NewVersion":")" + version +
+                           R"(","DownloadUrl":")" + reach.service.url() + address + "\"}");
+    };
+    const auto before = std::filesystem::last_write_time(program);
+    offer("6.0", "/nowhere");
+    CHECK(isLogged("downloadAndInstallUpdate failed."));
+    CHECK(reach.machine.running(agent) == std::vector{process});
+    // The process checker has been told of the update, and starts the old agent again.
+    offer("6.1", "/downloadUnattended?altered");
+    CHECK(isLogged("it has another signer than this program"));
+    REQUIRE(isBack());
+
+    // The good one waits for the end of a session.
+    reach.service.tell("connect 1 Anna");
+    REQUIRE(reach.shows("customers", {"1 picked up"}));
+    reach.service.tell("update 1 6.2");
+    CHECK(isLogged("Update will be started after session ends."));
+    CHECK(std::filesystem::last_write_time(program) == before);
+    reach.service.tell("end 1");
+    REQUIRE(isBack());
+    const auto after = std::filesystem::last_write_time(program);
+    CHECK(after != before);
+
+    // The next one it finds by itself.
+    reach.machine.play(
+        "write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInMs 2000");
+    kill(static_cast<pid_t>(process), SIGKILL);
+    REQUIRE(isBack());
+    reach.service.tell("offer-update 6.3");
+    REQUIRE(isBack());
+    CHECK(std::filesystem::last_write_time(program) != after);
+
+    // Still the same device.
+    CHECK(token() == identity);
+    CHECK_FALSE(contains(reach.service.tell("devices"), "\n2 "));
+}
