@@ -70,6 +70,7 @@ TEST_CASE("On the page the technician asks for rights, and the customer is asked
     browser.click("#computer button", "Ask for them");
     browser.waitFor("document.querySelector('#computer').innerText.includes('The customer is being asked.')");
     if (const auto* picture = std::getenv("PICTURE")) browser.takePicture(picture);
+    REQUIRE(session.isPrompted());
     session.client.play("consent accept");
     browser.waitFor("document.querySelector('#computer').innerText.includes('They are there.')");
     CHECK(browser.log() == "");
