@@ -76,16 +76,16 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     CHECK(reach.lists({"1 Front desk", "Windows 10", "locked"}));
 
     // With nobody there.
-    reach.service.tell("connect 1 Anna");
+    reach.service.tell("reach 1 Anna");
     CHECK(reach.shows("customers", {"1 picked up by Anna"}));
     CHECK(reach.lists({"in a session"}));
 
     // A second one waits until the first has ended, and a third does not.
-    reach.service.tell("connect 1 Sam");
+    reach.service.tell("reach 1 Sam");
     CHECK(Installation::waitFor([&] { return contains(reach.service.output(), "UnattendedError"); }));
     reach.service.tell("end 1");
     CHECK(reach.shows("customers", {"2 picked up by Sam"}));
-    reach.service.tell("connect 1 Robin");
+    reach.service.tell("reach 1 Robin");
     reach.service.tell("take-over 3");
     CHECK(reach.shows("customers", {"3 picked up by Robin"}));
     CHECK(reach.shows("customers", {"2 ended"}));
@@ -139,7 +139,7 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     REQUIRE(isBack());
 
     // The good one waits for the end of a session.
-    reach.service.tell("connect 1 Anna");
+    reach.service.tell("reach 1 Anna");
     REQUIRE(reach.shows("customers", {"1 picked up"}));
     reach.service.tell("update 1 6.2");
     CHECK(isLogged("Update will be started after session ends."));
