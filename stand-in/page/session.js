@@ -51,21 +51,24 @@ async function end() {
     if (await confirm("End this session?", what, "End")) act("end");
 }
 
-// A failure that lasts is told again each second, as while the computer is locked.
-const failures = new Map();
+// That a locked screen can't be seen is no failure, and shown already.
 onCustomer("ComponentFailure", (session, {message}) => {
-    const text = `${nameOf(session)}: ${message}`, now = Date.now();
-    if (now - (failures.get(text) ?? 0) > 10000) complain(new Error(text));
-    failures.set(text, now);
+    if (!loginScreenOf(session)) complain(new Error(`${nameOf(session)}: ${message}`));
 });
+
+// Whether the user is "Locked" out, or "SignedOut"; empty when neither.
+function loginScreenOf({statuses}) {
+    const event = statuses.LoginScreenEvent?.event ??
+        (statuses.ConnectToSession?.user_session_available === false ? "Locked" : "");
+    return ["Locked", "SignedOut"].includes(event) ? event : "";
+}
 
 // Things that the technician should know at the moment.
 function noticesOf({device, stage, isHere, answer, isPaused, statuses}) {
     if (stage === "waiting" && isTaken({device}))
         return [["warn", `Another session is running there. This one begins when it is over. ${devices.get(device).complaint}`]];
     if (stage === "ended" || stage === "waiting") return [];
-    const screen = statuses.LoginScreenEvent?.event ??
-        (statuses.ConnectToSession?.user_session_available === false ? "Locked" : "");
+    const screen = loginScreenOf({statuses});
     return [
         !isHere && ["bad", statuses.CustomerRebooting ? "The computer is restarting." : "The computer is not connected. It comes back by itself."],
         answer === "asked" && ["warn", "The customer is being asked for remote control."],
