@@ -99,6 +99,7 @@ watch(session => {
     const isHelped = session?.stage === "picked up";
     panel.show(isHelped);
     if (!isHelped) return;
+    rows.get("Unattended access").parentElement.hidden = !!session.device;
     const {service_mode} = session.statuses.ConnectToSession ?? {};
     if (!session.statuses.ServiceStatus) rows.get(rights).textContent = service_mode ? "They are there." : "";
 });

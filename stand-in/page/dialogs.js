@@ -18,7 +18,9 @@ function open(title, verb, kind, ...content) {
     const dialog = make("dialog", {class: "question"}, form);
     document.body.append(dialog);
     dialog.showModal();
-    form.querySelector("input, button[value]").focus();
+    const first = form.querySelector("input, button[value]");
+    first.focus();
+    first.select?.();
     return new Promise(resolve => dialog.onclose = () => {
         dialog.remove();
         resolve(dialog.returnValue === "yes");

@@ -6,7 +6,7 @@ import {tell} from "./service.js";
 import {choose, me, sessions} from "./sessions.js";
 
 const {body, show: showPanel} = addPanel("customers", "devices-panel", "Within reach");
-const list = make("ul", {class: "customers"});
+const list = make("ul", {class: "customers devices"});
 body.append(list);
 
 // One's own is shown again.
@@ -29,28 +29,35 @@ async function uninstall(device) {
 }
 
 function stateOf({isHere, computer}) {
-    if (!isHere) return {text: "Away", mood: "over"};
+    const about = [computer.OSName?.trim(), computer.IPAddress].filter(Boolean).join("\n");
+    if (!isHere) return {text: "Away", mood: "over", about};
     const user = computer.LastLoggedInUser || "Nobody signed in";
-    if (computer.inSession) return {text: `${user}, in a session`, mood: "good"};
-    return {text: computer.Locked && computer.LastLoggedInUser ? `${user}, locked` : user, mood: "calm"};
+    if (computer.inSession) return {text: `${user}, in a session`, mood: "good", about};
+    return {text: computer.Locked && computer.LastLoggedInUser ? `${user}, locked` : user, mood: "calm", about};
 }
 
 function toRow(device) {
-    const {text, mood} = stateOf(device);
-    const {OSName = "", IPAddress = ""} = device.computer;
+    const {text, mood, about} = stateOf(device);
     const button = (sign, does, act) => make("button", {class: "quiet icon", title: does, "aria-label": `${does} ${device.name}`,
                                                         onclick: () => act(device).catch(complain)}, sign);
     return make("li", {class: "device"},
                 make("button", {class: `customer ${mood}`, title: "Open a session", disabled: !device.isHere,
                                 onclick: () => open(device).catch(complain)},
                      make("b", {}, device.name), make("span", {class: "stage"}, text),
-                     make("span", {class: "about"}, [OSName.trim(), IPAddress].filter(Boolean).join("\n"))),
+                     make("span", {class: "about"}, about)),
                 button("✎", "Rename", rename), button("✕", "Remove", uninstall));
 }
 
+// Its rows stay as they are while nothing in them changes: somebody may be about to click.
+let shown = "";
 function show() {
-    const shown = [...devices.values()].filter(device => !device.isRemoved);
-    showPanel(shown.length > 0);
-    list.replaceChildren(...shown.sort((a, b) => b.isHere - a.isHere || a.number - b.number).map(toRow));
+    const all = [...devices.values()].filter(device => !device.isRemoved)
+        .sort((a, b) => b.isHere - a.isHere || a.number - b.number);
+    const now = JSON.stringify(all.map(device => [device.number, device.name, stateOf(device)]));
+    if (now === shown) return;
+    shown = now;
+    showPanel(all.length > 0);
+    list.replaceChildren(...all.map(toRow));
 }
+showPanel(false);
 watchDevices(show);

@@ -6,7 +6,9 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/Browser.h"
 #include "support/Built.h"
+#include "support/InputWitness.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/ServerProcess.h"
@@ -161,4 +163,41 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     // Still the same device.
     CHECK(token() == identity);
     CHECK_FALSE(contains(reach.service.tell("devices"), "\n2 "));
+}
+
+TEST_CASE("A click in the list opens a computer, with all that a technician has elsewhere") {
+    const Reach reach;
+    reach.machine.play("set sign-in-at-start no");
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    const Browser browser(1500, 1000);
+    browser.open(reach.service.pageUrl());
+    const auto sees = [&](const std::string& selector, const std::string& text) {
+        browser.waitFor("document.querySelector('" + selector + "').innerText.includes('" + text + "')");
+    };
+    browser.click(".device .icon", "✎");
+    browser.type("dialog input", "Till 3\n");
+    sees(".devices", "Till 3");
+    browser.click(".device .customer");
+    browser.waitFor("document.querySelector('#screen video').videoWidth");
+
+    browser.type("#chat textarea", "Is anybody there?\n");
+    sees(".lines", "Is anybody there?");
+    browser.click("[role=tab]", "Files");
+    browser.click(".folders button", "Look around");
+    browser.click(".folders td button", "/./");
+    browser.click("[role=tab]", "Computer");
+    sees("#information", "Windows 10");
+    browser.click("[role=tab]", "Machine");
+
+    // The session goes on while nobody is signed in, and with who comes then.
+    browser.click("button", "Restart the computer");
+    browser.click("dialog button", "Restart");
+    sees("#session", "Nobody is signed in.");
+    reach.machine.play("sign-in");
+    browser.waitFor("document.querySelector('#screen video').checkVisibility({visibilityProperty: true})");
+    InputWitness witness(reach.machine.machine().folder());
+    browser.click("#screen video");
+    CHECK(contains(witness.next("m +b1 -b1 "), "+b1 "));
+    CHECK(browser.log() == "");
 }
