@@ -9,7 +9,7 @@ class IUserInterfaceController {
 public:
     virtual ~IUserInterfaceController() = default;
 
-    // A tray that is not there yet gets it when it comes.
+    // Each tray that comes later is told the latest message of each kind, too.
     virtual bool send(const interprocess::ipcmessages::IpcMessage& message) = 0;
     // Returns once the message is on its way; false when there is no tray.
     virtual bool sendSync(const interprocess::ipcmessages::IpcMessage& message) = 0;

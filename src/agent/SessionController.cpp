@@ -27,6 +27,8 @@ namespace {
 
 constexpr std::int64_t second = 1000;
 constexpr auto authenticationLimit = 60 * second;
+// A link that does not tell of its end must not keep the process.
+constexpr auto longestStop = 5 * second;
 
 constexpr char deviceTokenKey[] = "DeviceToken";
 constexpr char websiteUrlKey[] = "WebsiteUrl";
@@ -122,6 +124,11 @@ void SessionController::stop(StopType reason) {
         return;
     }
     _connectionController->stop();
+    _taskQueue->push(
+        [this](bool&, std::uint32_t) {
+            if (!_hasEnded) onDisconnected(false, false);
+        },
+        longestStop);
 }
 
 void SessionController::reconnect() {

@@ -1,7 +1,5 @@
 #include "agent/UserInterfaceController.h"
 
-#include <utility>
-
 #include "text/Base64.h"
 
 namespace solvane::unattended {
@@ -27,6 +25,9 @@ UserInterfaceController::UserInterfaceController(common::ISafeStore& safeStore,
     _messages.on<StoreAutologonCredentials>(
         _uiKind, [this](const StoreAutologonCredentials& credentials) { store(credentials); });
     _messages.on<RevokeAutologonCredentials>(_uiKind, [this](const auto&) { revoke(); });
+    // Nobody is to be asked again.
+    _messages.on<ProxyPasswordResponse>(
+        _uiKind, [this](const auto&) { _latest.erase(IpcMessage(ProxyPasswordRequest{}).index()); });
     _ipcController.addObserver(this);
 }
 
@@ -36,8 +37,8 @@ UserInterfaceController::~UserInterfaceController() {
 }
 
 bool UserInterfaceController::send(const IpcMessage& message) {
-    if (!sendSync(message)) _missed[message.index()] = message;
-    return true;
+    _latest[message.index()] = message;
+    return sendSync(message);
 }
 
 bool UserInterfaceController::sendSync(const IpcMessage& message) {
@@ -46,8 +47,8 @@ bool UserInterfaceController::sendSync(const IpcMessage& message) {
 
 void UserInterfaceController::onIpcClientConnected(const std::string& name) {
     if (helper::toApplicationType(name) != _uiKind) return;
-    for (const auto& [kind, message] : std::exchange(_missed, {})) send(message);
-    if (_safeStore.hasValue(storedKey)) send(AutologonCredentialsStored{});
+    for (const auto& [kind, message] : _latest) sendSync(message);
+    if (_safeStore.hasValue(storedKey)) sendSync(AutologonCredentialsStored{});
 }
 
 void UserInterfaceController::onIpcClientMessageReceived(const ApplicationType& from,
@@ -62,13 +63,13 @@ void UserInterfaceController::store(const StoreAutologonCredentials& credentials
     _safeStore.setValue(userKey, common::util::base64Encode(credentials.username->value));
     _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password->value));
     _safeStore.setBool(storedKey, true);
-    send(AutologonCredentialsStored{});
+    sendSync(AutologonCredentialsStored{});
 }
 
 void UserInterfaceController::revoke() {
     _logger.info("revoke autologon credentials");
     for (const auto* const key : {storedKey, userKey, passwordKey}) _safeStore.removeValue(key);
-    send(AutologonCredentialsRevoked{});
+    sendSync(AutologonCredentialsRevoked{});
 }
 
 } // namespace solvane::unattended

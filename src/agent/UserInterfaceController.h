@@ -37,8 +37,8 @@ private:
     const helper::ApplicationType _uiKind;
     common::Logger _logger{"UiLauncher"};
     interprocess::IpcMessageHandlers _messages;
-    // What a tray that comes later has to know: the latest message of each kind. Nobody may come for months.
-    std::map<std::size_t, interprocess::ipcmessages::IpcMessage> _missed;
+    // What each tray that comes has to know: the latest message of each kind.
+    std::map<std::size_t, interprocess::ipcmessages::IpcMessage> _latest;
 };
 
 } // namespace solvane::unattended

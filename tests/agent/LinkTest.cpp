@@ -1,0 +1,358 @@
+// The agent's link, with the test at its other end, as its tray, as its application, and as the clock.
+
+#include <map>
+#include <optional>
+
+#include <catch2/catch.hpp>
+
+#include "agent/SessionController.h"
+#include "common/params/ComputerParams.h"
+#include "session/TestSession.h"
+#include "support/LogCapture.h"
+
+using namespace solvane::unattended;
+using common::SessionChangeEvent;
+using common::UnattendedStopReason;
+using common::UnattendedStopReasonType;
+using helper::ApplicationType;
+
+namespace {
+
+struct FakeLink final : common::IConnectionController {
+    void start(const std::string& url) override { calls.push_back("start " + url); }
+    void stop() override { calls.push_back("stop"); }
+    void restart() override { calls.push_back("restart"); }
+    void sendMessage(const common::Bytes& message, Completion) override {
+        sent.emplace_back(message.begin(), message.end());
+    }
+    void sendQuickViewUpdate(const common::Bytes& message, const std::string&, Completion) override {
+        sendMessage(message, {});
+    }
+    void sendDeviceUpdate(const std::string& text, Completion) override { sent.push_back(text); }
+    void startReprovisioning() override {}
+    void setProxyCredentials(const std::wstring&, const std::wstring&) override {}
+    void setHeader(const std::string&, const std::string&) override {}
+    void clearHeaders() override {}
+    void resetBackoff() override {}
+    void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string&) override {
+        calls.push_back("secondary " + secondary);
+    }
+    void requestStart(std::int32_t) override {}
+
+    std::vector<std::string> calls;
+    std::vector<std::string> sent;
+};
+
+struct FakeCalls final : IApiEndpointCalls {
+    bool requestAppletDownloadParam(const std::string&, const std::string& pinCode,
+                                    Answer<vdkcommands::DownloadApplet> answer) override {
+        answers[pinCode] = std::move(answer);
+        return true;
+    }
+    bool requestUnattendedUpdateParams(const std::string&, Answer<vdkcommands::UpdateYourself>) override {
+        return false;
+    }
+    bool requestAwsHealthCheck(const std::string&, const std::string&,
+                               std::function<void(AwsRegionStatus)>) override {
+        return false;
+    }
+    bool requestRemoteExecutionUpdateParams(const std::string&,
+                                            Answer<ExternalFeatureModuleUpdateParams>) override {
+        return false;
+    }
+    bool requestZeroTrustVault(const std::string&, const std::string&,
+                               Answer<std::vector<ZeroTrustVaultEntry>>) override {
+        return false;
+    }
+    bool requestExternalFeatureModuleUpdateParams(const std::string&,
+                                                  Answer<ExternalFeatureModuleUpdateParams>) override {
+        return false;
+    }
+
+    std::map<std::string, Answer<vdkcommands::DownloadApplet>> answers;
+};
+
+struct FakeApplets final : IAppletController {
+    void startApplet(const std::string&, const std::string&, const std::string&,
+                     const std::string&) override {}
+    void cacheApplet(const std::string&, const std::string&) override {}
+    void downloadParams(const std::string& url, Completion completion) override {
+        asked.emplace_back(url, std::move(completion));
+    }
+    void answerLast(bool isSaved) { std::exchange(asked.back().second, {})(isSaved); }
+
+    std::vector<std::pair<std::string, Completion>> asked;
+};
+
+struct FakeUpdates final : IUpdateController {
+    void downloadUpdate(const std::string&, const std::string& version, Completion completion) override {
+        downloaded = version;
+        completion(true);
+    }
+    void installUpdate(const std::wstring&, Completion completion) override {
+        installed.push_back(std::exchange(downloaded, {}));
+        completion(true);
+    }
+    bool hasDownloadedUpdate() const override { return !downloaded.empty(); }
+    bool isInProgress() const override { return false; }
+    std::wstring getFilePath() const override { return {}; }
+    std::string getDownloadedVersion() const override { return downloaded; }
+    void setState(State value) override { state = value; }
+    State getState() const override { return state; }
+    void setVersion(const std::string& value) override { version = value; }
+    std::string getVersion() const override { return version; }
+
+    State state = State::Idle;
+    std::string version, downloaded;
+    std::vector<std::string> installed;
+};
+
+struct FakeTray final : IUserInterfaceController {
+    bool send(const interprocess::ipcmessages::IpcMessage&) override { return true; }
+    bool sendSync(const interprocess::ipcmessages::IpcMessage&) override { return true; }
+};
+
+struct FirstQueue final : common::ITaskScheduler {
+    std::unique_ptr<common::ITaskQueue> createTaskQueue(const std::string&) override {
+        auto created = std::make_unique<ManualTaskQueue>();
+        if (!queue) queue = created.get();
+        return created;
+    }
+    int run(const std::vector<std::string>&) override { return 0; }
+    void stop() override {}
+    void runWhile(const common::ITaskQueue::Condition&) override {}
+    void runTasks(const std::string&, bool) override {}
+    std::size_t taskCount() const override { return 0; }
+    common::IMainLoop& mainLoop() override { std::abort(); }
+
+    ManualTaskQueue* queue = nullptr;
+};
+
+// On a machine of its own.
+class Agent : private ISessionControllerDelegate {
+public:
+    Agent() {
+        params.setValue("WebsiteUrl", "https://agents.test");
+        params.setValue("CompanyToken", "company-token");
+        SessionController::Parts parts;
+        const auto make = [](auto& part, auto* made) {
+            part.reset(made);
+            return made;
+        };
+        link = make(parts.link, new FakeLink);
+        calls = make(parts.calls, new FakeCalls);
+        applets = make(parts.applets, new FakeApplets);
+        updates = make(parts.updates, new FakeUpdates);
+        controller.emplace(scheduler, params, links, tray, std::move(parts));
+        controller->setDelegate(this);
+        servers = link->delegate();
+    }
+
+    void connect() { servers->onConnected({}, 0, {}, {}); }
+    void say(const std::string& text) { servers->onMessage({text.begin(), text.end()}); }
+    void click(const std::string& session, const char* forced = "0") {
+        say(R"({"Type":"DownloadApplet","GetParamsUrl":")" + session + R"(","Forced":")" + forced + "\"}");
+    }
+    void pass(std::int64_t milliseconds) { scheduler.queue->advance(milliseconds); }
+    void hear(const interprocess::ipcmessages::IpcMessage& message, ApplicationType from) {
+        links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived, from,
+                     persistence::json_serialize(message));
+    }
+    std::size_t count(const std::vector<std::string>& list, const std::string& text) const {
+        return static_cast<std::size_t>(std::count_if(list.begin(), list.end(), [&](const auto& entry) {
+            return entry.find(text) != std::string::npos;
+        }));
+    }
+    std::vector<std::string> sessions() const {
+        std::vector<std::string> urls;
+        for (const auto& [url, completion] : applets->asked) urls.push_back(url);
+        return urls;
+    }
+
+    TestMachine machine;
+    common::ComputerParams params;
+    FirstQueue scheduler;
+    testsession::FakeLinks links;
+    FakeTray tray;
+    FakeLink* link = nullptr;
+    FakeCalls* calls = nullptr;
+    FakeApplets* applets = nullptr;
+    FakeUpdates* updates = nullptr;
+    std::optional<SessionController> controller;
+    common::IConnectionControllerDelegate* servers = nullptr;
+    int started = 0;
+    int takenOver = 0;
+    std::vector<UnattendedStopReasonType> stopped;
+
+private:
+    void sessionControllerStopped(const UnattendedStopReason& reason) override {
+        stopped.push_back(reason.type);
+    }
+    bool startRemoteSession() override {
+        ++started;
+        return true;
+    }
+    bool stopRemoteSession(const UnattendedStopReason&) override {
+        ++takenOver;
+        return true;
+    }
+};
+
+constexpr auto accepted = R"({"Type":"CompanyTokenAccepted","DeviceToken":"device-1"})";
+constexpr auto heartbeat = R"({"Type":"Heartbeat"})";
+
+} // namespace
+
+TEST_CASE("A check of an old connection leaves the next one alone, and each has one heartbeat") {
+    Agent agent;
+    agent.connect();
+    agent.pass(50'000);
+    agent.servers->onDisconnected(true, false);
+    agent.connect();
+    agent.pass(20'000);
+    CHECK(agent.link->calls.empty());
+
+    agent.say(accepted);
+    agent.say(accepted);
+    agent.pass(3'000);
+    CHECK(agent.count(agent.link->sent, heartbeat) == 1);
+    agent.servers->onDisconnected(true, false);
+    agent.connect();
+    agent.say(accepted);
+    agent.pass(3'000);
+    CHECK(agent.count(agent.link->sent, heartbeat) == 2);
+
+    agent.servers->onDisconnected(true, false);
+    agent.connect();
+    agent.pass(60'000);
+    CHECK(agent.link->calls == std::vector<std::string>{"restart"});
+}
+
+TEST_CASE("The agent notices servers that have fallen silent, and floods nobody") {
+    Agent agent;
+    agent.params.setValue("HeartbeatPeriodInMs", GENERATE("0", "soon", "-5"));
+    agent.params.setValue("HeartbeatTimeoutInMs", "1");
+    agent.connect();
+    agent.say(accepted);
+    agent.pass(2'999);
+    CHECK(agent.count(agent.link->sent, heartbeat) == 0);
+    Sleep(2);
+    agent.pass(30'000);
+    CHECK(agent.count(agent.link->sent, heartbeat) == 1);
+    CHECK(agent.link->calls == std::vector<std::string>{"restart"});
+}
+
+TEST_CASE("Nothing that the servers say costs the device its token, or shows one in the log") {
+    const LogCapture log;
+    Agent agent;
+    agent.connect();
+    agent.say(accepted);
+    REQUIRE(agent.params.getValue("DeviceToken") == "device-1");
+    for (const auto* const message :
+         {R"({"Type":"CompanyTokenAccepted"})", R"({"Type":"UpdateDeviceToken"})",
+          R"({"Type":"DeviceTokenAccepted"})", R"({"Type":"UpdateDeviceToken","Token":17})",
+          R"({"Type":"UpdateDeviceToken","Token":"device-2)", R"({"Type":4,"Token":"device-2"})",
+          R"(["device-2"])", R"({"Type":"Surprise","Token":"device-2"})", "",
+          "<html>Sign in with device-2</html>", R"({"Type":"Reconnect"})",
+          R"({"Type":"DownloadApplet","Forced":true})"}) {
+        agent.say(message);
+        CHECK(agent.params.getValue("DeviceToken") == "device-1");
+    }
+    agent.say(R"({"Type":"UpdateDeviceToken","Token":"device-2"})");
+    CHECK(agent.params.getValue("DeviceToken") == "device-2");
+    CHECK(agent.applets->asked.empty());
+    CHECK(log.find("device-1").empty());
+    CHECK(log.find("device-2").empty());
+}
+
+TEST_CASE("A session that is being prepared counts like one that runs") {
+    Agent agent;
+    agent.click("first");
+    agent.click("second");
+    agent.hear(interprocess::ipcmessages::CustomerJoinSessionRequest{"123"}, ApplicationType::UnattendedUi);
+    CHECK(agent.sessions() == std::vector<std::string>{"first"});
+    CHECK(agent.calls->answers.empty());
+    CHECK(agent.count(agent.link->sent, "RejectedConnectionRequestOtherSessionIsInProgress") == 1);
+
+    SECTION("whoever was refused comes next") {
+        agent.applets->answerLast(true);
+        CHECK(agent.started == 1);
+        agent.controller->onRemoteSessionStarted();
+        agent.controller->onRemoteSessionEnded();
+        CHECK(agent.sessions() == std::vector<std::string>{"first", "second"});
+    }
+    SECTION("one that can't begin frees the device") {
+        agent.applets->answerLast(false);
+        CHECK(agent.started == 0);
+        agent.applets->answerLast(false);
+        agent.click("third");
+        CHECK(agent.sessions() == std::vector<std::string>{"first", "second", "third"});
+    }
+    SECTION("a forced request takes its place") {
+        agent.click("third", "1");
+        agent.applets->answerLast(true);
+        agent.applets->asked[0].second(true);
+        CHECK(agent.started == 1);
+        CHECK(agent.takenOver == 0);
+        agent.controller->onRemoteSessionStarted();
+        agent.click("fourth", "1");
+        CHECK(agent.takenOver == 1);
+        agent.controller->onRemoteSessionEnded();
+        CHECK(agent.sessions().back() == "fourth");
+    }
+}
+
+TEST_CASE("An agent that ends begins nothing, and an uninstallation replaces any other reason") {
+    Agent agent;
+    agent.connect();
+    agent.click("first");
+    agent.applets->answerLast(true);
+    agent.controller->onRemoteSessionStarted();
+    agent.click("second");
+    agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"https://updates.test","NewVersion":"6"})");
+    agent.pass(0);
+
+    SECTION("after the session, who waits comes first, and then the update") {
+        agent.controller->onRemoteSessionEnded();
+        CHECK(agent.sessions().back() == "second");
+        CHECK(agent.updates->installed.empty());
+        agent.applets->answerLast(false);
+        agent.click("third");
+        agent.applets->answerLast(true);
+        agent.controller->onRemoteSessionStarted();
+        agent.controller->onRemoteSessionEnded();
+        CHECK(agent.updates->installed == std::vector<std::string>{"6"});
+    }
+    SECTION("a sign-out leaves both to the next agent") {
+        agent.controller->stop(UnattendedStopReasonType::SignedOut);
+        agent.controller->onRemoteSessionEnded();
+        agent.click("third");
+        CHECK(agent.sessions() == std::vector<std::string>{"first"});
+        CHECK(agent.updates->installed.empty());
+
+        agent.controller->stop(UnattendedStopReasonType::SessionChange);
+        // Only the process checker's service may ask for it.
+        agent.hear(interprocess::ipcmessages::CustomerUninstallRequest{}, ApplicationType::UnattendedUi);
+        CHECK(agent.count(agent.link->sent, "UninstallRequested") == 0);
+        agent.hear(interprocess::ipcmessages::CustomerUninstallRequest{}, ApplicationType::ProcessChecker);
+        CHECK(agent.count(agent.link->sent, "UninstallRequested") == 1);
+        agent.controller->stop(UnattendedStopReasonType::SystemShutdown);
+        agent.servers->onDisconnected(false, false);
+        CHECK(agent.stopped == std::vector{UnattendedStopReasonType::UninstallRequest});
+    }
+    SECTION("also when the link is gone already") {
+        agent.controller->stop(UnattendedStopReasonType::SignedOut);
+        agent.servers->onDisconnected(false, false);
+        agent.say(R"({"Type":"UninstallYourself"})");
+        CHECK(agent.stopped ==
+              std::vector{UnattendedStopReasonType::SignedOut, UnattendedStopReasonType::UninstallRequest});
+    }
+}
+
+TEST_CASE("A link that never tells of its end does not keep the agent") {
+    Agent agent;
+    agent.controller->stop(UnattendedStopReasonType::SignedOut);
+    CHECK(agent.stopped.empty());
+    agent.pass(5'000);
+    CHECK(agent.stopped == std::vector{UnattendedStopReasonType::SignedOut});
+}

@@ -1,0 +1,152 @@
+// A technician's session with a computer that nobody sits at, through all that can happen there, and what the
+// person in front of it can do at the agent's tray.
+
+#include <algorithm>
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/Customer.h"
+#include "support/InstalledAgent.h"
+#include "support/MachineScreen.h"
+#include "support/SecretSearch.h"
+#include "support/StandIn.h"
+#include "support/UserProxy.h"
+
+namespace {
+
+constexpr auto secret = "Zw\u00f6lf+Boxk\u00e4mpfer~7";
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+std::string onlyWord(const std::string& line) {
+    return line.substr(0, line.find('\n'));
+}
+
+// The service's address, under a name that only a proxy knows.
+std::string addressBehindProxy(const StandIn& servers) {
+    const auto url = servers.url();
+    return "https://service.test" + url.substr(url.rfind(':'));
+}
+
+struct Reach {
+    explicit Reach(const ServerProcess* proxy = nullptr, const std::string& more = {})
+        : client(proxy ? addressBehindProxy(servers) : servers.url(), more) {
+        trustAuthority();
+        if (proxy) setUserProxy("127.0.0.1:" + std::to_string(proxy->port()));
+        servers.tell("admit any");
+        for (const auto* const tray : {InstalledAgent::tray, "VeyradeskCustomerAttendedAppUi.exe"})
+            client.install(built("tests/PlaceholderWindows"), tray);
+    }
+
+    bool shows(const std::string& question, const std::string& part) const {
+        return Installation::waitFor([&] { return contains(servers.tell(question), part); });
+    }
+    // What the technician writes is read by whoever sits there.
+    bool reaches(const std::string& line) const {
+        servers.tell("chat 1 " + line);
+        return customer::sees("chat Anna: " + line);
+    }
+
+    const StandIn servers;
+    const InstalledAgent client;
+    const MachineScreen screen;
+};
+
+} // namespace
+
+TEST_CASE("A session with a computer that nobody sits at outlives all that happens there") {
+    const Reach reach;
+    const auto& client = reach.client;
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(customer::sees("link online", customer::Place::Tray));
+    const auto user = onlyWord(client.play("get user"));
+    const auto typed = client.machine().folder() / "typed";
+    std::ofstream(typed) << secret << std::endl;
+    client.play("password " + user + " < " + typed.string());
+    std::filesystem::remove(typed);
+    customer::play("store VM\\\\" + user + " '" + secret + "'", customer::Place::Tray);
+    REQUIRE(customer::sees("credentials stored", customer::Place::Tray));
+    const SecretSearch password(secret);
+
+    client.play("set sign-in-at-start no");
+    client.play("restart");
+    REQUIRE(reach.shows("devices", "locked"));
+    reach.servers.tell("connect 1 Anna");
+    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+    // The stored name and password have opened the screen.
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+    CHECK(reach.reaches("Good morning."));
+    client.play("set sign-in-at-start yes");
+
+    client.play("kill Unattended");
+    CHECK(reach.reaches("After a crash."));
+    client.play("sign-out");
+    client.play("sign-in");
+    CHECK(reach.reaches("After a sign-out."));
+    client.play("user ben administrator");
+    client.play("switch-user ben");
+    CHECK(reach.reaches("To somebody else."));
+    client.play("restart");
+    CHECK(reach.reaches("After a restart."));
+    reach.servers.tell("refuse 7");
+    reach.servers.tell("cut");
+    CHECK(reach.reaches("After an outage."));
+    CHECK(reach.shows("devices", "in a session"));
+    CHECK(customer::sees("session running", customer::Place::Tray));
+
+    reach.servers.tell("end 1");
+    CHECK(customer::sees("session over", customer::Place::Tray));
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder() / "params.json"); }));
+    CHECK(Installation::waitFor([&] { return !contains(reach.servers.tell("devices"), "in a session"); }));
+    client.play("restart");
+    CHECK(Installation::waitFor([&] { return reach.shows("devices", "Windows 10"); }));
+    CHECK(contains(reach.servers.tell("customers"), "1 ended"));
+
+    int searched = 0;
+    for (const auto& file : password.filesWith(client.machine().folder(), searched))
+        FAIL_CHECK(file.string());
+    CHECK(searched > 10);
+    CHECK(password.commandLine() == "");
+    CHECK_FALSE(password.isIn(reach.servers.output()));
+    for (const auto& event : reach.servers.events()) CHECK_FALSE(password.isIn(event));
+}
+
+TEST_CASE("The tray is asked for a proxy's password, before a session and for it") {
+    const auto proxy = startSquid("basic");
+    const Reach reach(&proxy);
+    REQUIRE(reach.client.waitForExit(reach.client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(customer::sees("question ProxyPassword 127.0.0.1:", customer::Place::Tray));
+    customer::play("password anna geheim", customer::Place::Tray);
+    REQUIRE(customer::sees("link online", customer::Place::Tray));
+    reach.servers.tell("connect 1 Anna");
+    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+    CHECK(reach.reaches("Through the proxy."));
+    CHECK_FALSE(contains(reach.client.log(InstalledAgent::program, "srv"), "geheim"));
+}
+
+TEST_CASE("The customer's own application has sessions by their key, and no link between them") {
+    const Reach reach(nullptr, R"(,"Offline":"1")");
+    const auto& client = reach.client;
+    REQUIRE(client.waitForExit(client.start("VeyradeskCustomerAttendedApp.exe")) == 0u);
+    client.waitForProcess("VeyradeskCustomerAttendedAppUi.exe");
+    // One key too many, which must not keep the right one out.
+    customer::play("join 999999", customer::Place::Tray);
+    CHECK(client.waitForLog("VeyradeskCustomerAttendedApp.exe", "RequestAppletDownloadParam failed."));
+    CHECK(reach.servers.links().empty());
+    reach.servers.tell("open 654321");
+    customer::play("join 654321", customer::Place::Tray);
+    REQUIRE(customer::sees("session running", customer::Place::Tray));
+    REQUIRE(reach.shows("customers", "1 arrived"));
+    reach.servers.tell("ask 1 Anna");
+    REQUIRE(customer::sees("question RemoteControl Anna"));
+    customer::play("allow");
+    reach.servers.tell("pick-up 1 Anna");
+    CHECK(reach.reaches("Hello!"));
+    reach.servers.tell("end 1");
+    CHECK(customer::sees("session over", customer::Place::Tray));
+    CHECK(Installation::waitFor([&] { return reach.servers.links().empty(); }));
+    CHECK_FALSE(contains(client.log("VeyradeskCustomerAttendedApp.exe"), "654321"));
+}
