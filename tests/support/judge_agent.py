@@ -47,8 +47,12 @@ class Agent:
     async def say(self, **message):
         await self.link.send(json.dumps(message).encode())
 
-    async def hear(self):
-        return await asyncio.wait_for(self.link.recv(), PATIENCE)
+    async def hear(self, patience=PATIENCE):
+        """Nobody takes its telemetry here, and it may say so at any time."""
+        while True:
+            data = await asyncio.wait_for(self.link.recv(), patience)
+            if not data.startswith(b'{"Type":"UnattendedError","Message":"EventBlockSenderFailed in '):
+                return data
 
     async def hear_device(self):
         """Whatever else it has to say before."""
@@ -84,7 +88,7 @@ async def judge():
     assert device["Platform"] == "Win" and device["Version"] == "5.11.0.2250" and device["DeviceName"] == "", device
     assert device["HostName"] and device["OSName"] and device["Locked"] is False, device
     try:
-        early = await asyncio.wait_for(agent.link.recv(), 1)
+        early = await agent.hear(1)
         raise AssertionError(f"it says this before it is let in: {early}")
     except asyncio.TimeoutError:
         pass
