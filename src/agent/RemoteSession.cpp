@@ -88,6 +88,7 @@ void RemoteSession::launch() {
 
 void RemoteSession::end() {
     _host.logger.info("Session ended, cleanup session related configs.");
+    _isOver = false;
     _application.reset();
     _params.reset();
     _host.logger.setSessionId({});
@@ -121,6 +122,7 @@ void RemoteSession::release() {
     _isForGood = true;
     _application.reset();
     _params.reset();
+    if (_isOver) forgetParameters(_host.logger);
 }
 
 void RemoteSession::applicationStopped() {
@@ -129,6 +131,7 @@ void RemoteSession::applicationStopped() {
 }
 
 void RemoteSession::applicationFinished() {
+    _isOver = true;
     push([this] {
         if (!_isForGood) end();
     });

@@ -71,6 +71,8 @@ private:
     std::unique_ptr<service::ServiceApplication> _application;
     // It has let go of everything; the object waits to be released.
     bool _hasStopped = false;
+    // Nobody goes on with it, also if the agent ends before it has come to that.
+    bool _isOver = false;
     bool _isForGood = false;
     std::function<void()> _done;
     // One that ends at once, again and again, is not to keep the servers busy.

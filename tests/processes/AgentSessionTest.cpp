@@ -74,7 +74,7 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     client.play("set sign-in-at-start no");
     client.play("restart");
     REQUIRE(reach.shows("devices", "locked"));
-    reach.servers.tell("connect 1 Anna");
+    reach.servers.tell("reach 1 Anna");
     REQUIRE(reach.shows("customers", "1 picked up by Anna"));
     // The stored name and password have opened the screen.
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
@@ -97,13 +97,14 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     CHECK(reach.shows("devices", "in a session"));
     CHECK(customer::sees("session running", customer::Place::Tray));
 
+    // It leaves the screen as it was, and no trace for the agent that comes after that.
     reach.servers.tell("end 1");
-    CHECK(customer::sees("session over", customer::Place::Tray));
+    CHECK(Installation::waitFor([&] { return contains(client.play("sessions"), "logon screen"); }));
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder() / "params.json"); }));
-    CHECK(Installation::waitFor([&] { return !contains(reach.servers.tell("devices"), "in a session"); }));
-    client.play("restart");
-    CHECK(Installation::waitFor([&] { return reach.shows("devices", "Windows 10"); }));
-    CHECK(contains(reach.servers.tell("customers"), "1 ended"));
+    client.play("sign-in");
+    CHECK(customer::sees("link online", customer::Place::Tray));
+    CHECK_FALSE(contains(customer::play("look", customer::Place::Tray), "session running"));
+    CHECK_FALSE(contains(reach.servers.tell("devices"), "in a session"));
 
     int searched = 0;
     for (const auto& file : password.filesWith(client.machine().folder(), searched))
@@ -121,7 +122,7 @@ TEST_CASE("The tray is asked for a proxy's password, before a session and for it
     REQUIRE(customer::sees("question ProxyPassword 127.0.0.1:", customer::Place::Tray));
     customer::play("password anna geheim", customer::Place::Tray);
     REQUIRE(customer::sees("link online", customer::Place::Tray));
-    reach.servers.tell("connect 1 Anna");
+    reach.servers.tell("reach 1 Anna");
     REQUIRE(reach.shows("customers", "1 picked up by Anna"));
     CHECK(reach.reaches("Through the proxy."));
     CHECK_FALSE(contains(reach.client.log(InstalledAgent::program, "srv"), "geheim"));
