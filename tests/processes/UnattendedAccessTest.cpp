@@ -6,13 +6,16 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/params/JsonFileParams.h"
 #include "support/Browser.h"
 #include "support/Built.h"
 #include "support/InputWitness.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
+#include "text/Text.h"
 
 namespace {
 
@@ -110,12 +113,13 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     reach.install("1001");
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
     const auto program = reach.folder("1001") / agent;
+    const auto parameters = reach.folder("1001") / "unattended.json";
     const auto token = [&] {
-        std::ifstream file(reach.folder("1001") / "unattended.json");
-        const std::string text{std::istreambuf_iterator<char>(file), {}};
-        return text.substr(text.find("\"DeviceToken\":"), 56);
+        return common::JsonFileParams(text::toWide(parameters.string()),
+                                      common::IParams::AccessLevel::ReadOnly)
+            .getValue("DeviceToken");
     };
-    const auto identity = token();
+    const SecretSearch identity(token());
     auto process = reach.machine.waitForProcess(agent);
     const auto isBack = [&] {
         process = reach.machine.waitForProcess(agent, process);
@@ -161,8 +165,17 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     CHECK(std::filesystem::last_write_time(program) != after);
 
     // Still the same device.
-    CHECK(token() == identity);
+    CHECK(token() == identity.secret());
     CHECK_FALSE(contains(reach.service.tell("devices"), "\n2 "));
+
+    // Which nobody can read but where it is kept.
+    int searched = 0;
+    CHECK(identity.filesWith(reach.folder("1001"), searched) == std::vector{parameters});
+    CHECK(searched > 20);
+    CHECK(identity.commandLine() == "");
+    const auto events = reach.service.events();
+    CHECK(events.size() > 10);
+    for (const auto& event : events) CHECK_FALSE(identity.isIn(event));
 }
 
 TEST_CASE("A click in the list opens a computer, with all that a technician has elsewhere") {
