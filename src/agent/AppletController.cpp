@@ -6,10 +6,9 @@
 #include "common/ParseJson.h"
 #include "common/logging/Masking.h"
 #include "system/AppletFolder.h"
-#include "system/SignCertificate.h"
+#include "system/SignedProgram.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
-#include "windows.h"
 
 namespace solvane::unattended {
 namespace {
@@ -104,13 +103,8 @@ std::pair<bool, std::string> AppletController::startPackage(const std::filesyste
         return {false, "Extraction failed with the following path: " + package.string() +
                            (error ? ", " + error.message() : std::string())};
     }
-    if (!common::util::hasOwnSigner(package))
-        return {false, "Extraction failed, the package has another signer than this program"};
-    constexpr ULONG_PTR lastError = 32;
-    const auto result = reinterpret_cast<ULONG_PTR>(ShellExecuteW(
-        nullptr, L"open", text::toWide(package.string()).c_str(), arguments.c_str(), nullptr, SW_SHOWNORMAL));
-    if (result <= lastError)
-        return {false, "Extraction failed, ShellExecute error code: " + std::to_string(result)};
+    const auto failure = common::util::startSignedProgram(package, arguments);
+    if (!failure.empty()) return {false, "Extraction failed, " + failure};
     return {true, "Extraction was successful with the following path: " + package.string()};
 }
 

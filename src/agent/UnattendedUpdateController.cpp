@@ -4,11 +4,10 @@
 
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
-#include "system/SignCertificate.h"
+#include "system/SignedProgram.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
-#include "windows.h"
 
 namespace solvane::unattended {
 
@@ -22,19 +21,13 @@ std::filesystem::path downloadRoot() {
 
 // Empty when it has started; else why not.
 std::string start(const std::filesystem::path& installer, const std::wstring& arguments) {
-    const auto path = installer.string();
     std::error_code error;
     if (!std::filesystem::is_regular_file(installer, error)) {
-        return "Handling update file failed with the following path: " + path +
-               (error && !path.empty() ? ", error: " + error.message() : std::string());
+        return "Handling update file failed with the following path: " + installer.string() +
+               (error && !installer.empty() ? ", error: " + error.message() : std::string());
     }
-    if (!common::util::hasOwnSigner(installer))
-        return "Handling update file failed, it has another signer than this program: " + path;
-    constexpr ULONG_PTR lastError = 32;
-    const auto result = reinterpret_cast<ULONG_PTR>(ShellExecuteW(
-        nullptr, L"open", text::toWide(path).c_str(), arguments.c_str(), nullptr, SW_SHOWNORMAL));
-    if (result > lastError) return {};
-    return "Handling update file failed, ShellExecute error code: " + std::to_string(result);
+    const auto failure = common::util::startSignedProgram(installer, arguments);
+    return failure.empty() ? failure : "Handling update file failed, " + failure;
 }
 
 } // namespace

@@ -11,11 +11,10 @@
 #include "qt-platform/Address.h"
 #include "session/protocol/backend_generated.h"
 #include "system/Commands.h"
-#include "system/SignCertificate.h"
+#include "system/SignedProgram.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
-#include "windows.h"
 
 namespace solvane::service {
 
@@ -124,17 +123,8 @@ UnattendedInstaller::Result UnattendedInstaller::startInstaller(const std::files
     }
     if (!isFile)
         return {false, "Failed to start unattended installer, invalid file path, file name is missing."};
-    if (!common::util::hasOwnSigner(path))
-        return {false, "Failed to start unattended installer, it has another signer than this program"};
-
-    constexpr ULONG_PTR lastError = 32;
-    const auto result =
-        reinterpret_cast<ULONG_PTR>(ShellExecuteW(nullptr, L"open", text::toWide(path.string()).c_str(),
-                                                  (L' ' + arguments).c_str(), nullptr, SW_SHOWNORMAL));
-    if (result <= lastError) {
-        return {false,
-                "Failed to start unattended installer, ShellExecute error code: " + std::to_string(result)};
-    }
+    const auto failure = common::util::startSignedProgram(path, L' ' + arguments);
+    if (!failure.empty()) return {false, "Failed to start unattended installer, " + failure};
     return {true, "Unattended Installer started successfully. Called the following path: " + path.string()};
 }
 
