@@ -76,6 +76,13 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     reach.service.tell("cut");
     CHECK(reach.lists({"1 Front desk", "away"}));
     CHECK(reach.lists({"1 Front desk", "Windows 10"}));
+
+    // Another server has it until the computer starts anew.
+    const StandIn other;
+    other.tell("admit any");
+    reach.service.tell("move 1 " + other.url());
+    CHECK(Installation::waitFor([&] { return contains(other.tell("devices"), "Windows 10"); }));
+    CHECK(reach.lists({"1 Front desk", "away"}));
     reach.machine.play("set sign-in-at-start no");
     reach.machine.play("restart");
     CHECK(reach.lists({"1 Front desk", "Windows 10", "locked"}));
