@@ -77,11 +77,11 @@ build() {
     local folder=$1 preset=$2 log=$1/build.log line begin=$SECONDS
     shift 2
     mkdir -p "$folder"
-    if [ ! -e "$folder/build.ninja" ]; then
-        local free
-        free=$(df -Pm "$folder" | awk 'NR == 2 {print $4}')
-        [ "$free" -ge 1200 ] || fail "The build takes up to 1.2 GB, and only $free MB are free here. Make room first."
-    fi
+    # Whatever is built already, the client gets installed.
+    local free needed=200
+    [ -e "$folder/build.ninja" ] || needed=1500
+    free=$(df -Pm "$folder" | awk 'NR == 2 {print $4}')
+    [ "$free" -ge $needed ] || fail "This takes up to $needed MB, and only $free MB are free here. Make room first."
     if [ ! -e "$folder/build.ninja" ] || [ -n "${CI:-}" ]; then
         tell_progress "Looking at the system ..."
         if ! cmake --preset "$preset" >"$log" 2>&1; then
