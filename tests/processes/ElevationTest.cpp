@@ -128,13 +128,21 @@ TEST_CASE("A standard user's computer needs an administrator, here or in the net
     session.goesOnAsService();
 }
 
-TEST_CASE("A prompt that gives no rights fails, and is not asked again") {
+TEST_CASE("A prompt that gives no rights fails, and is not asked again until the technician does") {
     const HelpedCustomer session("standard");
-    session.client.play("set consent accept");
-    session.client.play("signs-in helper network");
+    const auto& client = session.client;
+    client.play("set consent accept");
+    client.play("signs-in helper network");
     session.ask("helper", secret);
     CHECK(session.says(R"("customer_declined": 0)"));
-    CHECK(session.client.running(processChecker).size() == 1);
+    CHECK(client.running(processChecker).size() == 1);
+
+    // Now the administrator comes to the customer's computer and answers it.
+    client.play("set consent ask");
+    session.ask("helper", secret);
+    REQUIRE(session.isPrompted());
+    client.play("consent accept helper < " + (client.machine().folder() / "typed").string());
+    session.goesOnAsService();
 }
 
 TEST_CASE("Whatever happens while the prompt is open, one client keeps the session") {

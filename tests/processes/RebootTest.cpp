@@ -3,6 +3,7 @@
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/ScreenSession.h"
 #include "support/SupportSession.h"
 
 namespace {
@@ -72,4 +73,10 @@ TEST_CASE("Where the user may not restart the computer, the session stays") {
     CHECK(session.client.waitForLog("VeyradeskService.exe", "InitiateReboot failed!"));
     session.technician("chat 1 Still here?");
     CHECK(customer::sees("chat Anna: Still here?"));
+}
+
+TEST_CASE("After a restart no other address than a web page's is opened") {
+    const ScreenSession session("800x600", R"("Rebooted":"1","ChatUrl":"file:\/\/\/etc\/passwd")");
+    CHECK(session.client.waitForLog("VeyradeskService.exe", "is no web address and stays closed"));
+    CHECK(count(customer::play("look"), "website ") == 0);
 }
