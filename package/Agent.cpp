@@ -15,7 +15,6 @@
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
-#include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -29,19 +28,21 @@ namespace {
 constexpr char parameterFile[] = "unattended.json";
 constexpr auto mainProgram = "VeyradeskUnattended.exe";
 
-// Gone with everything in it when it has served.
+// Gone with everything in it when it has served, and before, if a package was killed here.
 class Staging {
 public:
-    explicit Staging(const fs::path& folder)
-        : path(folder / ("update-" + common::util::generateRandomString(8))) {}
-    ~Staging() {
-        std::error_code ignored;
-        fs::remove_all(path, ignored);
-    }
+    explicit Staging(const fs::path& folder) : path(folder / "update") { clear(); }
+    ~Staging() { clear(); }
     Staging(const Staging&) = delete;
     Staging& operator=(const Staging&) = delete;
 
     const fs::path path;
+
+private:
+    void clear() const {
+        std::error_code ignored;
+        fs::remove_all(path, ignored);
+    }
 };
 
 fs::path programFiles() {
@@ -143,17 +144,12 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     if (!fs::equivalent(programOf(serviceName).parent_path(), folder, error) || error)
         throw std::runtime_error("No service of this name runs there: " + name);
 
-    // Everything that can go wrong does so while the old agent is still at work.
+    // Everything that can go wrong does so while the old agent is at work. It goes on with the old programs,
+    // which stay on the disk until it has ended.
     const Staging staging(folder);
     unpackPrograms(staging.path);
+    replacePrograms(staging.path, folder);
     common::serviceutils::StopService(serviceName, folder);
-    try {
-        replacePrograms(staging.path, folder);
-    } catch (const std::exception& failure) {
-        logger.error("The old programs stay: %s", failure.what());
-        common::serviceutils::startService(serviceName);
-        throw;
-    }
     if (common::serviceutils::startService(serviceName) != common::serviceutils::StartResult::Started)
         throw std::runtime_error("The service could not be started again: " + name);
 }

@@ -75,7 +75,10 @@ int main() {
     common::Logger::addSink(log, true, false);
     const int result = run(params);
     common::Logger::flush();
-    log->write(isUpdate ? std::filesystem::path(params.getValue("wd")) : common::util::getModuleDirectory());
+    // The agent's logger process delivers what is in its own folder.
+    const std::filesystem::path folder = params.getValue("wd");
+    if (isUpdate && std::filesystem::exists(folder / "unattended.json")) log->write(folder);
+    if (!isUpdate && result != 0) log->write(common::util::getModuleDirectory());
     common::Logger::shutdown();
     return result;
 }
