@@ -2,6 +2,7 @@
 // processes, real X servers, a real browser.
 
 #include <catch2/catch.hpp>
+#include <filesystem>
 
 #include "support/Customer.h"
 #include "support/Painting.h"
@@ -87,4 +88,50 @@ TEST_CASE("The second road can do all that the first one can") {
     runOnHost("xrandr --output screen --mode small");
     page.sees("640x480", 16, 16, Painting::upperLeft);
     CHECK(browser.log() == "");
+}
+
+TEST_CASE("The picture comes also from a screen that tells of no changes, or that has few colours") {
+    for (const std::string screen : {"800x600 --without DAMAGE", "800x600x16"}) {
+        INFO(screen);
+        const ScreenSession session(screen);
+        const Painting painting(800, 600);
+        const ScreenPage page(session.backend);
+        painting.isSeenOn(page);
+        CHECK(session.client.waitForLog(service, "Use ScreenServer"));
+    }
+}
+
+TEST_CASE("Where no road leads to the picture, the log tells why, and the session goes on") {
+    const auto canChat = [](const ScreenSession& session) {
+        session.backend.tell("chat 1 Still there?");
+        return customer::sees("Still there?");
+    };
+    {
+        const ScreenSession session("800x600x8");
+        const ScreenPage page(session.backend);
+        CHECK(session.client.waitForLog(service, "Unsupported Color Depth. Supported: 16 bit or 32 bit!"));
+        CHECK(canChat(session));
+    }
+    const ScreenSession session("800x600", withoutDuplication);
+    const auto& client = session.client;
+    const Painting painting(800, 600);
+    const ScreenPage page(session.backend);
+    painting.isSeenOn(page);
+    // In the library's own words, as the program's log has them.
+    for (const auto* const line :
+         {"ScrSrv -  - Operating system: Windows 10 Pro.", "Display device: ", "System DPI: 96",
+          "(0)(primary) Monitor resolution: (0,0,800,600), BitsPerPixel: 32"}) {
+        INFO(line);
+        CHECK(client.waitForLog(service, line));
+    }
+
+    const auto companion = client.folder() / "QDMSupportM64.exe", elsewhere = client.folder() / "elsewhere";
+    std::filesystem::rename(companion, elsewhere);
+    runOnHost("xrandr --setmonitor left 400/100x600/100+0+0 screen");
+    runOnHost("xrandr --setmonitor '*right' 400/100x600/100+400+0 none");
+    CHECK(client.waitForLog(service, companion.string() + " is missing!"));
+    CHECK(client.waitForLog(service, "Unable to initialize screen capturer!"));
+    CHECK(canChat(session));
+    std::filesystem::rename(elsewhere, companion);
+    page.sees("400x600", 384, 584, Painting::lowerRight);
 }

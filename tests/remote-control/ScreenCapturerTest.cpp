@@ -3,6 +3,7 @@
 
 #include <sys/socket.h>
 
+#include <algorithm>
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <cstdlib>
@@ -12,6 +13,7 @@
 #include "platform/machine/SessionChanges.h"
 #include "platform/media/Frame.h"
 #include "platform/system/Identity.h"
+#include "remote-control/ScreenCapturer.h"
 #include "remote-control/Whiteboard.h"
 #include "support/Inbox.h"
 #include "support/MachineScreen.h"
@@ -197,4 +199,46 @@ TEST_CASE("Monitors are shown one by one or together, each change at its place")
     capturer->OnVideoFrameSinkChange(&sink);
     run("xrandr --delmonitor right");
     CHECK(observer.events.waitFor(2) == std::vector<std::string>{"changed", "changed"});
+}
+
+TEST_CASE("A hidden window is black in every picture, wherever it goes") {
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    run("xterm -bg '#A01010' -geometry 20x5+20+20 2> /dev/null &");
+    Sink sink;
+    rc::ScreenCapturer capturer(false, 30);
+    REQUIRE(capturer.init() == ResultCode::Success);
+    capturer.startCapturing();
+    capturer.OnVideoFrameSinkChange(&sink);
+    constexpr std::uint32_t secret = 0xA01010;
+    CHECK(sink.shows(120, 70, secret));
+
+    std::vector<HWND> windows;
+    EnumWindows(
+        [](HWND window, LPARAM list) -> BOOL {
+            wchar_t name[64]{};
+            GetClassNameW(window, name, 64);
+            if (std::wstring(name) == L"xterm.XTerm")
+                reinterpret_cast<std::vector<HWND>*>(list)->push_back(window);
+            return TRUE;
+        },
+        reinterpret_cast<LPARAM>(&windows));
+    REQUIRE(windows.size() == 1);
+    capturer.setFilteredWindows(windows);
+    const auto before = sink.pictures.values().size();
+    CHECK(sink.shows(120, 70, 0));
+    for (int i = 0; i < 20; ++i)
+        run("xdotool search --class xterm windowmove " + std::to_string(20 + 8 * i) + " 100");
+    CHECK(sink.pictures.waitForMatch(
+        [](const Picture& picture) { return picture.at(240, 150) == 0 && picture.at(30, 70) != 0; }));
+    capturer.pauseCapturing();
+    const auto pictures = sink.pictures.values();
+    CHECK(std::none_of(pictures.begin() + static_cast<std::ptrdiff_t>(before), pictures.end(),
+                       [](const auto& picture) {
+                           return std::any_of(picture.pixels.begin(), picture.pixels.end(),
+                                              [](auto pixel) { return (pixel & 0xFFFFFF) == secret; });
+                       }));
+    capturer.setFilteredWindows({});
+    capturer.startCapturing();
+    CHECK(sink.shows(240, 150, secret));
 }

@@ -7,6 +7,7 @@
 // programs that the machine starts see it, and so does the test itself. Needs a TestMachine.
 class MachineScreen {
 public:
+    // Other options of tools/screen may follow: "1280x800 --without DAMAGE".
     explicit MachineScreen(const std::string& size = "1280x800");
     ~MachineScreen();
     MachineScreen(const MachineScreen&) = delete;

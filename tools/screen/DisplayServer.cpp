@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 #include <stdexcept>
@@ -64,12 +65,12 @@ bool startCompanion(std::vector<std::string> arguments, int output) {
     return error == 0;
 }
 
-DisplayServer startDisplayServer(const std::string& size, const std::string& title,
-                                 const std::string& folder) {
+DisplayServer startDisplayServer(const std::string& size, const std::string& title, const std::string& folder,
+                                 const std::string& missingExtension) {
     const auto authority = folder + "/screen-key";
     writeKey(authority);
-    const std::vector<std::string> common = {"-displayfd", "1",   "-auth",   authority,
-                                             "-nolisten",  "tcp", "-noreset"};
+    std::vector<std::string> common = {"-displayfd", "1", "-auth", authority, "-nolisten", "tcp", "-noreset"};
+    if (!missingExtension.empty()) common.insert(common.end(), {"-extension", missingExtension});
     const auto start = [&](std::vector<std::string> arguments) {
         arguments.insert(arguments.end(), common.begin(), common.end());
         return startAndAsk(std::move(arguments));
@@ -77,6 +78,7 @@ DisplayServer startDisplayServer(const std::string& size, const std::string& tit
     std::string display;
     if (const char* host = std::getenv("DISPLAY"); host && *host)
         display = start({"Xephyr", "-screen", size, "-title", title, "-no-host-grab"});
-    if (display.empty()) display = start({"Xvfb", "-screen", "0", size + "x24"});
+    const bool hasDepth = std::count(size.begin(), size.end(), 'x') > 1;
+    if (display.empty()) display = start({"Xvfb", "-screen", "0", hasDepth ? size : size + "x24"});
     return {display, authority};
 }

@@ -14,5 +14,6 @@ struct DisplayServer {
 };
 
 // In a window where there is a display already, otherwise in memory only. The key is kept in the folder.
-DisplayServer startDisplayServer(const std::string& size, const std::string& title,
-                                 const std::string& folder);
+// Without an extension of X, if one is named.
+DisplayServer startDisplayServer(const std::string& size, const std::string& title, const std::string& folder,
+                                 const std::string& missingExtension = {});

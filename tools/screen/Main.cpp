@@ -20,10 +20,12 @@ namespace {
 constexpr char help[] =
     R"(Gives the simulated machine a screen with a window manager, until the standard input ends.
 
-  screen [--size 1280x800] [--title TITLE] [--note TEXT]
+  screen [--size 1280x800] [--title TITLE] [--note TEXT] [--without EXTENSION]
 
+  --size 1280x800  or with the bits of a pixel: 1280x800x16
   --title TITLE    of the window with the screen; where there is no display, it is in memory only
   --note TEXT      stands on the empty desktop
+  --without NAME   the screen lacks this extension of X, such as DAMAGE, which tells what has changed
 
   screen --picture FILE
 
@@ -35,13 +37,15 @@ struct Options {
     std::string title = "The customer's computer";
     std::string note;
     std::string picture;
+    std::string missingExtension;
 };
 
 bool read(int count, char** values, Options& options) {
     const std::pair<const char*, std::string*> known[] = {{"--size", &options.size},
                                                           {"--title", &options.title},
                                                           {"--note", &options.note},
-                                                          {"--picture", &options.picture}};
+                                                          {"--picture", &options.picture},
+                                                          {"--without", &options.missingExtension}};
     for (int i = 1; i < count; i += 2) {
         const auto option = std::find_if(std::begin(known), std::end(known), [&](const auto& each) {
             return !std::strcmp(each.first, values[i]);
@@ -94,7 +98,8 @@ int takePicture(int count, char** values, const std::string& file) {
 }
 
 int show(int count, char** values, const Options& options) {
-    const auto screen = startDisplayServer(options.size, options.title, platform::machineFolder());
+    const auto screen =
+        startDisplayServer(options.size, options.title, platform::machineFolder(), options.missingExtension);
     if (screen.display.empty()) throw std::runtime_error("neither Xephyr nor Xvfb starts");
     enter(screen);
     setResolution();

@@ -53,6 +53,7 @@ bool CQDMMonitor::Refresh() {
 }
 
 bool CQDMMonitor::read() {
+    if (!handle) return false;
     MONITORINFOEXW about{};
     about.cbSize = sizeof about;
     if (!GetMonitorInfoW(handle, &about)) {

@@ -1,7 +1,6 @@
 #include "screen/display/Window.h"
 
-CQDMRegion_Win32 CQDMWindow::GetVisibleRegion() const {
+CQDMRect CQDMWindow::GetVisualRect() const {
     CQDMRect rect;
-    if (!IsWindowVisible(_handle) || !GetWindowRect(_handle, &rect)) return {};
-    return CQDMRegion_Win32(rect);
+    return IsWindowVisible(_handle) && GetWindowRect(_handle, &rect) ? rect : CQDMRect();
 }

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "screen/display/Region.h"
+#include "screen/runtime/Rect.h"
 
 // A window on the desktop, of whatever program.
 class CQDMWindow {
@@ -10,8 +10,8 @@ public:
     explicit CQDMWindow(HWND handle) : _handle(handle) {}
 
     HWND GetHandle() const { return _handle; }
-    // What one sees of it, on the desktop.
-    CQDMRegion_Win32 GetVisibleRegion() const;
+    // Its place on the desktop, with the frame. Empty while nobody can see it.
+    CQDMRect GetVisualRect() const;
 
     bool operator<(const CQDMWindow& other) const {
         return reinterpret_cast<ULONG_PTR>(_handle) < reinterpret_cast<ULONG_PTR>(other._handle);

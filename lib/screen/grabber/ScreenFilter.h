@@ -1,5 +1,9 @@
 #pragma once
 
+#include <chrono>
+#include <deque>
+#include <map>
+
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
 #include "screen/runtime/Log.h"
 
@@ -23,9 +27,19 @@ public:
     QDMGrabResult ApplyFilter(const CQDMRect& rect) override;
 
 private:
-    bool findWindows(CQDMRegion_Win32& region) const;
+    using Clock = std::chrono::steady_clock;
+    using Places = std::map<CQDMWindow, CQDMRect>;
+
+    // Where one was, and on its way from there.
+    struct Trail {
+        Clock::time_point end;
+        CQDMRect rect;
+    };
+
+    bool findWindows(Places& places) const;
 
     IQDMScreenGrabberImpl& _grabber;
     // On the desktop, before the grab.
-    CQDMRegion_Win32 _region;
+    Places _places;
+    std::deque<Trail> _trails;
 };

@@ -1,0 +1,245 @@
+// What the second road to the customer's picture costs, beside the first one and beside the bare mechanism in
+// the same run, on a screen of 1920 x 1080.
+
+#include <benchmark/benchmark.h>
+#include <xcb/shm.h>
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <mutex>
+#include <regex>
+#include <thread>
+
+#include "bench/Memory.h"
+#include "platform/desktop/Pixels.h"
+#include "platform/media/Frame.h"
+#include "remote-control/ScreenCapturer.h"
+#include "remote-control/ScreenCapturerDeskDup.h"
+#include "screen/runtime/Log.h"
+#include "screen/runtime/LogWriter.h"
+#include "support/Activity.h"
+#include "support/MachineScreen.h"
+#include "support/ScreenSession.h"
+#include "support/TestMachine.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr auto screenSize = "1920x1080";
+
+// In place of the media library.
+class Sink final : public qdmmedialib::IVideoFrameSink {
+public:
+    void push(qdmmedialib::IVideoFrame* frame) override {
+        delete static_cast<platform::media::Frame*>(frame);
+        const std::lock_guard lock(_mutex);
+        ++_count;
+        _changed.notify_all();
+    }
+    void waitFor(int count) {
+        std::unique_lock lock(_mutex);
+        _changed.wait(lock, [&] { return _count >= count; });
+    }
+    int count() {
+        const std::lock_guard lock(_mutex);
+        return _count;
+    }
+
+private:
+    std::mutex _mutex;
+    std::condition_variable _changed;
+    int _count = 0;
+};
+
+double millisecondsSince(Clock::time_point start) {
+    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+}
+
+// The least that a picture can cost: the X server's copy, and one more.
+double bareFrame() {
+    static const platform::Screen screen;
+    constexpr int width = 1920, height = 1080;
+    static const platform::Pixels pixels(screen, 4 * width * height);
+    static std::vector<char> copy(pixels.size());
+    const auto start = Clock::now();
+    std::free(
+        xcb_shm_get_image_reply(screen.connection(),
+                                xcb_shm_get_image(screen.connection(), screen.root(), 0, 0, width, height,
+                                                  ~0U, XCB_IMAGE_FORMAT_Z_PIXMAP, pixels.segment, 0),
+                                nullptr));
+    std::memcpy(copy.data(), pixels.address(), pixels.size());
+    benchmark::DoNotOptimize(copy.data());
+    return millisecondsSince(start);
+}
+
+double median(std::vector<double>& values) {
+    std::sort(values.begin(), values.end());
+    return values[values.size() / 2];
+}
+
+// From the screen to the frame that the media library gets.
+void frame(benchmark::State& state) {
+    const TestMachine machine;
+    const MachineScreen screen(screenSize);
+    Sink sink;
+    rc::ScreenCapturer capturer(false, 1000);
+    if (capturer.init() != rc::IScreenCapturer::ResultCode::Success)
+        return state.SkipWithError("no capturer");
+    capturer.OnVideoFrameSinkChange(&sink);
+    for (auto _ : state) {
+        std::vector<double> whole, bare;
+        // In turns, so that what else the computer does meets both.
+        for (int i = 0; i < 60; ++i) {
+            const int before = sink.count();
+            capturer.startCapturing();
+            sink.waitFor(before + 2);
+            const auto start = Clock::now();
+            sink.waitFor(before + 12);
+            whole.push_back(millisecondsSince(start) / 10);
+            capturer.pauseCapturing();
+            for (int j = 0; j < 10; ++j) bare.push_back(bareFrame());
+        }
+        state.counters["ms"] = median(whole);
+        state.counters["bare ms"] = median(bare);
+        state.counters["times bare"] = median(whole) / median(bare);
+    }
+}
+BENCHMARK(frame)->Iterations(1)->Unit(benchmark::kSecond);
+
+// Shares of a core that the main process takes for a still screen, for one that moves, and while the customer
+// has paused.
+void processorTime(benchmark::State& state) {
+    for (auto _ : state) {
+        for (const bool isFirst : {true, false}) {
+            const ScreenSession session(screenSize, isFirst ? "" : R"("UseDesktopDuplication":"0")");
+            const ScreenPage page(session.backend);
+            page.browser().waitFor("document.querySelector('#screen video').videoWidth === 1920");
+            std::this_thread::sleep_for(10s);
+            const auto measure = [&](const char* what) {
+                double percent = 0;
+                for (const auto& [thread, share] : watchActivity(10s).threads) {
+                    if (thread.rfind("VeyradeskService", 0) == 0) percent += share.corePercent;
+                }
+                state.counters[std::string(isFirst ? "first, " : "second, ") + what + " %"] = percent;
+            };
+            measure("still");
+            {
+                std::FILE* const text = popen(
+                    "exec setpriv --pdeathsig TERM xterm -geometry 318x83+0+0 -e "
+                    "'while :; do cat /usr/share/common-licenses/GPL-3; sleep 0.03; done' "
+                    "2> /dev/null",
+                    "w");
+                std::this_thread::sleep_for(2s);
+                measure("moving");
+                runOnHost("xdotool search --class xterm windowkill");
+                pclose(text);
+            }
+            session.backend.tell("hold 1");
+            std::this_thread::sleep_for(2s);
+            measure("paused");
+        }
+    }
+}
+BENCHMARK(processorTime)->Iterations(1)->Unit(benchmark::kSecond);
+
+// The time that the log gives the first line with this text.
+double secondsOf(const std::string& log, const std::string& text, std::size_t from = 0) {
+    const auto place = log.find(text, from);
+    if (place == log.npos) return 0;
+    const auto line = log.substr(log.rfind('\n', place) + 1, 40);
+    std::smatch time;
+    if (!std::regex_search(line, time, std::regex(R"((\d\d):(\d\d):(\d\d\.\d{3}))"))) return 0;
+    return std::stod(time[1]) * 3600 + std::stod(time[2]) * 60 + std::stod(time[3]);
+}
+
+// From the first road's end to the second one's first frame. One second of it is meant to be.
+void takeover(benchmark::State& state) {
+    for (auto _ : state) {
+        const ScreenSession session(screenSize);
+        const ScreenPage page(session.backend);
+        page.browser().waitFor("document.querySelector('#screen video').videoWidth === 1920");
+        session.backend.tell("chat 1 /diag sim_screen_capture_error");
+        session.client.waitForLog("VeyradeskService.exe", "Use ScreenServer");
+        std::this_thread::sleep_for(3s);
+        const auto log = session.client.log("VeyradeskService.exe");
+        const auto second = log.find("Use ScreenServer");
+        state.counters["ms"] = 1e3 * (secondsOf(log, "healthy-first-frame-sent", second) -
+                                      secondsOf(log, "healthy-screen-capture-fallback-initiated"));
+    }
+}
+BENCHMARK(takeover)->Iterations(1)->Unit(benchmark::kSecond);
+
+struct Usage {
+    double megabytes = memory("VmRSS");
+    double threads = 0, files = 0, sharedMemory = 0;
+
+    Usage() {
+        namespace fs = std::filesystem;
+        threads = static_cast<double>(std::distance(fs::directory_iterator("/proc/self/task"), {}));
+        files = static_cast<double>(std::distance(fs::directory_iterator("/proc/self/fd"), {}));
+        std::ifstream maps("/proc/self/maps");
+        for (std::string line; std::getline(maps, line);) sharedMemory += line.find("rw-s") != line.npos;
+    }
+};
+
+// What 200 changes from one road to the other leave behind, beside the first ten.
+void changes(benchmark::State& state) {
+    const TestMachine machine;
+    const MachineScreen screen("800x600");
+    const auto change = [](int times) {
+        for (int i = 0; i < times; ++i) {
+            Sink sink;
+            std::unique_ptr<rc::IScreenCapturer> capturer;
+            if (i % 2 == 0) {
+                capturer = std::make_unique<rc::ScreenCapturerDeskDup>(false, 30);
+            } else {
+                capturer = std::make_unique<rc::ScreenCapturer>(false, 30);
+            }
+            if (capturer->init() != rc::IScreenCapturer::ResultCode::Success) std::abort();
+            capturer->selectMonitor(0);
+            capturer->startCapturing();
+            capturer->OnVideoFrameSinkChange(&sink);
+            sink.waitFor(1);
+        }
+    };
+    for (auto _ : state) {
+        change(10);
+        const Usage before;
+        change(200);
+        const Usage after;
+        state.counters["MB more"] = after.megabytes - before.megabytes;
+        state.counters["threads more"] = after.threads - before.threads;
+        state.counters["files more"] = after.files - before.files;
+        state.counters["shared memory more"] = after.sharedMemory - before.sharedMemory;
+    }
+}
+BENCHMARK(changes)->Iterations(1)->Unit(benchmark::kSecond);
+
+void logLines(benchmark::State& state) {
+    rc::initLogWrapper(common::ILogger::Level::Info);
+    const auto log = [](int count) {
+        for (int i = 0; i < count; ++i)
+            QDMLog(QDMLogLevel::Info, "ScrSrv", "Benchmark", "line %d of many", i);
+        common::Logger::flush();
+    };
+    common::Logger::init("Benchmark", common::ILogger::Level::Info);
+    for (auto _ : state) {
+        log(10'000);
+        const double before = memory("VmRSS");
+        for (int i = 0; i < 100; ++i) log(10'000);
+        state.counters["MB more"] = memory("VmRSS") - before;
+    }
+    common::Logger::shutdown();
+    QDMSetLogger(nullptr);
+}
+BENCHMARK(logLines)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
