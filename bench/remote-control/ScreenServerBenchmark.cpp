@@ -48,10 +48,6 @@ public:
         std::unique_lock lock(_mutex);
         _changed.wait(lock, [&] { return _count >= count; });
     }
-    int count() {
-        const std::lock_guard lock(_mutex);
-        return _count;
-    }
 
 private:
     std::mutex _mutex;
@@ -85,27 +81,37 @@ double median(std::vector<double>& values) {
     return values[values.size() / 2];
 }
 
-// From the screen to the frame that the media library gets.
+// From the screen to the frame that the media library gets, as the capturer makes it, but without its pauses.
 void frame(benchmark::State& state) {
     const TestMachine machine;
-    const MachineScreen screen(screenSize);
-    Sink sink;
-    rc::ScreenCapturer capturer(false, 1000);
-    if (capturer.init() != rc::IScreenCapturer::ResultCode::Success)
-        return state.SkipWithError("no capturer");
-    capturer.OnVideoFrameSinkChange(&sink);
+    const MachineScreen display(screenSize);
+    const std::unique_ptr<IQDMScreenServer, decltype(&DestroyScreenServer)> server(CreateScreenServer(),
+                                                                                   &DestroyScreenServer);
+    if (!server) return state.SkipWithError("no screen server");
+    const auto screen = server->CreateScreen();
+    DWORD providers = QDMFullscreenUpdatedProvider;
+    screen->Start(providers, QDMGrabber::BitBlt);
+    screen->SetCaptureScope({QDMGetPrimaryMonitor(), nullptr});
+    // With it, the memory of former frames is used again, as in a session.
+    const platform::media::FrameSender sender;
+    const auto wholeFrame = [&] {
+        const auto start = Clock::now();
+        CQDMFrame frame;
+        if (screen->GetNextFrame(frame) != QDMSuccess) std::abort();
+        const auto& about = frame.image->GetImageInfo();
+        const std::unique_ptr<platform::media::Frame> made(
+            static_cast<platform::media::Frame*>(qdmmedialib::IVideoFrame::CreateFromARGB(
+                frame.image->GetData(), about.imageSize, static_cast<int>(about.width),
+                static_cast<int>(about.height), about.isTopDown, 0, 0)));
+        screen->ReleaseFrame();
+        return millisecondsSince(start);
+    };
     for (auto _ : state) {
         std::vector<double> whole, bare;
         // In turns, so that what else the computer does meets both.
-        for (int i = 0; i < 60; ++i) {
-            const int before = sink.count();
-            capturer.startCapturing();
-            sink.waitFor(before + 2);
-            const auto start = Clock::now();
-            sink.waitFor(before + 12);
-            whole.push_back(millisecondsSince(start) / 10);
-            capturer.pauseCapturing();
-            for (int j = 0; j < 10; ++j) bare.push_back(bareFrame());
+        for (int i = 0; i < 500; ++i) {
+            whole.push_back(wholeFrame());
+            bare.push_back(bareFrame());
         }
         state.counters["ms"] = median(whole);
         state.counters["bare ms"] = median(bare);

@@ -52,6 +52,22 @@ public:
 // A thread's own, since a picture is fetched thirty times a second.
 class Camera {
 public:
+    Camera() {
+        const std::uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+        xcb_change_window_attributes(_screen.connection(), _screen.root(), XCB_CW_EVENT_MASK, &events);
+    }
+
+    const Screen& screen() const { return _screen; }
+    // The X server is asked only when something has happened to them.
+    const std::vector<Monitor>& monitors() {
+        bool isCurrent = !_monitors.empty();
+        while (const XcbReply<xcb_generic_event_t> event{xcb_poll_for_event(_screen.connection())}) {
+            isCurrent = false;
+        }
+        if (!isCurrent) _monitors = _screen.monitors();
+        return _monitors;
+    }
+
     // Null when the screen has no such place.
     const std::uint8_t* take(const RECT& area) {
         const auto width = static_cast<std::uint16_t>(area.right - area.left);
@@ -84,11 +100,12 @@ public:
 private:
     const Screen _screen;
     const int _bitsPerPixel = _screen.bitsPerPixel();
+    std::vector<Monitor> _monitors;
     std::optional<Pixels> _pixels;
 };
 
 // Throws std::runtime_error when there is no screen.
-Camera& cameraFor(const RECT& area) {
+Camera& cameraFor(const RECT& area = {}) {
     thread_local std::unique_ptr<Camera> camera;
     if (!camera || !camera->isAlive() || !camera->hasRoomFor(area)) {
         camera = nullptr;
@@ -108,9 +125,9 @@ void copyWith15Bits(std::uint8_t* target, const std::uint8_t* source, std::size_
 }
 
 // Empty when there is none of that name.
-std::optional<Monitor> findMonitor(const Screen& screen, LPCWSTR name) {
-    for (auto& monitor : screen.monitors()) {
-        if (name ? monitor.name == name : monitor.isPrimary) return std::move(monitor);
+std::optional<Monitor> findMonitor(const std::vector<Monitor>& monitors, LPCWSTR name) {
+    for (const auto& monitor : monitors) {
+        if (name ? monitor.name == name : monitor.isPrimary) return monitor;
     }
     return {};
 }
@@ -148,7 +165,7 @@ BOOL EnumDisplayDevicesW(LPCWSTR adapter, DWORD index, DISPLAY_DEVICEW* device, 
 
 BOOL EnumDisplaySettingsW(LPCWSTR adapter, DWORD mode, DEVMODEW* settings) try {
     const Screen screen;
-    const auto monitor = findMonitor(screen, adapter);
+    const auto monitor = findMonitor(screen.monitors(), adapter);
     if (!monitor || mode != ENUM_CURRENT_SETTINGS) return FALSE;
     const auto& area = monitor->area;
     settings->dmPosition = {area.left, area.top};
@@ -162,13 +179,19 @@ BOOL EnumDisplaySettingsW(LPCWSTR adapter, DWORD mode, DEVMODEW* settings) try {
 
 HDC CreateDCW(LPCWSTR driver, LPCWSTR device, LPCWSTR, const DEVMODEW*) try {
     auto context = std::make_shared<Context>();
-    const Screen screen;
+    auto& camera = cameraFor();
     if (device && *device) {
-        const auto monitor = findMonitor(screen, device);
+        const auto monitor = findMonitor(camera.monitors(), device);
         if (!monitor) return succeeded(ERROR_INVALID_PARAMETER), nullptr;
         context->area = monitor->area;
     } else if (driver && std::wstring_view(driver) == L"DISPLAY") {
-        context->area = {0, 0, screen.screen().width_in_pixels, screen.screen().height_in_pixels};
+        // As large as its monitors together, wherever they are by now.
+        RECT area{};
+        for (const auto& monitor : camera.monitors()) {
+            area = {0, 0, std::max(area.right, monitor.area.right),
+                    std::max(area.bottom, monitor.area.bottom)};
+        }
+        context->area = area;
     } else {
         return succeeded(ERROR_INVALID_PARAMETER), nullptr;
     }
