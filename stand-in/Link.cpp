@@ -53,6 +53,8 @@ void Link::take(Message message) {
         return;
     }
     if (_device) {
+        // Another link may have taken its place already.
+        if (!_device->isWith(*this)) return;
         const auto name = _device->take(message.data);
         if (!name.empty()) report(name, message.data.size());
         return;

@@ -7,6 +7,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
+#include "support/ActAs.h"
 #include "support/Browser.h"
 #include "support/Built.h"
 #include "support/InputWitness.h"
@@ -15,6 +16,7 @@
 #include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
+#include "system/Services.h"
 #include "text/Text.h"
 
 namespace {
@@ -91,10 +93,14 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     reach.service.tell("reach 1 Anna");
     CHECK(reach.shows("customers", {"1 picked up by Anna"}));
     CHECK(reach.lists({"in a session"}));
+    // Its link tells what can't be delivered otherwise.
+    reach.service.tell("answer 503");
+    CHECK(reach.lists({"EventBlockSenderFailed"}));
+    reach.service.tell("back");
 
     // A second one waits until the first has ended, and a third does not.
     reach.service.tell("reach 1 Sam");
-    CHECK(Installation::waitFor([&] { return contains(reach.service.output(), "UnattendedError"); }));
+    CHECK(reach.lists({"RejectedConnectionRequestOtherSessionIsInProgress"}));
     reach.service.tell("end 1");
     CHECK(reach.shows("customers", {"2 picked up by Sam"}));
     reach.service.tell("reach 1 Robin");
@@ -113,6 +119,21 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     CHECK_FALSE(contains(reach.machine.play("registry HKLM/SOFTWARE"), "1001"));
     CHECK(reach.machine.running(agent).size() == 1);
     CHECK(reach.lists({"company 1002", "Windows 10"}));
+    const auto hasCredentialProvider = [&] {
+        return contains(reach.machine.play("registry HKLM/SOFTWARE/Microsoft/Windows"), "SolvaneCredProv");
+    };
+    CHECK(hasCredentialProvider());
+
+    // The last one is removed on the computer itself, and says so.
+    {
+        const ActAs administrator(platform::systemIdentity());
+        using common::serviceutils::CustomControl;
+        REQUIRE(common::serviceutils::ServiceMessageSender(
+            L"VDKRemoteSupport_1002", static_cast<int>(CustomControl::UninstallYourself)));
+    }
+    CHECK(Installation::waitFor([&] { return reach.service.tell("devices").empty(); }));
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1002")); }));
+    CHECK_FALSE(hasCredentialProvider());
 }
 
 TEST_CASE("An update replaces the programs under the service, and a bad package nothing") {
