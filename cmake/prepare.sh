@@ -20,11 +20,11 @@ time_left() {
     fi
 }
 
-# tell_progress TEXT: in one line that moves; without a terminal in a line every half minute.
+# tell_progress TEXT: in one line that moves; without a terminal in a line every half minute, and fewer when it takes long.
 tell_progress() {
     if [ -t 1 ]; then
         printf '\r\033[K  %s' "${1:0:${COLUMNS:-80}-3}"
-    elif [ $((SECONDS - ${last_told:=$SECONDS})) -ge 30 ]; then
+    elif [ $((SECONDS - ${last_told:=$SECONDS})) -ge $((SECONDS < 120 ? 30 : SECONDS / 4)) ]; then
         last_told=$SECONDS
         say "  $1"
     fi

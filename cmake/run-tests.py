@@ -37,7 +37,7 @@ def find(wanted):
 
 
 class Progress:
-    """One line that moves; without a terminal, a line every half minute."""
+    """One line that moves; without a terminal, a line every half minute, and fewer when it takes long."""
 
     def __init__(self, costs):
         self.costs = costs
@@ -56,7 +56,7 @@ class Progress:
             text += f", about {left / 60:.0f} minutes left" if left >= 90 else f", about {left // 10 * 10 + 10:.0f} seconds left"
         if sys.stdout.isatty():
             print(f"\r\033[K{text}", end="", flush=True)
-        elif now - self.told >= 30:
+        elif now - self.told >= max(30, (now - self.begin) / 4):
             self.told = now
             print(text, flush=True)
 
