@@ -1,37 +1,10 @@
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <csignal>
-#include <vector>
-
 #include <benchmark/benchmark.h>
 
+#include "Crowd.h"
 #include "support/TestMachine.h"
 #include "system/SessionProcesses.h"
 
 namespace {
-
-// Programs of the host that are none of the machine's business.
-class Crowd {
-public:
-    explicit Crowd(std::size_t size) {
-        for (std::size_t i = 0; i < size; ++i) {
-            const pid_t id = fork();
-            if (id == 0) {
-                execl("/bin/sleep", "sleep", "1000", nullptr);
-                _exit(1);
-            }
-            _ids.push_back(id);
-        }
-    }
-    ~Crowd() {
-        for (const pid_t id : _ids) kill(id, SIGKILL);
-        for (const pid_t id : _ids) waitpid(id, nullptr, 0);
-    }
-
-private:
-    std::vector<pid_t> _ids;
-};
 
 // How long it takes to find one of the client's processes by name, and how long to see that there is none.
 void findProcess(benchmark::State& state, const wchar_t* name, bool exists) {

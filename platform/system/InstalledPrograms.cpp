@@ -2,15 +2,18 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <fstream>
 #include <map>
 #include <mutex>
 #include <string>
 #include <string_view>
+#include <thread>
 
 #include "msi.h"
 #include "platform/state/Registry.h"
+#include "platform/state/Settings.h"
 #include "text/Base64.h"
 #include "text/Text.h"
 #include "winerror.h"
@@ -79,17 +82,6 @@ std::vector<Program> readPrograms() {
     return programs;
 }
 
-void registerSizes(const std::vector<Program>& programs) {
-    database::Transaction transaction;
-    const auto parent = registry::createKey(registry::localMachine, uninstallKey)->id;
-    for (const auto& program : programs) {
-        const auto size = reinterpret_cast<const std::uint8_t*>(&program.kilobytes);
-        registry::setValue(registry::createKey(parent, program.code)->id,
-                           {L"EstimatedSize", REG_DWORD, {size, size + sizeof(program.kilobytes)}});
-    }
-    transaction.commit();
-}
-
 // The programs as they were when somebody last began to count them.
 class Programs {
 public:
@@ -97,19 +89,18 @@ public:
     bool update() {
         struct stat status {};
         stat(packageList, &status);
-        const auto changed = status.st_mtim;
-        if (changed.tv_sec == _changed.tv_sec && changed.tv_nsec == _changed.tv_nsec) return true;
-        auto programs = readPrograms();
-        if (database::errorCodeOf([&]() -> DWORD {
-                registerSizes(programs);
-                return ERROR_SUCCESS;
-            }) != ERROR_SUCCESS)
-            return false;
-        _all = std::move(programs);
-        _changed = changed;
-        _places.clear();
-        for (std::size_t i = 0; i < _all.size(); ++i) _places.emplace(_all[i].code, i);
-        return true;
+        const auto changed =
+            std::to_string(status.st_mtim.tv_sec) + '.' + std::to_string(status.st_mtim.tv_nsec);
+        if (changed != _changed) {
+            _all = readPrograms();
+            _places.clear();
+            for (std::size_t i = 0; i < _all.size(); ++i) _places.emplace(_all[i].code, i);
+            _changed = changed;
+        }
+        return database::errorCodeOf([&]() -> DWORD {
+                   if (setting(registered) != changed) registerSizes();
+                   return ERROR_SUCCESS;
+               }) == ERROR_SUCCESS;
     }
     const Program* at(std::size_t index) const { return index < _all.size() ? &_all[index] : nullptr; }
     const Program* find(const std::wstring& code) const {
@@ -120,9 +111,33 @@ public:
     std::mutex mutex;
 
 private:
+    // The state of the list whose sizes this machine's registry has.
+    static constexpr char registered[] = "programs";
+
+    // A few at a time, since others wait for the registry meanwhile, and in the order in which it keeps them.
+    void registerSizes() const {
+        constexpr int few = 50;
+        for (auto place = _places.begin(); place != _places.end();) {
+            {
+                database::Transaction transaction;
+                const auto parent = registry::createKey(registry::localMachine, uninstallKey)->id;
+                for (int i = 0; i < few && place != _places.end(); ++i, ++place) {
+                    const auto& size = _all[place->second].kilobytes;
+                    const auto data = reinterpret_cast<const std::uint8_t*>(&size);
+                    registry::setValue(registry::createKey(parent, place->first)->id,
+                                       {L"EstimatedSize", REG_DWORD, {data, data + sizeof(size)}});
+                }
+                transaction.commit();
+            }
+            // Whoever waits would not get it before we take it again.
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+        database::run("INSERT OR REPLACE INTO setting (name, value) VALUES (?, ?)", registered, _changed);
+    }
+
     std::vector<Program> _all;
     std::map<std::wstring, std::size_t> _places;
-    timespec _changed{};
+    std::string _changed;
 };
 
 Programs& programs() {

@@ -209,10 +209,12 @@ const reports = {
         else showMemory(description.memoryUsage);
     },
 };
-onCustomer("SystemInformation", (session, {json}) => {
-    if (session !== current()) return;
+export function show(json) {
     const {data} = JSON.parse(json);
     reports[data.$]?.(data);
+}
+onCustomer("SystemInformation", (session, {json}) => {
+    if (session === current()) show(json);
 });
 
 // -- Who looks
