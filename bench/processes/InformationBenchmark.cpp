@@ -173,10 +173,10 @@ void nobodyLooks(benchmark::State& state) {
     for (auto _ : state) {
         std::this_thread::sleep_for(20s);
         state.counters["before"] = wakeUps();
-        session.technician("say 1 StartSystemInfoPolling {}");
+        session.technician("command 1 StartSystemInfoPolling {}");
         std::this_thread::sleep_for(5s);
         state.counters["looking"] = wakeUps();
-        session.technician("say 1 StopSystemInfoPolling {}");
+        session.technician("command 1 StopSystemInfoPolling {}");
         std::this_thread::sleep_for(5s);
         state.counters["afterwards"] = wakeUps();
     }

@@ -104,6 +104,23 @@ TEST_CASE("The link to the backend comes back from everything but its end") {
     CHECK(backend.next() == "ended");
 }
 
+TEST_CASE("The link is behind until the backend has a long message, and not for a short one") {
+    Backend backend;
+    backend.controller->start(backend.service.url());
+    REQUIRE(backend.next() == "connected");
+    CHECK_FALSE(backend.controller->isBehind());
+    backend.service.tell("silent");
+    backend.controller->sendMessage(Bytes(100), {});
+    backend.queue->settle();
+    CHECK_FALSE(backend.controller->isBehind());
+    backend.controller->sendMessage(Bytes(10'000), {});
+    backend.queue->settle();
+    CHECK(backend.controller->isBehind());
+    backend.service.tell("back");
+    backend.platform.runUntil([&] { return !backend.controller->isBehind(); });
+    CHECK_FALSE(backend.controller->isBehind());
+}
+
 TEST_CASE("The link waits for the proxy's password") {
     const auto proxy = startSquid("basic");
     setenv("https_proxy", ("http://127.0.0.1:" + std::to_string(proxy.port())).c_str(), 1);

@@ -413,6 +413,14 @@ TEST_CASE("A technician sees how busy the customer's computer is, while the view
     kill(static_cast<pid_t>(first), SIGKILL);
     client.waitForProcess("VeyradeskService.exe", first);
     goesOn();
+    // While the service doesn't say that it has received a set, the next ones are left out.
+    browser.waitFor("(window.sets = 0, new MutationObserver(() => ++sets).observe("
+                    "document.querySelector('#processor-now'), {childList: true}), true)");
+    session.backend.tell("silent");
+    std::this_thread::sleep_for(std::chrono::seconds(5));
+    CHECK(std::stoi(browser.waitFor("`${sets}`").substr(1)) <= 2);
+    session.backend.tell("back");
+    goesOn();
     CHECK(browser.log() == "");
 
     // Closed during a hold, when clients don't listen.
