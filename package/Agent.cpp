@@ -72,6 +72,12 @@ std::wstring serviceNameOf(const fs::path& folder) {
     return common::serviceutils::getServiceName(helper::ApplicationType::Unattended, &params, false);
 }
 
+// An agent that removes itself leaves its folder for some seconds, to whoever then clears it.
+void waitForRemoval(const fs::path& folder) {
+    constexpr int polls = 200;
+    for (int i = 0; i < polls && fs::exists(folder); ++i) Sleep(100);
+}
+
 // The agent makes itself a service.
 void registerAgent(const fs::path& folder) {
     constexpr DWORD patience = 60'000;
@@ -108,21 +114,24 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     const auto settings = fetchSettings(settingsUrl);
     const auto company = companyIn(settings);
     const auto folder = programFiles() / "Veyradesk Remote Support Unattended" / company;
-    if (fs::exists(folder / parameterFile) && common::serviceutils::FindService(serviceNameOf(folder))) {
+    if (common::serviceutils::isServiceRunning(serviceNameOf(folder))) {
         logger.info("The agent of company %s is there already", company.c_str());
         return update(serviceNameOf(folder), folder);
     }
 
+    waitForRemoval(folder);
     logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
+    const bool isNew = fs::create_directories(folder);
     try {
-        fs::create_directories(folder);
         {
             const Staging staging(folder);
             unpackPrograms(staging.path);
             replacePrograms(staging.path, folder);
         }
         const auto file = text::toWide((folder / parameterFile).string());
-        if (!common::replaceFile(file, settings)) throw std::runtime_error("The settings can't be written");
+        // What an agent has left that only does not run is still its own.
+        if (!fs::exists(folder / parameterFile) && !common::replaceFile(file, settings))
+            throw std::runtime_error("The settings can't be written");
         std::map<std::string, std::string> values;
         for (const auto* const key : {"WtsStartingSessionId", "WtsStartingUsername"}) {
             if (starter.hasValue(key)) values[key] = starter.getValue(key);
@@ -131,7 +140,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         registerAgent(folder);
     } catch (const std::exception&) {
         std::error_code ignored;
-        fs::remove_all(folder, ignored);
+        if (isNew) fs::remove_all(folder, ignored);
         throw;
     }
 }

@@ -33,7 +33,7 @@ void printHelp(std::FILE* out) {
 
   --port N           otherwise 8443, or a free one if that is taken; 0 takes a free one
   --plain            clients may come without TLS too
-  --keep FOLDER      keep log batches, their events, crash reports and sessions there
+  --keep FOLDER      keep log batches, their events, crash reports, sessions and devices there
   --machine FOLDER   the simulated machine that the page shows
   --end-with-input   end when the standard input does
 
@@ -43,6 +43,8 @@ It takes links under every path, and these requests:
   POST /upload                       POST /api/dump?token=...   crash reports
   POST /Applet/api/Sessions/v1/InitPrivateSession               a customer's PIN
   GET  /downloadApplet?pin=PIN       the same customer's params.json; or ?session=ID
+  GET  /downloadUnattended           the package of the unattended agent, which keeps a link here
+  GET  /unattendedSettings?code=CODE what one of them begins with
 
 http://127.0.0.1:8443/ is the technician's page, for a browser on this computer.
 
