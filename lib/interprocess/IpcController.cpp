@@ -25,8 +25,10 @@ constexpr auto longestWait = 5s;
 } // namespace
 
 IpcController::IpcController(std::string applicationName, std::string installationId,
-                             common::ITaskScheduler& scheduler, std::unique_ptr<common::ILogger> logger)
-    : _name(std::move(applicationName)),
+                             common::ITaskScheduler& scheduler, std::unique_ptr<common::ILogger> logger,
+                             Kind guest)
+    : _participants(hostPriorities(guest)),
+      _name(std::move(applicationName)),
       _installationId(std::move(installationId)),
       _scheduler(scheduler),
       _logger(std::move(logger)),
@@ -242,7 +244,10 @@ void IpcController::onListening(ITransport& transport) {
 void IpcController::onConnectRequest(ITransport&, const std::string& name,
                                      std::shared_ptr<const PeerProcess> process) {
     _logger->info("connection request from: '%s'", name.c_str());
-    auto& peer = _peers[helper::toApplicationType(name)];
+    const auto kind = helper::toApplicationType(name);
+    if (_participants.count(kind) == 0)
+        return _logger->warning("%s takes no part in the links", name.c_str());
+    auto& peer = _peers[kind];
     // It asks every second until it has its answer.
     if (peer.transport && peer.transport->isLinkTo(*process)) return;
     retire(peer);

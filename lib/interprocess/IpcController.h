@@ -10,6 +10,7 @@
 
 #include "common/logging/ILogger.h"
 #include "common/tasks/ITaskScheduler.h"
+#include "interprocess/HostPriorities.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/queues/AsynchronousDataLink.h"
 #include "interprocess/queues/ITransport.h"
@@ -21,7 +22,8 @@ namespace interprocess {
 class IpcController final : public IIpcController, private ITransportDelegate {
 public:
     IpcController(std::string applicationName, std::string installationId, common::ITaskScheduler& scheduler,
-                  std::unique_ptr<common::ILogger> logger);
+                  std::unique_ptr<common::ILogger> logger,
+                  helper::ApplicationType guest = helper::ApplicationType::None);
     ~IpcController() override;
 
     // IIpcController
@@ -82,6 +84,7 @@ private:
     void onMessage(ITransport& transport, const std::string& json) override;
     void onSyncMessage(ITransport& transport, const std::string& json) override;
 
+    const HostPriorities _participants;
     const std::string _name;
     const std::string _installationId;
     common::ITaskScheduler& _scheduler;

@@ -28,26 +28,12 @@ constexpr std::size_t LongestShown = 16'000;
 
 } // namespace
 
-const std::map<Kind, int> IpcLocalSocketController::_appHostPriorities = {
-    {Kind::None, 1000},
-    {Kind::Attended, 300},
-    {Kind::AttendedUi, 400},
-    {Kind::ProcessChecker, 200},
-    {Kind::Unattended, 300},
-    {Kind::UnattendedUi, 400},
-    {Kind::CustomerAttendedApp, 300},
-    {Kind::CustomerAttendedAppUi, 400},
-#ifdef COMPONENT_TEST
-    {Kind::ComponentTest, 500},
-#endif
-    {Kind::RemoteControl, 450},
-};
-
 IpcLocalSocketController::IpcLocalSocketController(const std::string& applicationName,
                                                    const std::string& installationId,
                                                    common::ITaskScheduler& scheduler, IIpcQtSocketPlugin* qt,
-                                                   std::unique_ptr<common::ILogger> logger)
-    : _name(applicationName),
+                                                   std::unique_ptr<common::ILogger> logger, Kind guest)
+    : _appHostPriorities(hostPriorities(guest)),
+      _name(applicationName),
       _installationId(installationId),
       _qt(qt),
       _logger(std::move(logger)),

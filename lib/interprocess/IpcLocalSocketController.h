@@ -12,6 +12,7 @@
 
 #include "common/logging/ILogger.h"
 #include "common/tasks/ITaskScheduler.h"
+#include "interprocess/HostPriorities.h"
 #include "interprocess/IIpcController.h"
 #include "qt-platform/IIpcQtSocketPlugin.h"
 
@@ -28,7 +29,8 @@ public:
 
     IpcLocalSocketController(const std::string& applicationName, const std::string& installationId,
                              common::ITaskScheduler& scheduler, IIpcQtSocketPlugin* qt,
-                             std::unique_ptr<common::ILogger> logger);
+                             std::unique_ptr<common::ILogger> logger,
+                             helper::ApplicationType guest = helper::ApplicationType::None);
     ~IpcLocalSocketController() override;
 
     // IIpcController
@@ -94,9 +96,8 @@ private:
     void logMessage(Level level, std::initializer_list<std::string_view> event,
                     const std::string& json) const;
 
-    // A lower number hosts the link. Kinds that are not listed take no part.
-    static const std::map<Kind, int> _appHostPriorities;
-
+    // Kinds that are not listed take no part.
+    const HostPriorities _appHostPriorities;
     const std::string _name;
     const std::string _installationId;
     IIpcQtSocketPlugin* const _qt;

@@ -27,7 +27,7 @@ constexpr std::array<Kind, 14> kinds{{
     {"CustomerAttendedAppUi", L"VeyradeskCustomerAttendedAppUi.exe", L"VeyradeskCustomerAttendedAppUi.exe",
      true},
     {"LoggerProcess", L"", L"VeyradeskLoggerProcess.exe", true},
-    {"ComponentTest", L"", L"", true},
+    {"ComponentTest", L"", L"VeyradeskComponentTest", true},
     {"UnattendedUpdater", L"unattended-updater.exe", L"unattended-updater.exe", false},
     {"RemoteExecutionRunner", L"RemoteExecution.Runner.exe", L"", true},
     {"RemoteControl", L"VeyradeskRemoteControl.exe", L"", true},

@@ -4,7 +4,9 @@
 
 #include "platform/machine/SessionChanges.h"
 #include "platform/state/Database.h"
+#include "platform/state/Settings.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Journal.h"
 #include "platform/system/Launch.h"
 #include "platform/system/Shutdown.h"
 #include "platform/system/SystemPrograms.h"
@@ -31,7 +33,10 @@ DWORD startSystemEnd(std::vector<std::wstring> arguments) {
 BOOL InitiateSystemShutdownExW(LPWSTR, LPWSTR, DWORD, BOOL, BOOL isRestart, DWORD) {
     return succeeded(database::errorCodeOf([&]() -> DWORD {
         if (!isRestart) return ERROR_NOT_SUPPORTED;
-        return threadIdentity().mayShutDown() ? startSystemEnd({}) : ERROR_ACCESS_DENIED;
+        if (!threadIdentity().mayShutDown()) return ERROR_ACCESS_DENIED;
+        if (setting("restarts") == "played") return startSystemEnd({});
+        journal("A program restarts the computer.");
+        return ERROR_SUCCESS;
     }));
 }
 

@@ -66,6 +66,10 @@ bool isUser(std::string_view value) {
     return account && account->sid != systemAccount().sid;
 }
 
+bool isPlayedOrNoted(std::string_view value) {
+    return value == "played" || value == "noted";
+}
+
 bool isNumber(std::string_view value) {
     DWORD number = 0;
     const auto end = value.data() + value.size();
@@ -108,6 +112,10 @@ const std::vector<Setting>& settings() {
          "code; with ask, it waits for \"machine consent\"",
          isAnswer},
         {"sign-in-at-start", "yes", "whether the user is signed in after a restart: yes or no", isYesOrNo},
+        {"restarts", "played",
+         "what happens when a program restarts the computer: played, or noted in the journal and nothing "
+         "else",
+         isPlayedOrNoted},
         {"people-shut-down", "yes", "whether people may restart the computer: yes or no", isYesOrNo},
         {"credential-provider", "there",
          "whether programs can sign in at the logon screen: there, late (a second after Ctrl+Alt+Del) or "

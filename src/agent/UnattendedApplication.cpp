@@ -10,7 +10,6 @@
 #include "agent/SessionController.h"
 #include "agent/UnattendedUpdateController.h"
 #include "agent/UserInterfaceController.h"
-#include "application/ScreenLock.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
@@ -153,7 +152,6 @@ void UnattendedApplication::addMessages() {
     _messages.on<QuitRequest>(ApplicationType::ProcessChecker, [this](const QuitRequest&) {
         push([this] { quit(UnattendedStopReasonType::ProcessCheckerInitiatedStop); });
     });
-    _messages.on<ScreenLockEvent>(ApplicationType::ComponentTest, common::playScreenLock);
 }
 
 void UnattendedApplication::makeLink(std::unique_ptr<common::IConnectionController> connectionController) {

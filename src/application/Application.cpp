@@ -5,9 +5,7 @@
 #include <boost/assert.hpp>
 
 #include "application/AppHandlerExitCode.h"
-#include "common/logging/Logger.h"
-#include "interprocess/IpcController.h"
-#include "interprocess/IpcLocalSocketController.h"
+#include "surroundings/Surroundings.h"
 
 namespace common {
 
@@ -56,13 +54,7 @@ void Application::quit() {
 
 std::unique_ptr<interprocess::IIpcController> Application::createIpcController(
     ITaskScheduler& scheduler, IIpcQtSocketPlugin* socketPlugin, const std::string& name) {
-    const auto installationId = _params.getValue("InstallationId");
-    if (!_params.getBool("IpcOverLocalSocket", true)) {
-        return std::make_unique<interprocess::IpcController>(name, installationId, scheduler,
-                                                             std::make_unique<Logger>("IpcController"));
-    }
-    return std::make_unique<interprocess::IpcLocalSocketController>(
-        name, installationId, scheduler, socketPlugin, std::make_unique<Logger>("IpcLocalSocketController"));
+    return surroundings::createLinks(name, _params, scheduler, socketPlugin);
 }
 
 } // namespace common

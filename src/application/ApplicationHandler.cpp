@@ -12,6 +12,7 @@
 #include "network/EventLoopEnvironment.h"
 #include "screen/runtime/LogWriter.h"
 #include "screen/runtime/Runtime.h"
+#include "surroundings/Surroundings.h"
 #include "system/ApplicationLauncher.h"
 #include "system/Cleanup.h"
 #include "system/CrashHandler.h"
@@ -114,7 +115,7 @@ void ApplicationHandler::initializeScreenLibrary() {
 int ApplicationHandler::runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform,
                                        LoggingSetup& logging) {
     const auto safeStore = createSafeStore(_params);
-    auto connectionController = createConnectionController(_logger, scheduler, platform, _startup.type);
+    auto connectionController = surroundings::createServersLink(_logger, scheduler, platform, _startup.type);
 
     const auto application = IApplication::create(_arguments, scheduler, _params, platform, _environment,
                                                   *safeStore, std::move(connectionController));

@@ -11,6 +11,7 @@
 #include "objbase.h"
 #include "process-checker/ProcessCheckerMain.h"
 #include "session/ServiceApplication.h"
+#include "surroundings/Surroundings.h"
 #include "ui/PlaceholderUi.h"
 #include "ui/UiMain.h"
 
@@ -68,5 +69,5 @@ int SV_LoggerProcessMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return loggerprocess::loggerProcessMain();
 }
 int SV_ComponentTestWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return notBuiltYet("The component test");
+    return surroundings::runComponentTest();
 }

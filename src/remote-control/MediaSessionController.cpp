@@ -4,6 +4,7 @@
 
 #include "common/ParseJson.h"
 #include "remote-control/Messages.h"
+#include "surroundings/Surroundings.h"
 
 namespace rc {
 namespace {
@@ -38,7 +39,7 @@ MediaSessionController::MediaSessionController(std::unique_ptr<common::ITaskQueu
     : _queue(std::move(queue)),
       _dataChannel(dataChannel),
       _proxy(std::move(proxy)),
-      _client(qdmmedialib::IZizovIzovevIdi::CreateZizovIzovevIdi({1})),
+      _client(surroundings::createMediaLibrary()),
       _media(std::make_unique<MediaSession>()) {
     _client->setClientListener(this);
     _client->setLogLevel(quietLogLevel);

@@ -9,6 +9,7 @@
 #include "common/logging/TelemetryTags.h"
 #include "remote-control/InputReach.h"
 #include "screen/runtime/LogWriter.h"
+#include "surroundings/Surroundings.h"
 #include "system/Users.h"
 
 namespace rc {
@@ -207,7 +208,7 @@ bool RCApplication::build() {
     _control->setDelegate(this);
     _input = nullptr;
     _input = std::make_unique<UserInputApplier>(_scheduler.createTaskQueue("UserInput"),
-                                                CreateTerminalInputServer());
+                                                surroundings::createInputServer());
     _input->setDelegate(this);
     if (!_input->init(windowsComputer, 0)) return false;
 

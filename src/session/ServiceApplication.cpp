@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "application/ScreenLock.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
-#include "common/events/EventBus.h"
 #include "common/logging/TelemetryTags.h"
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
@@ -146,8 +144,6 @@ void ServiceApplication::addMessages() {
     });
 
     addRemoteControlReports();
-
-    _messages.on<ScreenLockEvent>(ApplicationType::ComponentTest, common::playScreenLock);
 }
 
 bool ServiceApplication::start() {

@@ -14,6 +14,7 @@
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtMainLoop.h"
+#include "surroundings/Surroundings.h"
 #include "system/CrashHandler.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
@@ -82,7 +83,8 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
     common::IApplication::createDelegate = [&](const auto& ownArguments, auto& ownScheduler, auto& ownParams,
                                                IQtPlatform& sockets) {
         return std::make_unique<UiApplication>(ownArguments, ownScheduler, ownParams,
-                                               platform.getAppletUiProvider(), sockets);
+                                               surroundings::reachWindows(platform.getAppletUiProvider()),
+                                               sockets);
     };
     const auto application = common::IApplication::create(arguments, *scheduler, params, platform);
     return application->start() ? scheduler->run(arguments) : 1;

@@ -51,12 +51,14 @@ bool isOverQueues() {
 std::unique_ptr<interprocess::IIpcController> makeController(const std::string& name,
                                                              common::ITaskScheduler& scheduler,
                                                              IIpcQtSocketPlugin& qt) {
+    // A guest knows of itself, whether the others do or not.
+    const auto own = helper::toApplicationType(name);
     if (isOverQueues()) {
         return std::make_unique<interprocess::IpcController>(
-            name, "test", scheduler, std::make_unique<common::Logger>("IpcController"));
+            name, "test", scheduler, std::make_unique<common::Logger>("IpcController"), own);
     }
     return std::make_unique<interprocess::IpcLocalSocketController>(
-        name, "test", scheduler, &qt, std::make_unique<common::Logger>("IpcLocalSocketController"));
+        name, "test", scheduler, &qt, std::make_unique<common::Logger>("IpcLocalSocketController"), own);
 }
 
 // One of the client's processes, reduced to its links. It follows the test's orders and tells what it hears:
@@ -437,6 +439,21 @@ TEST_CASE("a process that stands still misses nothing") {
     ui.tell("send-now Attended farewell");
     CHECK(ui.hears("refused"));
     CHECK(std::chrono::steady_clock::now() - start < 3s);
+}
+
+TEST_CASE("nobody is let in who is not one of the client's processes") {
+    useEitherTransport();
+    const TestMachine machine;
+    const Peer service("Attended");
+    const Peer stranger("ComponentTest");
+    stranger.tell("ask Attended");
+    stranger.tell("send Attended open");
+    std::this_thread::sleep_for(2s);
+    const Peer ui("AttendedUi");
+    ui.tell("ask Attended");
+    ui.tell("send Attended hello");
+    CHECK(service.hear() == "connected AttendedUi");
+    CHECK(service.hear() == "message AttendedUi hello");
 }
 
 TEST_CASE("a process that is asked for and stays away is reported until it comes") {

@@ -1,0 +1,77 @@
+// The system's tool that puts one program through a restart of the computer, while that runs on.
+//
+//     rmlogotest.exe PROCESS
+//
+// A program stays down. A service comes back, as it does when the computer starts.
+
+#include <charconv>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <exception>
+#include <optional>
+#include <thread>
+
+#include "platform/desktop/MachineMessages.h"
+#include "platform/machine/ServiceControl.h"
+#include "platform/machine/Services.h"
+#include "winsvc.h"
+#include "winuser.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using namespace platform;
+
+// Neither is one process: 0 and the largest number stand for several, or for all.
+std::optional<DWORD> readProcessId(const char* text) {
+    DWORD id = 0;
+    const auto end = text + std::strlen(text);
+    const bool isNumber = std::from_chars(text, end, id).ptr == end;
+    return isNumber && id != 0 && id != 0xFFFFFFFF ? std::optional(id) : std::nullopt;
+}
+
+std::optional<Service> findServiceOf(DWORD process) {
+    for (const auto& service : services()) {
+        if (!service.isStopped() && service.process && service.process->id == process) return service;
+    }
+    return std::nullopt;
+}
+
+bool restartService(const Service& service) {
+    constexpr auto patience = 60s;
+    constexpr auto timeUntilStart = 3s;
+    postControl(service.id, {SERVICE_CONTROL_SHUTDOWN});
+    const auto latest = std::chrono::steady_clock::now() + patience;
+    while (!findService(service.id).value_or(service).isStopped()) {
+        if (std::chrono::steady_clock::now() > latest) return false;
+        std::this_thread::sleep_for(20ms);
+    }
+    std::this_thread::sleep_for(timeUntilStart);
+    const auto manager = OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT);
+    const auto handle = OpenServiceW(manager, service.name.c_str(), SERVICE_START);
+    const bool isStarted = StartServiceW(handle, 0, nullptr);
+    CloseServiceHandle(handle);
+    CloseServiceHandle(manager);
+    return isStarted;
+}
+
+bool endProgram(DWORD process) {
+    return postToProcess(process, WM_QUERYENDSESSION, 0, ENDSESSION_CLOSEAPP) &&
+           postToProcess(process, WM_ENDSESSION, TRUE, ENDSESSION_CLOSEAPP);
+}
+
+} // namespace
+
+int main(int count, char** arguments) try {
+    const auto process = count == 2 ? readProcessId(arguments[1]) : std::nullopt;
+    if (!process) {
+        std::fputs("usage: rmlogotest.exe PROCESS, with the id of one program\n", stderr);
+        return 1;
+    }
+    const auto service = findServiceOf(*process);
+    return (service ? restartService(*service) : endProgram(*process)) ? 0 : 1;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+}

@@ -1,0 +1,122 @@
+#include "component-test/ComponentTestHelper.h"
+
+#include <fstream>
+#include <iterator>
+#include <optional>
+#include <thread>
+
+#include "common/Folders.h"
+#include "common/logging/Logger.h"
+#include "shellapi.h"
+#include "system/SessionProcesses.h"
+#include "text/Text.h"
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using helper::ApplicationType;
+
+namespace ComponentTestHelper {
+namespace {
+
+constexpr auto period = 100ms;
+constexpr auto restartTool = L"rmlogotest.exe";
+constexpr auto updater = "unattended-updater.exe";
+
+std::optional<std::string> contents(const char* file) {
+    std::ifstream in(file, std::ios::binary);
+    if (!in) return std::nullopt;
+    return std::string(std::istreambuf_iterator<char>(in), {});
+}
+
+} // namespace
+
+bool checkWithTimeout(const std::function<bool()>& condition, std::chrono::seconds timeout) {
+    for (auto elapsed = 0ms; elapsed <= timeout; elapsed += period) {
+        if (condition()) return true;
+        std::this_thread::sleep_for(period);
+    }
+    return false;
+}
+
+std::uint32_t startProcess(const std::wstring& file, const std::wstring& parameters,
+                           const std::wstring& folder, bool isElevated) {
+    common::Logger logger("ComponentTestHelper");
+    SHELLEXECUTEINFOW request{};
+    request.cbSize = sizeof(request);
+    request.fMask = SEE_MASK_NOCLOSEPROCESS;
+    request.lpVerb = isElevated ? L"runas" : nullptr;
+    request.lpFile = file.c_str();
+    request.lpParameters = parameters.c_str();
+    request.lpDirectory = folder.c_str();
+    request.nShow = SW_SHOWNORMAL;
+    if (!ShellExecuteExW(&request) || !request.hProcess) return 0;
+    const auto id = GetProcessId(request.hProcess);
+    logger.info("Process (%s) successfully started with %d id and %s parameters.", text::toUtf8(file).c_str(),
+                id, text::toUtf8(parameters).c_str());
+    CloseHandle(request.hProcess);
+    return id;
+}
+
+void simulateReboot(ApplicationType type, bool isService) {
+    common::Logger logger("ComponentTestHelper");
+    logger.debug("Simulating reboot on %s application in %s mode.", helper::toString(type),
+                 isService ? "service" : "user");
+    std::vector<DWORD> processes;
+    if (!isService) {
+        processes.push_back(common::wts::FindProcessByName(helper::GetApplicationName(type)));
+        processes.push_back(common::wts::FindProcessByName(helper::GetApplicationName(uiOf(type))));
+    }
+    processes.push_back(
+        common::wts::FindProcessByName(helper::GetApplicationName(ApplicationType::ProcessChecker)));
+    const auto folder = text::toWide(common::util::getSystemDirectory().string());
+    for (const auto id : processes) {
+        if (id == common::wts::noProcess) continue;
+        if (startProcess(restartTool, std::to_wstring(id), folder, true) == 0)
+            logger.error("The restart of process %u could not be played.", id);
+    }
+}
+
+void killUnattendedUpdater() {
+    const auto id =
+        common::wts::FindProcessByName(helper::GetApplicationName(ApplicationType::UnattendedUpdater));
+    if (id != common::wts::noProcess) common::wts::KillProcessAsync(id);
+}
+
+void prepareUpdateDirectory() {
+    common::Logger logger("ComponentTestHelper");
+    const auto folder = common::util::getModuleDirectory();
+    if (!fs::exists(folder / updater)) return;
+    std::error_code error;
+    fs::create_directory(folder / "updater", folder, error);
+    if (error) logger.info("Could not create update directory. Error Message: %s", error.message().c_str());
+    fs::copy_file(folder / updater, folder / "updater" / updater, fs::copy_options::overwrite_existing,
+                  error);
+    if (error)
+        logger.warning("Could not copy a file to session folder. Error Message: %s", error.message().c_str());
+}
+
+void compareSentAndReceivedLogs() {
+    common::Logger logger("ComponentTestHelper");
+    const auto sent = contents("sent-logs.log");
+    if (!sent) return logger.warning("Could not open sent logs.");
+    const auto received = contents("received-logs.log");
+    if (!received) return logger.warning("Could not open received logs.");
+    if (*sent == *received) return;
+    logger.warning("Sent and received logs differ. Sent size: %d, received size: %d.",
+                   static_cast<int>(sent->size()), static_cast<int>(received->size()));
+}
+
+ApplicationType uiOf(ApplicationType type) {
+    switch (type) {
+        case ApplicationType::Attended:
+            return ApplicationType::AttendedUi;
+        case ApplicationType::Unattended:
+            return ApplicationType::UnattendedUi;
+        case ApplicationType::CustomerAttendedApp:
+            return ApplicationType::CustomerAttendedAppUi;
+        default:
+            return ApplicationType::None;
+    }
+}
+
+} // namespace ComponentTestHelper

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <string>
+
+#include "system/ApplicationType.h"
+
+// What the test cases need besides the client: they wait, start programs, and play a restart.
+namespace ComponentTestHelper {
+
+constexpr std::chrono::seconds defaultTimeout{20};
+
+// Whether the condition came true in time.
+bool checkWithTimeout(const std::function<bool()>& condition, std::chrono::seconds timeout = defaultTimeout);
+
+// The id of the new process, 0 when there is none.
+std::uint32_t startProcess(const std::wstring& file, const std::wstring& parameters,
+                           const std::wstring& folder, bool isElevated);
+
+// Puts the component's processes through what a restart of the computer means for them; as a service, only
+// its process checker.
+void simulateReboot(helper::ApplicationType type, bool isService);
+
+void killUnattendedUpdater();
+// Gives a client of its own to the updater, if there is one.
+void prepareUpdateDirectory();
+void compareSentAndReceivedLogs();
+
+// The kind of the windows that belong to a main process.
+helper::ApplicationType uiOf(helper::ApplicationType type);
+
+} // namespace ComponentTestHelper

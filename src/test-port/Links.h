@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <set>
+#include <string>
+
+#include "common/tasks/ITaskScheduler.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/IpcMessage.h"
+
+namespace testport {
+
+// A process's links, with one more to the component test that the process does not know of. What the test
+// says in the name of another process arrives as that one's.
+class Links final : public interprocess::IIpcController, private interprocess::IIpcControllerClient {
+public:
+    Links(std::unique_ptr<interprocess::IIpcController> links, common::ITaskScheduler& scheduler,
+          const std::string& name);
+    ~Links() override;
+
+    // IIpcController
+    bool start() override { return _links->start(); }
+    bool send(const helper::ApplicationType& to, const std::string& json) override {
+        return _links->send(to, json);
+    }
+    void connectToService(const std::string& name, ConnectedCallback done) override {
+        _links->connectToService(name, std::move(done));
+    }
+    void disconnectApplication(const helper::ApplicationType& application, bool now) override {
+        _links->disconnectApplication(application, now);
+    }
+    bool sendSync(const helper::ApplicationType& to, const std::string& json) override {
+        return _links->sendSync(to, json);
+    }
+    void disable() override { _links->disable(); }
+
+    // Stoppable
+    bool stop() override;
+    bool isStopped() const override { return _links->isStopped(); }
+
+private:
+    using Kind = helper::ApplicationType;
+
+    // IIpcControllerClient
+    void onIpcListening(const std::string& ownName) override;
+    void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
+    void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
+    void onIpcClientSyncMessageReceived(const Kind& from, const std::string& json) override;
+
+    void addHandlers();
+    void obey(const interprocess::ipcmessages::DiagCommand& command);
+    void handIn(Kind from, const interprocess::ipcmessages::IpcMessage& message);
+
+    const std::unique_ptr<interprocess::IIpcController> _links;
+    const std::unique_ptr<common::ITaskQueue> _queue;
+    const Kind _own;
+    // Of those that make up a session.
+    std::set<std::string> _linked;
+};
+
+} // namespace testport

@@ -1,0 +1,90 @@
+#include "test-port/ServersLink.h"
+
+#include <utility>
+
+#include "session/protocol/backend_generated.h"
+#include "test-port/TestPort.h"
+
+namespace testport {
+
+using namespace interprocess::ipcmessages;
+
+namespace {
+
+// Null when it is none.
+const SolvaneProtocol::Message* read(const common::Bytes& message) {
+    flatbuffers::Verifier verifier(message.data(), message.size());
+    return verifier.VerifyBuffer<SolvaneProtocol::Message>()
+               ? flatbuffers::GetRoot<SolvaneProtocol::Message>(message.data())
+               : nullptr;
+}
+
+bool isStartOfRecording(const SolvaneProtocol::Message& message) {
+    using SolvaneProtocol::Session::SessionEvents::SessionEvent;
+    const auto* const event = message.payload_as_SolvaneProtocol_Session_SessionEvents_SessionEventPayload();
+    return event && event->event_type() == SessionEvent::RecordingStarted;
+}
+
+} // namespace
+
+ServersLink::ServersLink(std::unique_ptr<common::IConnectionController> link,
+                         common::ITaskScheduler& scheduler)
+    : _link(std::move(link)), _queue(scheduler.createTaskQueue("TestPortServers")) {
+    _link->setDelegate(this);
+    TestPort::instance().on<MockConnectionMessage>([this](const MockConnectionMessage& message) {
+        _isAccepted ? say(message.message) : _early.push_back(message.message);
+    });
+}
+
+ServersLink::~ServersLink() {
+    TestPort::instance().on<MockConnectionMessage>([](const auto&) {});
+    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _link->setDelegate(nullptr);
+}
+
+// That is how a session takes it that somebody has picked it up.
+void ServersLink::resetBackoff() {
+    _link->resetBackoff();
+    TestPort::instance().tell(PickedUpReceived{});
+}
+
+void ServersLink::say(const common::Bytes& message) {
+    if (auto* const owner = delegate()) owner->onMessage(message);
+}
+
+void ServersLink::onConnected(const std::string& proxyHost, std::uint16_t proxyPort,
+                              const std::wstring& proxyUser, const std::wstring& proxyPassword) {
+    if (auto* const owner = delegate()) owner->onConnected(proxyHost, proxyPort, proxyUser, proxyPassword);
+}
+
+void ServersLink::onDisconnected(bool willReconnect, bool fatalError) {
+    _isAccepted = false;
+    if (auto* const owner = delegate()) owner->onDisconnected(willReconnect, fatalError);
+}
+
+void ServersLink::onInterrupted() {
+    if (auto* const owner = delegate()) owner->onInterrupted();
+}
+
+void ServersLink::onResumed() {
+    if (auto* const owner = delegate()) owner->onResumed();
+}
+
+void ServersLink::onMessage(const common::Bytes& message) {
+    say(message);
+    const auto* const known = read(message);
+    if (!known) return;
+    if (isStartOfRecording(*known)) TestPort::instance().tell(RecordingStarted{});
+    if (known->payload_type() != SolvaneProtocol::ServerPayload::ConnectToSessionAccepted) return;
+    // Behind what the acceptance itself leads to.
+    _queue->push([this](bool&, std::uint32_t) {
+        _isAccepted = true;
+        for (const auto& early : std::exchange(_early, {})) say(early);
+    });
+}
+
+void ServersLink::onProxyAuthenticationRequired(const std::string& proxy) {
+    if (auto* const owner = delegate()) owner->onProxyAuthenticationRequired(proxy);
+}
+
+} // namespace testport

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "common/tasks/ITaskScheduler.h"
+#include "connection/IConnectionController.h"
+
+namespace testport {
+
+// The link to the service's servers, on which the component test can speak for them, too.
+class ServersLink final : public common::IConnectionController,
+                          private common::IConnectionControllerDelegate {
+public:
+    ServersLink(std::unique_ptr<common::IConnectionController> link, common::ITaskScheduler& scheduler);
+    ~ServersLink() override;
+
+    // IConnectionController
+    void start(const std::string& url) override { _link->start(url); }
+    void stop() override { _link->stop(); }
+    void restart() override { _link->restart(); }
+    void sendMessage(const common::Bytes& message, Completion completion) override {
+        _link->sendMessage(message, std::move(completion));
+    }
+    bool isBehind() const override { return _link->isBehind(); }
+    void sendQuickViewUpdate(const common::Bytes& message, const std::string& text,
+                             Completion completion) override {
+        _link->sendQuickViewUpdate(message, text, std::move(completion));
+    }
+    void sendDeviceUpdate(const std::string& text, Completion completion) override {
+        _link->sendDeviceUpdate(text, std::move(completion));
+    }
+    void startReprovisioning() override { _link->startReprovisioning(); }
+    void setProxyCredentials(const std::wstring& user, const std::wstring& password) override {
+        _link->setProxyCredentials(user, password);
+    }
+    void setHeader(const std::string& name, const std::string& value) override {
+        _link->setHeader(name, value);
+    }
+    void clearHeaders() override { _link->clearHeaders(); }
+    void resetBackoff() override;
+    void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string& fallback) override {
+        _link->setSecondaryAndFallbackUrls(secondary, fallback);
+    }
+    void requestStart(std::int32_t seconds) override { _link->requestStart(seconds); }
+
+private:
+    // IConnectionControllerDelegate
+    void onConnected(const std::string& proxyHost, std::uint16_t proxyPort, const std::wstring& proxyUser,
+                     const std::wstring& proxyPassword) override;
+    void onDisconnected(bool willReconnect, bool fatalError) override;
+    void onInterrupted() override;
+    void onResumed() override;
+    void onMessage(const common::Bytes& message) override;
+    void onProxyAuthenticationRequired(const std::string& proxy) override;
+
+    void say(const common::Bytes& message);
+
+    const std::unique_ptr<common::IConnectionController> _link;
+    const std::unique_ptr<common::ITaskQueue> _queue;
+    // No server could speak before it has accepted the session. What the test says earlier waits until then.
+    bool _isAccepted = false;
+    std::vector<common::Bytes> _early;
+};
+
+} // namespace testport

@@ -1,0 +1,49 @@
+// The port's side of surroundings/Surroundings.h: everything as in life, with the component test between.
+
+#include "surroundings/Surroundings.h"
+
+#include "common/logging/Logger.h"
+#include "interprocess/CreateIpcController.h"
+#include "test-port/Checkpoints.h"
+#include "test-port/InputServer.h"
+#include "test-port/Links.h"
+#include "test-port/MediaLibrary.h"
+#include "test-port/ServersLink.h"
+#include "test-port/Windows.h"
+
+namespace surroundings {
+
+std::unique_ptr<interprocess::IIpcController> createLinks(const std::string& name,
+                                                          const common::IParams& params,
+                                                          common::ITaskScheduler& scheduler,
+                                                          IIpcQtSocketPlugin* socketPlugin) {
+    common::Logger::addSink(std::make_shared<testport::Checkpoints>(), true, true);
+    return std::make_unique<testport::Links>(
+        interprocess::createIpcController(name, params, scheduler, socketPlugin,
+                                          helper::ApplicationType::ComponentTest),
+        scheduler, name);
+}
+
+std::unique_ptr<common::IConnectionController> createServersLink(common::ILogger& logger,
+                                                                 common::ITaskScheduler& scheduler,
+                                                                 QtCorePlatform& platform,
+                                                                 helper::ApplicationType type) {
+    return std::make_unique<testport::ServersLink>(
+        common::createConnectionController(logger, scheduler, platform, type), scheduler);
+}
+
+IAppletUiProvider* reachWindows(IAppletUiProvider* windows) {
+    static std::unique_ptr<testport::Windows> reached;
+    reached = windows ? std::make_unique<testport::Windows>(*windows) : nullptr;
+    return reached.get();
+}
+
+qdmmedialib::IZizovIzovevIdi* createMediaLibrary() {
+    return testport::createMediaLibrary();
+}
+
+std::unique_ptr<IQDMTerminalInputServer> createInputServer() {
+    return testport::createInputServer();
+}
+
+} // namespace surroundings

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <map>
+
+#include "widgets/IAppletUiProvider.h"
+
+namespace testport {
+
+// The customer's windows, with the component test as the customer: it presses the buttons of the questions
+// and ends the session.
+class Windows final : public IAppletUiProvider {
+public:
+    // The windows live as long as the process, and so does this.
+    explicit Windows(IAppletUiProvider& windows);
+
+    // IAppletUiProvider
+    void setOpenChatHandler(std::function<void()> handler) override {
+        _windows.setOpenChatHandler(std::move(handler));
+    }
+    void setCloseable(Closeable* closeable) override;
+    void setTitle(const std::string& title) override { _windows.setTitle(title); }
+    void showProxyCredentialsDialog(
+        const std::wstring& user, const std::wstring& password, const std::string& description,
+        std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)> onResult)
+        override {
+        _windows.showProxyCredentialsDialog(user, password, description, std::move(onResult));
+    }
+    void showUnattendedPermissionDialog(std::function<void(bool allowed)> onResult) override {
+        _windows.showUnattendedPermissionDialog(std::move(onResult));
+    }
+    void showRemoteControlPermissionDialog(
+        const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) override {
+        _windows.showRemoteControlPermissionDialog(agentName, std::move(onResult));
+    }
+    void showFileBrowserPermissionDialog(std::function<void(bool allowed)> onResult) override;
+    void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) override;
+    void openUrl(const std::string& url) override { _windows.openUrl(url); }
+    void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) override {
+        _windows.sharedScreenChanged(change);
+    }
+    void showScreenSharingPaused() override { _windows.showScreenSharingPaused(); }
+    void enableScreenSharingButton() override { _windows.enableScreenSharingButton(); }
+    IChatWindow* getChatWindow() override { return _windows.getChatWindow(); }
+
+private:
+    // As the test numbers them.
+    enum Question : int { Files = 3, EndOfSession = 4 };
+
+    void answer(Question question, const char* dialog);
+
+    IAppletUiProvider& _windows;
+    Closeable* _closeable = nullptr;
+    // Those that the customer has made up their mind about.
+    std::map<int, bool> _answers;
+};
+
+} // namespace testport

@@ -1,0 +1,193 @@
+// The client plays whole sessions with itself. What happens there stands in src/component-test/; this starts
+// it, and tells what went wrong.
+
+#include <algorithm>
+#include <catch2/catch.hpp>
+#include <deque>
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+#include "platform/state/Settings.h"
+#include "platform/system/Launch.h"
+#include "support/Browser.h"
+#include "support/Built.h"
+#include "support/Installation.h"
+#include "support/MachineScreen.h"
+#include "support/StandIn.h"
+#include "text/Text.h"
+#include "windows.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr auto runner = "VeyradeskComponentTest";
+constexpr auto library = "libVeyradeskRemoteSupport.so";
+
+// A copy of the client that tests itself, on a machine of its own, with a screen, servers and a technician's
+// page.
+class TestedClient {
+public:
+    // The parameters are members of a JSON object, each behind a comma.
+    explicit TestedClient(const std::string& parameters = {}) {
+        trustAuthority();
+        fs::remove(client.folder() / "params.json");
+        for (const auto* file : {library, runner})
+            client.install(built(std::string("component-test/") + file), file);
+        client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
+        const auto page = servers.pageUrl();
+        std::ofstream(client.folder() / "component-test.json")
+            << R"({"TestBackend":")" << page.substr(7, page.size() - 8)
+            << R"(","InstallationId":"test","ChatEnabled":"1")" << parameters << '}';
+        // The technician's restart must not end the test.
+        platform::setSetting("restarts", "noted");
+    }
+    ~TestedClient() {
+        if (_process) TerminateProcess(_process.get(), 1);
+    }
+
+    // Plays a test case and tells each of its sections. Nothing when the runner has got stuck.
+    std::optional<unsigned> play(const std::string& name) {
+        start(name);
+        // No step of a test takes that long.
+        constexpr int longestSilence = 90;
+        std::size_t told = 0, length = 0;
+        for (int silence = 0; silence < longestSilence; ++silence) {
+            const auto result = client.waitForExit(GetProcessId(_process.get()), std::chrono::seconds(1));
+            const auto log = client.log(runner);
+            if (std::exchange(length, log.size()) != log.size()) silence = 0;
+            told = tellSections(log, told);
+            if (result) return result;
+        }
+        return std::nullopt;
+    }
+
+    // Each failure, and what every process logged before it.
+    std::string failures() const {
+        std::string text;
+        std::istringstream log(client.log(runner));
+        for (std::string line; std::getline(log, line);) {
+            const auto failure = line.find("FAILED: ");
+            if (failure == std::string::npos) continue;
+            text += '\n' + line.substr(failure) + '\n';
+            for (const auto& file : fs::directory_iterator(client.folder() / "appdata")) {
+                if (file.path().extension() == ".log") text += latestLines(file, line.substr(0, timeLength));
+            }
+        }
+        return text;
+    }
+
+    const Installation client;
+    // They know the machine, and play its user.
+    const StandIn servers;
+
+private:
+    struct Closer {
+        void operator()(HANDLE process) const { CloseHandle(process); }
+    };
+    static constexpr std::size_t timeLength = 25;
+
+    // Only an administrator sees how services are.
+    void start(const std::string& name) {
+        platform::Launch what{{text::toWide(runner), text::toWide(name), L"-w", L"NoTests"},
+                              platform::processIdentity()};
+        what.identity.elevated = true;
+        what.program = client.folder() / runner;
+        what.folder = client.folder();
+        what.isDetached = true;
+        std::shared_ptr<platform::HostProcess> process;
+        if (platform::launch(what, process) != ERROR_SUCCESS)
+            throw std::runtime_error("the component test could not be started");
+        _process.reset(
+            OpenProcess(PROCESS_TERMINATE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, process->id()));
+    }
+
+    static std::size_t tellSections(const std::string& log, std::size_t told) {
+        const std::string mark = "++ STARTING ";
+        for (std::size_t at; (at = log.find(mark, told)) != std::string::npos;) {
+            const auto end = log.find('\n', at);
+            if (end == std::string::npos) break;
+            told = end;
+            std::cout << "  " << log.substr(at + mark.size(), end - at - mark.size()) << std::endl;
+        }
+        return told;
+    }
+
+    static std::string latestLines(const fs::path& file, const std::string& until) {
+        constexpr std::size_t most = 12, widest = 240;
+        std::ifstream log(file);
+        std::deque<std::string> latest;
+        for (std::string line; std::getline(log, line) && line.substr(0, timeLength) <= until;) {
+            if (line.empty()) continue;
+            latest.push_back(line.substr(0, widest));
+            if (latest.size() > most) latest.pop_front();
+        }
+        std::string text = file.filename().string() + ":\n";
+        for (const auto& line : latest) text += "    " + line + '\n';
+        return text;
+    }
+
+    std::unique_ptr<void, Closer> _process;
+};
+
+// Nobody asks this customer for remote control, so the page looks at the screen without.
+class Onlooker {
+public:
+    explicit Onlooker(const StandIn& servers) {
+        _browser.open(servers.pageUrl());
+        _browser.waitFor(R"((window.look ??= Promise.all(
+                ["media", "service", "sessions"].map(name => import(new URL(`${name}.js`, document.baseURI))))
+            .then(([{MediaConnection}, {tell}, {onCustomer}]) => {
+                const video = document.createElement("video");
+                video.muted = video.autoplay = true;
+                document.body.append(video);
+                let customer;
+                const signal = text => tell("say", customer, "MediaMessage", JSON.stringify({message: text})).catch(() => {});
+                const media = new MediaConnection(video, signal, {});
+                onCustomer("ConnectToSession", ({number}) => {
+                    customer = number;
+                    media.offer();
+                });
+                onCustomer("MediaSessionMessage", (session, {value}) => media.receive(value.message));
+                window.isLooking = true;
+            }), window.isLooking))");
+    }
+
+private:
+    const Browser _browser;
+};
+
+void play(const std::string& name, const std::string& parameters = {}) {
+    TestedClient tested(parameters);
+    const MachineScreen screen;
+    const Onlooker technician(tested.servers);
+    const auto result = tested.play(name);
+    INFO(tested.failures());
+    CHECK(result == 0u);
+}
+
+} // namespace
+
+TEST_CASE("Attended Stress Test") {
+    play("Attended Stress Test");
+}
+
+TEST_CASE("Attended Stress Test over message queues") {
+    play("Attended Stress Test", R"(,"IpcOverLocalSocket":"0")");
+}
+
+TEST_CASE("Attended Smoke Test", "[.]") {
+    play("Attended Smoke Test");
+}
+
+TEST_CASE("What customers get can't be tested, and is not linked with what tests") {
+    const Installation client;
+    client.install(built(std::string("component-test/") + runner), "VeyradeskTest.exe");
+    CHECK(client.waitForExit(client.start("VeyradeskTest.exe")) == 1u);
+    std::ifstream file(client.folder() / library, std::ios::binary);
+    const std::string content{std::istreambuf_iterator<char>(file), {}};
+    CHECK(content.find("This installation has no tests.") != std::string::npos);
+    for (const auto* part : {"Catch2", "testport", "componenttest"})
+        CHECK(content.find(part) == std::string::npos);
+}
