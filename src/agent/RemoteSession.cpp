@@ -3,6 +3,8 @@
 #include <filesystem>
 #include <utility>
 
+#include "surroundings/Surroundings.h"
+
 namespace solvane::unattended {
 
 namespace {
@@ -78,8 +80,8 @@ void RemoteSession::launch() {
     _pace.delayNextStart();
     _application = std::make_unique<service::ServiceApplication>(
         _host.arguments, _host.scheduler, *_params, _host.platform, _host.environment, _host.safeStore,
-        common::createConnectionController(_host.logger, _host.scheduler, _host.platform,
-                                           helper::ApplicationType::Attended));
+        surroundings::createServersLink(_host.logger, _host.scheduler, _host.platform,
+                                        helper::ApplicationType::Attended));
     _application->setDelegate(this);
     if (_application->start()) return;
     _host.logger.error("ServiceApplication init failed.");
