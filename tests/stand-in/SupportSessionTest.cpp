@@ -179,3 +179,50 @@ hand-over 1 Sam 16 Sam
 400
 )");
 }
+
+TEST_CASE("Agents are let in by their tokens, and known again after a restart of the service") {
+    CHECK(play(R"(
+service = start()
+def settings(company):
+    code = service.tell("invite " + company).split()[-1]
+    given = json.loads(service.ask("/unattendedSettings?code=" + code))
+    return given["CompanyToken"] if service.ask("/unattendedSettings?code=" + code) == 404 else "used twice"
+company = settings("7")
+agent = Agent(service, company)
+own = agent.hear()["DeviceToken"]
+agent.say(Type="DeviceUpdate", HostName="TILL", DeviceName="")
+print(service.tell("rename 1 Till 3").strip(), agent.hear())
+print(Agent(service, "guessed").hear(), Agent(service, "").hear())
+
+# It has lost its token, and another one comes of the same company.
+print(Agent(service, company).hear()["Type"], Agent(service, company, "second").hear()["Type"])
+print(service.tell("devices").count("\n"))
+
+service = start()
+print(Agent(service, own).hear())
+agent = Agent(service, company)
+own = agent.hear()["DeviceToken"]
+agent.say(Type="DeviceUpdate", HostName="TILL", DeviceName="")
+print(agent.hear())
+service.tell("renew 1")
+renewed = agent.hear()["Token"]
+print(Agent(service, own).hear(), Agent(service, renewed).hear())
+
+# One that was away when it was removed, and one that may wait for ever.
+service.tell("uninstall 1")
+print(Agent(service, renewed).hear())
+service.tell("admit none")
+agent = Agent(service, settings("8"))
+agent.say(Type="Heartbeat")
+print(agent.hear())
+)") == R"(1 Till 3, company 7 {'Type': 'SetDeviceName', 'DeviceName': 'Till 3'}
+None None
+CompanyTokenAccepted CompanyTokenAccepted
+2
+None
+{'Type': 'SetDeviceName', 'DeviceName': 'Till 3'}
+None {'Type': 'DeviceTokenAccepted'}
+{'Type': 'UninstallYourself'}
+{'Type': 'Heartbeat'}
+)");
+}

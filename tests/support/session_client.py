@@ -39,11 +39,11 @@ class Service:
 
 
 class WebSocket:
-    def __init__(self, service, path):
+    def __init__(self, service, path, fields=""):
         self._socket = socket.create_connection(("127.0.0.1", service.port), 60)
         key = base64.b64encode(os.urandom(16)).decode()
         self._socket.sendall((f"GET {path} HTTP/1.1\r\nHost: 127.0.0.1:{service.port}\r\nUpgrade: websocket\r\n"
-                              f"Connection: Upgrade\r\nSec-WebSocket-Version: 13\r\nSec-WebSocket-Key: {key}\r\n\r\n"
+                              f"Connection: Upgrade\r\nSec-WebSocket-Version: 13\r\nSec-WebSocket-Key: {key}\r\n{fields}\r\n"
                               ).encode())
         answer = b""
         while not answer.endswith(b"\r\n\r\n"):
@@ -109,3 +109,21 @@ class Client(WebSocket):
         payload, event = self.receive()
         assert payload == 4, payload
         return event.number(3, "B"), event.table(4)
+
+
+class Agent(WebSocket):
+    """A computer that nobody sits at, with the token that it has."""
+
+    def __init__(self, service, token, installation="first"):
+        identity = {"TokenValue": token, "InstallationId": installation}
+        super().__init__(service, "/", f"Authorization: {base64.b64encode(json.dumps(identity).encode()).decode()}\r\n")
+
+    def say(self, **message):
+        self.send_bytes(json.dumps(message).encode())
+
+    def hear(self):
+        """The next message, or nothing when the service has closed the link."""
+        try:
+            return json.loads(self.receive_bytes())
+        except EOFError:
+            return None
