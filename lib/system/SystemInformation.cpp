@@ -144,7 +144,14 @@ std::wstring SystemInformation::getBiosVersion() const {
 }
 
 std::string SystemInformation::getBiosSerialNumber() const {
-    WmiHelper helper(std::make_unique<common::Logger>("AddressInfo"));
+    constexpr WmiHelper::Texts texts = {true,
+                                        "Failed to initialize COM library. Error code: 0x%x",
+                                        nullptr,
+                                        "Failed to create IWbemLocator object. Error code: 0x%x",
+                                        "Could not connect to CIMV server. Error code: 0x%x",
+                                        "Could not set proxy blanket. Error code: 0x%x",
+                                        "Query for BIOS failed. Error code: 0x%x"};
+    WmiHelper helper(std::make_unique<common::Logger>("AddressInfo"), texts);
     if (!helper.initialize()) return {};
     std::string number;
     for (const auto& row : helper.query(L"Win32_BIOS", {L"SerialNumber"})) {

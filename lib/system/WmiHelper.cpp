@@ -7,6 +7,14 @@
 
 namespace {
 
+constexpr WmiHelper::Texts usualTexts = {false,
+                                         "CoInitialize failed. Error: %d",
+                                         "Initialize Security failed.",
+                                         "CoCreateInstance failed. Error: %d",
+                                         "ConnectServer failed. Error: %d",
+                                         "CoSetProxyBlanket failed. Error: %d",
+                                         "ExecQuery failed. Error: %d"};
+
 std::wstring toText(const VARIANT& value) {
     switch (value.vt) {
         case VT_NULL:
@@ -21,7 +29,10 @@ std::wstring toText(const VARIANT& value) {
 
 } // namespace
 
-WmiHelper::WmiHelper(std::unique_ptr<common::ILogger> logger) : _logger(std::move(logger)) {}
+WmiHelper::WmiHelper(std::unique_ptr<common::ILogger> logger) : WmiHelper(std::move(logger), usualTexts) {}
+
+WmiHelper::WmiHelper(std::unique_ptr<common::ILogger> logger, const Texts& texts)
+    : _logger(std::move(logger)), _texts(texts) {}
 
 WmiHelper::~WmiHelper() {
     invalidate();
@@ -29,7 +40,7 @@ WmiHelper::~WmiHelper() {
 
 bool WmiHelper::initialize() {
     if (const auto result = CoInitialize(nullptr); FAILED(result)) {
-        _logger->error("CoInitialize failed. Error: %d", result);
+        report(_texts.com, result);
         return false;
     }
     _isComInitialized = true;
@@ -40,14 +51,14 @@ bool WmiHelper::initialize() {
 
 bool WmiHelper::connect() {
     if (!common::util::initializeSecurity()) {
-        _logger->error("Initialize Security failed.");
+        report(_texts.security, 0);
         return false;
     }
     void* locator = nullptr;
     if (const auto result =
             CoCreateInstance(CLSID_WbemLocator, nullptr, CLSCTX_INPROC_SERVER, IID_IWbemLocator, &locator);
         FAILED(result)) {
-        _logger->error("CoCreateInstance failed. Error: %d", result);
+        report(_texts.locator, result);
         return false;
     }
     _locator.reset(static_cast<IWbemLocator*>(locator));
@@ -56,7 +67,7 @@ bool WmiHelper::connect() {
     if (const auto result = _locator->ConnectServer(L"ROOT\\CIMV2", nullptr, nullptr, nullptr, 0, nullptr,
                                                     nullptr, &services);
         FAILED(result)) {
-        _logger->error("ConnectServer failed. Error: %d", result);
+        report(_texts.server, result);
         return false;
     }
     _services.reset(services);
@@ -64,8 +75,13 @@ bool WmiHelper::connect() {
     const auto result =
         CoSetProxyBlanket(services, RPC_C_AUTHN_WINNT, RPC_C_AUTHZ_NONE, nullptr, RPC_C_AUTHN_LEVEL_CALL,
                           RPC_C_IMP_LEVEL_IMPERSONATE, nullptr, EOAC_NONE);
-    if (FAILED(result)) _logger->error("CoSetProxyBlanket failed. Error: %d", result);
+    if (FAILED(result)) report(_texts.blanket, result);
     return !FAILED(result);
+}
+
+void WmiHelper::report(const char* text, HRESULT code) const {
+    if (!text) return;
+    _texts.isWarning ? _logger->warning(text, code) : _logger->error(text, code);
 }
 
 void WmiHelper::invalidate() {
@@ -94,7 +110,7 @@ std::vector<WmiHelper::Row> WmiHelper::queryValues(const std::wstring& className
     const auto result = _services->ExecQuery(
         L"WQL", text.c_str(), WBEM_FLAG_FORWARD_ONLY | WBEM_FLAG_RETURN_IMMEDIATELY, nullptr, &found);
     if (FAILED(result)) {
-        _logger->error("ExecQuery failed. Error: %d", result);
+        report(_texts.query, result);
         invalidate();
         return {};
     }

@@ -14,7 +14,19 @@ public:
     // Stands for a value that an object doesn't have.
     static constexpr auto noValue = L"(nullptr)";
 
+    // What the log says of each failure, with its code. Nothing where there is no text.
+    struct Texts {
+        bool isWarning;
+        const char* com;
+        const char* security;
+        const char* locator;
+        const char* server;
+        const char* blanket;
+        const char* query;
+    };
+
     explicit WmiHelper(std::unique_ptr<common::ILogger> logger);
+    WmiHelper(std::unique_ptr<common::ILogger> logger, const Texts& texts);
     ~WmiHelper();
     WmiHelper(const WmiHelper&) = delete;
     WmiHelper& operator=(const WmiHelper&) = delete;
@@ -37,10 +49,12 @@ private:
     bool connect();
     Row describe(IWbemClassObject& object, const std::vector<std::wstring>& properties) const;
     void invalidate();
+    void report(const char* text, HRESULT code) const;
 
     Owner<IWbemLocator> _locator;
     Owner<IWbemServices> _services;
     const std::unique_ptr<common::ILogger> _logger;
+    const Texts _texts;
     // Whether our CoInitialize is still to be undone.
     bool _isComInitialized = false;
 };

@@ -3,7 +3,8 @@
 #include <chrono>
 #include <utility>
 
-#include "qt-platform/TimeZone.h"
+#include "qt-platform/QtCorePlatform.h"
+#include "text/Text.h"
 
 namespace solvane::service {
 
@@ -57,7 +58,7 @@ void SystemInfo::collect() {
 
 void SystemInfo::sendDescription() {
     auto parameters = _information.collectSystemParameters();
-    parameters.user->timeZone = getTimeZoneName();
+    parameters.user->timeZone = text::toWide(getSystemTimeZoneName());
     _session.sendSystemInfo(parameters);
 }
 

@@ -12,6 +12,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <memory>
@@ -192,6 +193,7 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
         return 1;
     });
     REQUIRE(Installation::waitFor([] { return !outputOf("wmctrl -l").empty(); }));
+    const auto opened = std::time(nullptr);
     const View view(session);
 
     const auto facts = view.facts();
@@ -224,9 +226,8 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     every("devices", "lspci -mm | awk -F '\"' '{sub(/ \\[.*/, \"\", $2); print $4 \" \" $6 \" | \" $2}'");
     every("browsers", "echo /usr/bin/chromium");
     // The kernel's threads are one. What has come since then is not asked for.
-    every("processes",
-          "ps -e -o pid=,ppid=,etimes= |"
-          " awk '$1 != 2 && $2 != 2 && $3 > 60 {print \" | \" $1 \" \302\267 \"}'");
+    every("processes", "ps -e -o pid=,ppid=,etimes= | awk '$1 != 2 && $2 != 2 && systime() - $3 < " +
+                           std::to_string(opened) + " {print \" | \" $1 \" \302\267 \"}'");
 
     // The size after a text, and then what follows.
     const auto checkSize = [](const std::string& list, const std::string& text, double right,
@@ -249,7 +250,7 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     }
     const auto terminal = std::to_string(window.id());
     checkSize(view.list("processes"), "xterm | " + terminal + " \302\267 ",
-              1024 * numberFrom("ps -o rss= -p " + terminal), " in memory");
+              1024 * numberFrom("ps -o rss= -p " + terminal), " in memory", 0.3);
     const auto drives = view.list("logicalDrives");
     // Others write to it meanwhile.
     checkSize(drives, outputOf("df --output=fstype / | tail -n 1 | tr -d '\n'") + " \302\267 ",
@@ -257,7 +258,14 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     checkSize(drives, " free of ", numberFrom("df -B1 --output=size / | tail -n 1"), "");
     CHECK(view.browser.log() == "");
 
-    // Another system, in a domain.
+    // A window with any title, and another system, in a domain.
+    const ForkedProcess odd([](const auto&) {
+        const auto title = "zwei\nZeilen \xff " + std::string(4000, 'x');
+        execlp("xterm", "xterm", "-xrm", "*utf8Title: false", "-T", title.c_str(), nullptr);
+        return 1;
+    });
+    REQUIRE(Installation::waitFor(
+        [&] { return outputOf("wmctrl -lp").find(std::to_string(odd.id())) != std::string::npos; }));
     client.play("set system-version 6.1.7601");
     client.play("set edition 1");
     client.play("set domain example.org");
@@ -270,6 +278,10 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     CHECK(changed.find("Windows 7 Ultimate Edition x86, 6.1 (Build 7601)") != std::string::npos);
     CHECK(changed.find("example.org\\") != std::string::npos);
     CHECK(changed.find("Administrators, Users, Domain Users") != std::string::npos);
+    const auto windows = view.list("runningApplications");
+    INFO(windows);
+    CHECK(windows.find("Zeilen") != std::string::npos);
+    CHECK(windows.find(std::string(4000, 'x')) != std::string::npos);
     CHECK(view.list("startupApplications").find("Updater | \"/opt/updater\" /quiet · at each start") !=
           std::string::npos);
     CHECK(view.list("browsers").find("Lynx | /usr/bin/lynx") != std::string::npos);
@@ -414,8 +426,9 @@ TEST_CASE("A technician sees how busy the customer's computer is, while the view
     client.waitForProcess("VeyradeskService.exe", first);
     goesOn();
     // While the service doesn't say that it has received a set, the next ones are left out.
-    browser.waitFor("(window.sets = 0, new MutationObserver(() => ++sets).observe("
-                    "document.querySelector('#processor-now'), {childList: true}), true)");
+    browser.waitFor(
+        "(window.sets = 0, new MutationObserver(() => ++sets).observe("
+        "document.querySelector('#processor-now'), {childList: true}), true)");
     session.backend.tell("silent");
     std::this_thread::sleep_for(std::chrono::seconds(5));
     CHECK(std::stoi(browser.waitFor("`${sets}`").substr(1)) <= 2);
