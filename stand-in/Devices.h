@@ -2,7 +2,6 @@
 
 #include <map>
 #include <memory>
-#include <set>
 
 #include "Device.h"
 #include "Page.h"
@@ -33,7 +32,6 @@ public:
     Response update(const Request& request) const;
 
     void setAdmission(Admission admission) { _admission = admission; }
-    Admission admission() const { return _admission; }
 
     // An agent whose link begins with this request. Nothing when its token is unknown.
     Device* join(Device::Client& client, const Request& request);
@@ -41,6 +39,7 @@ public:
 private:
     const std::string& tokenOf(const std::string& company);
     Device& add(Device::Facts facts);
+    Device& addNew(const std::string& company, const std::string& installation, const std::string& token);
     Journal journal(const std::string& name) const;
 
     const Device::TellPage _tellPage;
