@@ -79,7 +79,10 @@ void Request::receiveBody(const Take& take) {
     if (beast::iequals(header()[http::field::expect], "100-continue") && _bodySize == 0) {
         net::async_write(_stream, net::buffer(std::string_view("HTTP/1.1 100 Continue\r\n\r\n")), _yield);
     }
-    std::string room(64 << 10, '\0');
+    constexpr std::size_t pieceSize = 64 << 10;
+    std::string room(pieceSize, '\0');
+    // It reads no more at a time than there is room for.
+    _received.reserve(pieceSize);
     while (!_parser.is_done()) {
         auto& body = _parser.get().body();
         body.data = room.data();
