@@ -237,9 +237,8 @@ void HttpQuery::internalExecute() {
 void HttpQuery::internalDownloadFile(const QString& path) {
     if (!prepare()) return;
     _filePath = path.toStdString();
-    // Writes beside the place of the file.
-    _download = std::make_unique<QSaveFile>(path);
-    if (!_download->open(QIODevice::WriteOnly)) {
+    _download = std::make_unique<DownloadedFile>(path);
+    if (!_download->open()) {
         qCWarning(category, "failed to open for write the requested file to transfer");
         return finish(Error::OperationCanceledError);
     }
@@ -329,7 +328,7 @@ void HttpQuery::onReadyRead() {
     const auto bytes = _reply->readAll();
     if (!_download) {
         _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
-    } else if (_download->write(bytes) != bytes.size()) {
+    } else if (!_download->write(bytes)) {
         qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
         stop();
     }
@@ -362,7 +361,7 @@ void HttpQuery::onReplyFinished() {
                 finish(error);
             });
         }
-    } else if (_download && !_download->commit()) {
+    } else if (_download && !_download->takePlace()) {
         qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
         error = Error::OperationCanceledError;
     }

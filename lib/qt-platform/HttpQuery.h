@@ -7,9 +7,9 @@
 #include <QNetworkRequest>
 #include <QObject>
 #include <QPointer>
-#include <QSaveFile>
 #include <QSslError>
 
+#include "qt-platform/DownloadedFile.h"
 #include "qt-platform/Handler.h"
 #include "qt-platform/IHttpQuery.h"
 #include "qt-platform/NetworkAccess.h"
@@ -102,6 +102,6 @@ private:
     const OwnerCalls _owner;
     QPointer<QNetworkReply> _reply;
     std::string _filePath;
-    std::unique_ptr<QSaveFile> _download;
+    std::unique_ptr<DownloadedFile> _download;
     bool _wasStopped = false;
 };

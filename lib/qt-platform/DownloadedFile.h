@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QFile>
+#include <QString>
+
+// A file that takes its place when all of it is there. Until then it grows beside it, and goes when this
+// object goes first.
+//
+// QSaveFile would also wait until the disk has written everything: with gigabytes, that stops the Qt thread
+// for many seconds.
+class DownloadedFile {
+public:
+    explicit DownloadedFile(const QString& path);
+    ~DownloadedFile();
+    DownloadedFile(const DownloadedFile&) = delete;
+    DownloadedFile& operator=(const DownloadedFile&) = delete;
+
+    // Each of them is false after a failure.
+    bool open();
+    bool write(const QByteArray& bytes);
+    bool takePlace();
+    QString errorString() const { return _file.errorString(); }
+
+private:
+    const QString _path;
+    QFile _file;
+};
