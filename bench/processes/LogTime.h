@@ -9,6 +9,17 @@
 
 // Times that stand in the client's logs, to be compared with the clock: both in milliseconds of the day.
 
+// Of the line in which that place of a log is.
+inline double timeOfLine(const std::string& log, std::size_t place) {
+    int hour = 0, minute = 0;
+    double second = 0;
+    const auto line = log.rfind("\n[ ", place);
+    if (line != std::string::npos) {
+        std::sscanf(log.c_str() + line + 1, "[ %*s %d:%d:%lf", &hour, &minute, &second);
+    }
+    return (hour * 60 + minute) * 60'000.0 + second * 1000;
+}
+
 // The first line with this text after that place in a program's log; waits for it.
 inline double timeOfLine(const Installation& client, const char* program, const char* suffix,
                          std::size_t from, const char* text) {
@@ -18,13 +29,7 @@ inline double timeOfLine(const Installation& client, const char* program, const 
         log = client.log(program, suffix);
         return (found = log.find(text, from)) != std::string::npos;
     });
-    int hour = 0, minute = 0;
-    double second = 0;
-    const auto line = log.rfind("\n[ ", found);
-    if (line != std::string::npos) {
-        std::sscanf(log.c_str() + line + 1, "[ %*s %d:%d:%lf", &hour, &minute, &second);
-    }
-    return (hour * 60 + minute) * 60'000.0 + second * 1000;
+    return timeOfLine(log, found);
 }
 
 inline double timeOfDay() {
