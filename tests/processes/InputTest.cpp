@@ -310,6 +310,11 @@ TEST_CASE("Whatever ends the control, no key and no button stays pressed") {
     const std::pair<const char*, std::function<void()>> ends[] = {
         {"another window", [&] { page.browser().click("#chat textarea"); }},
         {"a pause", [&] { customer::play("pause"); }},
+        {"a question about files",
+         [&] {
+             backend.tell(
+                 R"(say 1 FileBrowserCommandPayload {"command_type":"RequestPermission","command":{}})");
+         }},
         {"a hold", [&] { backend.tell("hold 1"); }},
         {"a change of the screen", [&] { runOnHost("xrandr --setmonitor one 1280/100x700/100+0+0 screen"); }},
         {"a locked computer", [&] { client.play("lock"); }},
@@ -332,6 +337,7 @@ TEST_CASE("Whatever ends the control, no key and no button stays pressed") {
         CHECK(isHeld("", 30));
         screen.act("mouseup 1 keyup BackSpace keyup shift");
         if (std::string(name) == "a pause") customer::play("resume");
+        if (std::string(name) == "a question about files") customer::play("allow");
         if (std::string(name) == "a hold") backend.tell("resume 1");
         if (std::string(name) == "a locked computer") client.play("unlock");
     }

@@ -124,9 +124,11 @@ std::string Browser::waitFor(const std::string& expression) const {
 }
 
 std::string Browser::find(const std::string& selector, const std::string& text) const {
-    const auto element = waitFor(
-        "[...document.querySelectorAll(" + quoted(selector) +
-        ")].find(element => element.checkVisibility() && element.innerText.includes(" + quoted(text) + "))");
+    // The driver would click on what is half hidden at the edge of a list, and hit something else.
+    const auto element =
+        waitFor("[...document.querySelectorAll(" + quoted(selector) +
+                ")].find(element => element.checkVisibility() && element.innerText.includes(" + quoted(text) +
+                ") && (element.scrollIntoView({block: 'nearest'}), true))");
     rapidjson::Document reference;
     reference.Parse(element.c_str());
     return _session + "/element/" + reference.MemberBegin()->value.GetString();
