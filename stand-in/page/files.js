@@ -113,17 +113,19 @@ const stageTexts = {
 const isMoving = ({isOurs, stage}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered");
 const isOver = ({stage}) => stage === "FileTransferFinished" || stage === "FileTransferCancelled";
 
-function lineOf({name, size, text, done, actions, mood = ""}) {
+function lineOf({name, size, facts, done, actions, mood = ""}) {
     const share = done === undefined ? "" : make("progress", {max: Math.max(size, 1), value: size ? done : 1, "aria-label": name});
-    return make("li", {class: mood}, make("b", {title: name}, name), make("span", {class: "muted"}, `${sizeText(size)} · ${text}`),
+    return make("li", {class: mood}, make("b", {title: name}, name), make("span", {class: "muted"}, facts),
                 make("span", {class: "actions"}, ...actions), share);
 }
 
 function lineOfKnown([guid, file]) {
-    const {done = 0, size = file.size_kib * 1024} = progress.get(guid) ?? {};
+    // An offer tells whole kilobytes only.
+    const exact = progress.get(guid), {done = 0, size = file.size_kib * 1024} = exact ?? {};
+    const length = exact || size ? sizeText(size) : "Less than 1 KB";
     const isHere = !file.isOurs && ["FileUploaded", "FileDownloadStarted", "FileTransferFinished"].includes(file.stage);
     return lineOf({
-        name: file.name, size, text: stageTexts[file.stage](file), done: isMoving(file) ? done : undefined,
+        name: file.name, size, facts: `${length} · ${stageTexts[file.stage](file)}`, done: isMoving(file) ? done : undefined,
         mood: file.stage === "FileTransferFinished" ? "good" : file.stage === "FileTransferCancelled" ? "bad" : "",
         actions: [isHere && make("button", {class: file.stage === "FileUploaded" ? "primary" : "", onclick: () => save(guid)}, "Save"),
                   !isOver(file) && make("button", {onclick: () => act("cancel-file", guid)}, "Cancel")].filter(Boolean),
@@ -134,7 +136,7 @@ function show(session) {
     panel.show(isMine(session) || session && filesOf(session).size > 0);
     if (!session) return;
     const sending = [...leaving].filter(each => each.session === session.number).map(
-        each => lineOf({...each, text: "Is leaving", actions: [make("button", {onclick: each.cancel}, "Cancel")]}));
+        each => lineOf({...each, facts: `${sizeText(each.size)} · Is leaving`, actions: [make("button", {onclick: each.cancel}, "Cancel")]}));
     list.replaceChildren(...sending, ...[...filesOf(session)].reverse().map(lineOfKnown));
 }
 watch(show);

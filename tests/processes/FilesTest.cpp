@@ -68,6 +68,16 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     browser.waitFor("document.querySelector('.transfers').innerText.includes('The customer has it')");
     CHECK(Installation::waitFor([&] { return bytesOf(folder / "received.bin") == theirs; }));
 
+    session.backend.tell("late 100000");
+    press(chat, "key shift+Tab space");
+    choose("Open", folder / "received.bin");
+    browser.waitFor("document.querySelector('.transfers').innerText.includes('Is coming')");
+    press(chat, "key shift+Tab shift+Tab space");
+    press("File Transfer", "key space");
+    browser.waitFor(
+        "document.querySelector('.transfers').innerText.includes(\"Cancelled at the customer's\")");
+    session.backend.tell("back");
+
     browser.click(".folders button", "Look around");
     press("Veyradesk Remote Support", "key Tab space");
     for (const char* const name : {"/./", "tmp"}) browser.click(".folders td button", name);
