@@ -3,6 +3,7 @@
 #include "common/RegKey.h"
 #include "system/Computer.h"
 #include "system/Users.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace common {
@@ -14,6 +15,12 @@ namespace {
 constexpr auto installedKey = "CredentialProviderInstalled";
 constexpr auto providerName = L"SolvaneCredProv";
 constexpr LONG mostAgents = 100;
+
+// The machine forgets the agents' count with its last handle. So each count has a name, which an agent
+// remembers when it takes its place, for its next start.
+constexpr auto countKey = L"SOFTWARE\\Veyradesk Remote Support Unattended";
+constexpr auto countValue = L"CredentialProviderCount";
+constexpr auto countParameter = "CredentialProviderCount";
 
 constexpr auto providerKey =
     L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Authentication\\Credential Providers\\"
@@ -110,10 +117,7 @@ bool CredentialProviderInstaller::tryInstall() {
         _logger->warning("unable to lock credential provider mutex for install");
         return true;
     }
-    if (!_semaphore) {
-        _semaphore = CreateSemaphoreW(nullptr, mostAgents, mostAgents, L"Global\\OstrelSolvaneCredProvSem");
-    }
-    WaitForSingleObject(_semaphore, 0);
+    takePlace();
     if (_params.getBool(installedKey, false)) return true;
     if (!copyProvider()) return false;
     if (!registerProvider()) {
@@ -122,6 +126,26 @@ bool CredentialProviderInstaller::tryInstall() {
     }
     _params.setBool(installedKey, true);
     return true;
+}
+
+// Once for each agent, however often it starts.
+void CredentialProviderInstaller::takePlace() {
+    if (!_semaphore) {
+        SetLastError(ERROR_SUCCESS);
+        _semaphore = CreateSemaphoreW(nullptr, mostAgents, mostAgents, L"Global\\OstrelSolvaneCredProvSem");
+        if (GetLastError() != ERROR_ALREADY_EXISTS)
+            writeValue(HKEY_LOCAL_MACHINE, countKey, countValue,
+                       text::toWide(util::generateRandomString(10)));
+    }
+    util::RegKey key;
+    std::string count;
+    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, countKey, 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) ==
+        ERROR_SUCCESS) {
+        count = text::toUtf8(util::readText(key.get(), countValue).value_or(L""));
+    }
+    if (!count.empty() && _params.getValue(countParameter) == count) return;
+    _params.setValue(countParameter, count);
+    WaitForSingleObject(_semaphore, 0);
 }
 
 fs::path CredentialProviderInstaller::findProvider() const {
@@ -162,8 +186,9 @@ void CredentialProviderInstaller::uninstall() {
     if (isUnregistered && isDeleted) _logger->info("CredentialProvider uninstalled successfully");
 }
 
-// Gives this agent's count back.
+// Gives this agent's place back.
 bool CredentialProviderInstaller::isUsedByOthers() {
+    _params.removeValue(countParameter);
     LONG before = 0;
     return ReleaseSemaphore(_semaphore, 1, &before) && before + 1 < mostAgents;
 }

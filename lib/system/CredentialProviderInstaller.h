@@ -30,6 +30,7 @@ public:
 
 private:
     bool tryInstall();
+    void takePlace();
     std::filesystem::path findProvider() const;
     bool copyProvider();
     bool isUsedByOthers();

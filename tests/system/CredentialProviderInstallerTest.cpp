@@ -107,6 +107,19 @@ TEST_CASE("The last of several agents removes the provider") {
     CHECK_FALSE(isOnMachine());
 }
 
+TEST_CASE("However often an agent starts, it counts once") {
+    const TestMachine machine;
+    const ActAs service(platform::systemIdentity());
+    Agent first("one"), second("two"), secondAgain("two");
+    first.installer.install();
+    second.installer.install();
+    secondAgain.installer.install();
+    first.installer.uninstall();
+    CHECK(isOnMachine());
+    secondAgain.installer.uninstall();
+    CHECK_FALSE(isOnMachine());
+}
+
 TEST_CASE("A failed installation is taken back") {
     const TestMachine machine;
     const ActAs service(platform::systemIdentity());
