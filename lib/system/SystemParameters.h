@@ -177,6 +177,14 @@ struct TrafficInfo {
 
 bool toJsonValue(const SystemParameters& record, persistence::JsonValue& target,
                  persistence::JsonAllocator& allocator);
+bool toJsonValue(const OperatingEnvironment& record, persistence::JsonValue& target,
+                 persistence::JsonAllocator& allocator);
+bool toJsonValue(const MemoryUsage& record, persistence::JsonValue& target,
+                 persistence::JsonAllocator& allocator);
+bool toJsonValue(const LogicalDrive& record, persistence::JsonValue& target,
+                 persistence::JsonAllocator& allocator);
+bool toJsonValue(const ProcessInfo& record, persistence::JsonValue& target,
+                 persistence::JsonAllocator& allocator);
 bool toJsonValue(const ProcessPerformanceInfo& record, persistence::JsonValue& target,
                  persistence::JsonAllocator& allocator);
 bool toJsonValue(const TrafficInfo& record, persistence::JsonValue& target,

@@ -4,6 +4,7 @@
 
 #include "agent/BackendMessages.h"
 #include "agent/Periods.h"
+#include "agent/QuickView.h"
 #include "common/Constants.h"
 #include "common/WebsiteUrl.h"
 #include "common/logging/Masking.h"
@@ -49,12 +50,14 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _taskQueue(scheduler.createTaskQueue("SessionController")),
       _connectionController(std::move(parts.link)),
       _calls(std::move(parts.calls)),
+      _systemInfo(scheduler.createTaskQueue("SystemInfo")),
       _device(*_connectionController, params, scheduler),
       _requests(*this, params, *_calls, std::move(parts.applets)),
       _update(params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
               [this] { return _requests.isBusy(); }) {
     addMessages();
     _connectionController->setDelegate(this);
+    _systemInfo.setDelegate(this);
     _ipcController.addObserver(this);
     using namespace common::events;
     _subscriptions.push_back(EventBus::instance().subscribeWithLastEvent(
@@ -357,6 +360,18 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
         default:
             break;
     }
+}
+
+void SessionController::onQuickView(const QuickView& view, const std::string& text) {
+    sendQuickView(toJson(view), text);
+}
+
+void SessionController::onQuickViewHistory(const QuickViewHistory& history) {
+    sendQuickView(toJson(history), {});
+}
+
+void SessionController::sendQuickView(const std::string& json, const std::string& text) {
+    if (!json.empty()) _connectionController->sendQuickViewUpdate({json.begin(), json.end()}, text, {});
 }
 
 void SessionController::tellTray(LinkState state) {

@@ -11,6 +11,7 @@
 #include "agent/IUserInterfaceController.h"
 #include "agent/SelfUpdate.h"
 #include "agent/SessionRequests.h"
+#include "agent/SystemInfo.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
@@ -26,6 +27,7 @@ namespace solvane::unattended {
 // The link that keeps an installed agent within reach, for months. It signs in, watches that the servers are
 // really there, and hands what they ask for to whoever does it.
 class SessionController final : public ISessionController,
+                                public ISystemInfoDelegate,
                                 private common::IConnectionControllerDelegate,
                                 private interprocess::IIpcControllerClient {
 public:
@@ -58,6 +60,7 @@ private:
     using LinkState = interprocess::ipcmessages::ConnectionStateChanged::State;
 
     void addMessages();
+    void sendQuickView(const std::string& json, const std::string& text);
     // What the link opens with next.
     void buildConnectionHeader();
     template <typename Record>
@@ -82,6 +85,10 @@ private:
     void onMessage(const common::Bytes& message) override;
     void onProxyAuthenticationRequired(const std::string& proxy) override;
 
+    // ISystemInfoDelegate
+    void onQuickView(const vdkcommands::QuickView& view, const std::string& text) override;
+    void onQuickViewHistory(const vdkcommands::QuickViewHistory& history) override;
+
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
@@ -94,6 +101,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const std::unique_ptr<common::IConnectionController> _connectionController;
     const std::unique_ptr<IApiEndpointCalls> _calls;
+    SystemInfo _systemInfo;
     DeviceReporter _device;
     SessionRequests _requests;
     SelfUpdate _update;

@@ -1,10 +1,12 @@
 // The agent's link, with the test at its other end, as its tray, as its application, and as the clock.
 
+#include <cmath>
 #include <map>
 #include <optional>
 
 #include <catch2/catch.hpp>
 
+#include "agent/QuickView.h"
 #include "agent/SessionController.h"
 #include "common/params/ComputerParams.h"
 #include "session/TestSession.h"
@@ -347,6 +349,26 @@ TEST_CASE("An agent that ends begins nothing, and an uninstallation replaces any
         CHECK(agent.stopped ==
               std::vector{UnattendedStopReasonType::SignedOut, UnattendedStopReasonType::UninstallRequest});
     }
+}
+
+TEST_CASE("A quick view of the computer is sent whole or not at all") {
+    Agent agent;
+    ISystemInfoDelegate& view = *agent.controller;
+    vdkcommands::QuickView quick;
+    quick.processorUsage.cpuUsageTotal = 12.5;
+    quick.accountInfo = {L"anna", L"example.org"};
+    view.onQuickView(quick, "42");
+    REQUIRE(agent.link->sent.size() == 1);
+    CHECK(agent.link->sent[0].rfind(R"({"type":"ResponseQuickViewUpdates","payload":{"trafficInfo":{)", 0) ==
+          0);
+    CHECK(agent.count(agent.link->sent,
+                      R"("accountInfo":{"accountName":"anna","domainName":"example.org"})") == 1);
+    view.onQuickViewHistory({});
+    CHECK(agent.count(agent.link->sent,
+                      R"({"type":"ResponseQuickViewHistory","payload":{"processorUsage":{)") == 1);
+    quick.processorUsage.cpuUsageIdle = std::nan("");
+    view.onQuickView(quick, {});
+    CHECK(agent.link->sent.size() == 2);
 }
 
 TEST_CASE("A link that never tells of its end does not keep the agent") {

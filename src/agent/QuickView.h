@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "agent/SystemInfo.h"
+#include "system/SystemParameters.h"
+
+// What a technician sees of a computer without a session.
+namespace solvane::unattended::vdkcommands {
+
+// In percent.
+struct ProcessorUsage {
+    double cpuUsageTotal = 0;
+    double cpuUsageIdle = 0;
+    double cpuUsageSystem = 0;
+    double cpuUsageUser = 0;
+};
+struct PowerStatus {
+    std::string acLineStatus;
+    bool hasSystemBattery = false;
+    std::uint8_t batteryLifePercent = 0;
+    std::string batteryLifetime;
+    std::string batteryFullLifetime;
+    std::string batterySaver;
+};
+struct EventLogEntry {
+    std::string timestamp;
+    std::uint32_t pid = 0;
+    std::string type;
+    std::wstring source;
+    std::vector<std::string> description;
+};
+struct EventView {
+    std::vector<EventLogEntry> eventLogs;
+};
+
+struct QuickView {
+    platform::TrafficInfo trafficInfo;
+    std::vector<platform::ProcessPerformanceInfo> performanceInfo;
+    ProcessorUsage processorUsage;
+    AccountInfo accountInfo;
+    PowerStatus powerStatus;
+    EventView eventView;
+    platform::OperatingEnvironment operatingEnvironment;
+    platform::MemoryUsage memoryUsage;
+    std::vector<platform::LogicalDrive> logicalDrives;
+    std::vector<platform::ProcessInfo> processes;
+};
+struct QuickViewHistory {
+    ProcessorUsage processorUsage;
+    platform::MemoryUsage memoryUsage;
+    platform::TrafficInfo trafficInfo;
+    PowerStatus powerStatus;
+    std::vector<platform::LogicalDrive> logicalDrives;
+};
+
+// As the servers get it. Empty when a number in it is none.
+std::string toJson(const QuickView& view);
+std::string toJson(const QuickViewHistory& history);
+
+} // namespace solvane::unattended::vdkcommands
