@@ -1,18 +1,17 @@
 // The service's process with a session: how soon it has said hello, beside a small program that makes the
-// same request and opens the same WebSocket; and what it costs while nothing happens, beside an agent that
-// has a link and no session.
+// same request and opens the same WebSocket; and what it costs while nothing happens.
 
 #include <benchmark/benchmark.h>
 
 #include <csignal>
-#include <ctime>
 #include <fstream>
 #include <thread>
 
+#include "ProcessFigures.h"
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
-#include "support/InstalledAgent.h"
+#include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
 
@@ -100,27 +99,6 @@ void bareHello(benchmark::State& state) {
 }
 BENCHMARK(bareHello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-std::int64_t wakeUps(unsigned process) {
-    std::int64_t sum = 0;
-    for (const auto& thread :
-         std::filesystem::directory_iterator("/proc/" + std::to_string(process) + "/task")) {
-        std::ifstream status(thread.path() / "status");
-        for (std::string word; status >> word;) {
-            std::int64_t count = 0;
-            if (word == "voluntary_ctxt_switches:" && status >> count) sum += count;
-        }
-    }
-    return sum;
-}
-
-double processorTime(unsigned process) {
-    clockid_t clock{};
-    timespec time{};
-    clock_getcpuclockid(static_cast<pid_t>(process), &clock);
-    clock_gettime(clock, &time);
-    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
-
 void rest(benchmark::State& state, unsigned process) {
     constexpr int seconds = 30;
     std::this_thread::sleep_for(5s);
@@ -143,17 +121,6 @@ void pickedUpAtRest(benchmark::State& state) {
     rest(state, process);
 }
 BENCHMARK(pickedUpAtRest)->Iterations(1)->Unit(benchmark::kSecond);
-
-void agentAtRest(benchmark::State& state) {
-    const StandIn servers;
-    servers.tell("admit any");
-    const InstalledAgent client(servers.url());
-    trustAuthority();
-    const auto process = client.start(InstalledAgent::program, {"-RegisteredProcess"});
-    while (servers.links().empty()) std::this_thread::sleep_for(10ms);
-    rest(state, process);
-}
-BENCHMARK(agentAtRest)->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace
 
