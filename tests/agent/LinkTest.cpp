@@ -54,9 +54,11 @@ struct FakeCalls final : IApiEndpointCalls {
     bool requestUnattendedUpdateParams(const std::string&, Answer<vdkcommands::UpdateYourself>) override {
         return false;
     }
-    bool requestAwsHealthCheck(const std::string&, const std::string&,
-                               std::function<void(AwsRegionStatus)>) override {
-        return false;
+    bool requestAwsHealthCheck(const std::string& url, const std::string& region,
+                               std::function<void(AwsRegionStatus)> answer) override {
+        healthChecks.push_back(url + ' ' + region);
+        answer(health);
+        return true;
     }
     bool requestRemoteExecutionUpdateParams(const std::string&,
                                             Answer<ExternalFeatureModuleUpdateParams>) override {
@@ -72,6 +74,8 @@ struct FakeCalls final : IApiEndpointCalls {
     }
 
     std::map<std::string, Answer<vdkcommands::DownloadApplet>> answers;
+    std::vector<std::string> healthChecks;
+    AwsRegionStatus health = AwsRegionStatus::Healthy;
 };
 
 struct FakeApplets final : IAppletController {
@@ -369,6 +373,22 @@ TEST_CASE("A quick view of the computer is sent whole or not at all") {
     quick.processorUsage.cpuUsageIdle = std::nan("");
     view.onQuickView(quick, {});
     CHECK(agent.link->sent.size() == 2);
+}
+
+TEST_CASE("The link leaves a region of the servers that is not well") {
+    Agent agent;
+    agent.controller->startAwsHealthCheck();
+    agent.pass(300'000);
+    CHECK(agent.calls->healthChecks.empty());
+    agent.params.setValue("CurrentAwsRegion", "north");
+    agent.pass(300'000);
+    agent.calls->health = IApiEndpointCalls::AwsRegionStatus::Unknown;
+    agent.pass(300'000);
+    CHECK(agent.link->calls.empty());
+    agent.calls->health = IApiEndpointCalls::AwsRegionStatus::Unhealthy;
+    agent.pass(300'000);
+    CHECK(agent.calls->healthChecks == std::vector<std::string>(3, "https://agents.test/health north"));
+    CHECK(agent.link->calls == std::vector<std::string>{"restart"});
 }
 
 TEST_CASE("A link that never tells of its end does not keep the agent") {

@@ -1,14 +1,32 @@
 #include "interprocess/queues/PeerProcess.h"
 
+#include <vector>
+
 #include "system/ApplicationLauncher.h"
 
 namespace interprocess {
 
+namespace {
+
+using helper::ApplicationType;
+
+// An agent speaks with two names: its own, and that of the session which it runs.
+std::vector<ApplicationType> programsOf(const std::string& name) {
+    const auto type = helper::toApplicationType(name);
+    if (type != ApplicationType::Attended) return {type};
+    return {type, ApplicationType::Unattended, ApplicationType::CustomerAttendedApp};
+}
+
+} // namespace
+
 std::shared_ptr<const PeerProcess> PeerProcess::find(const std::string& name) {
-    const auto id = helper::findApplication(helper::toApplicationType(name));
-    if (id == common::wts::noProcess) return nullptr;
-    std::shared_ptr<const PeerProcess> process(new PeerProcess(id));
-    return process->isRunning() ? process : nullptr;
+    for (const auto program : programsOf(name)) {
+        const auto id = helper::findApplication(program);
+        if (id == common::wts::noProcess) continue;
+        std::shared_ptr<const PeerProcess> process(new PeerProcess(id));
+        if (process->isRunning()) return process;
+    }
+    return nullptr;
 }
 
 PeerProcess::PeerProcess(DWORD id) : _id(id), _process(OpenProcess(SYNCHRONIZE, FALSE, id)) {}
