@@ -199,6 +199,8 @@ struct NoTray final : solvane::unattended::IUserInterfaceController {
 void reconnects(benchmark::State& state) {
     using namespace solvane::unattended;
     constexpr int first = 100;
+    // Without a place to go, its records would wait for one.
+    common::Logger::init("Benchmark", common::ILogger::Level::None);
     const TestMachine machine;
     const StandIn servers;
     trustAuthority();
@@ -259,6 +261,9 @@ void reconnects(benchmark::State& state) {
         if (connection == first) before = belongingsOf(self);
     }
     state.counters["longest_wait_ms"] = std::chrono::duration<double, std::milli>(longest).count();
+    // The last check of a connection comes after a minute.
+    const auto end = Clock::now() + 62s;
+    scheduler->runWhile([end] { return Clock::now() < end; });
     report(state, before, belongingsOf(self));
     queue->finish([](bool&, std::uint32_t) {}, true);
 }

@@ -28,7 +28,8 @@ constexpr const char* copiedKeys[] = {"NoDel",
                                       "CompanyId",
                                       "ApplicationType",
                                       "WtsRdpMode",
-                                      "JingleLogLevel"};
+                                      "JingleLogLevel",
+                                      "IpcOverLocalSocket"};
 
 } // namespace
 
