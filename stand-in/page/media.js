@@ -33,10 +33,8 @@ export class MediaConnection {
             if (connection.connectionState === "failed") this.offer();
         };
 
+        // Without this browser's addresses, which take a while: it calls the customer's computer, not the other way.
         await connection.setLocalDescription();
-        while (connection.iceGatheringState !== "complete") {
-            await new Promise(done => connection.addEventListener("icegatheringstatechange", done, {once: true}));
-        }
         if (connection === this.connection) {
             this.signal(JSON.stringify({type: "offer", data: connection.localDescription.sdp}));
         }
