@@ -10,6 +10,7 @@ import re
 import shlex
 import subprocess
 import sys
+import threading
 import time
 
 STRING = r'"((?:[^"\\]|\\.)*)"'
@@ -78,6 +79,26 @@ def costs_of(folder):
     return costs
 
 
+class Steps(threading.Thread):
+    """Shows what a test that plays for minutes writes into the file that TEST_STEPS names."""
+
+    def __init__(self, file):
+        super().__init__(daemon=True)
+        file.write_text("")
+        os.environ["TEST_STEPS"] = str(file.resolve())
+        self.steps = open(file)
+        self.isOver = threading.Event()
+
+    def run(self):
+        while not self.isOver.wait(0.3):
+            print(self.steps.read(), end="", flush=True)
+
+    def end(self):
+        self.isOver.set()
+        self.join()
+        print(self.steps.read(), end="", flush=True)
+
+
 def run(folder, wanted):
     folder = pathlib.Path(folder)
     command = ["ctest", "--test-dir", str(folder), "-j", str(os.cpu_count()), "--output-on-failure", "--no-tests=error"]
@@ -90,6 +111,9 @@ def run(folder, wanted):
         command += ["-R", "^(" + "|".join(re.sub(r"([][.*+?|()^$\\])", r"\\\1", name) for name in names) + r")( \(over queues\))?$"]
         costs = {name: cost for name, cost in costs.items() if name.replace(" (over queues)", "") in names}
     progress = Progress(costs)
+    steps = Steps(folder / "steps") if wanted else None
+    if steps:
+        steps.start()
 
     log = folder / "test.log"
     passed, failed, current = set(), {}, None
@@ -115,6 +139,8 @@ def run(folder, wanted):
                 else:
                     current.append(line)
     progress.end()
+    if steps:
+        steps.end()
 
     for name, output in failed.items():
         print(f"\n{name}: {''.join(output).strip()}\n\n    ./test{' --sanitize' if folder.name != 'build' else ''} "

@@ -103,13 +103,18 @@ private:
             OpenProcess(PROCESS_TERMINATE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, process->id()));
     }
 
+    // Also where ./test shows them.
     static std::size_t tellSections(const std::string& log, std::size_t told) {
+        const auto* const shown = std::getenv("TEST_STEPS");
+        std::ofstream steps(shown ? shown : "/dev/null", std::ios::app);
         const std::string mark = "++ STARTING ";
         for (std::size_t at; (at = log.find(mark, told)) != std::string::npos;) {
             const auto end = log.find('\n', at);
             if (end == std::string::npos) break;
             told = end;
-            std::cout << "  " << log.substr(at + mark.size(), end - at - mark.size()) << std::endl;
+            const auto step = "  " + log.substr(at + mark.size(), end + 1 - at - mark.size());
+            std::cout << step;
+            steps << step << std::flush;
         }
         return told;
     }
