@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <map>
+#include <utility>
 
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
@@ -40,7 +41,8 @@ Links::Links(std::unique_ptr<interprocess::IIpcController> links, common::ITaskS
     addHandlers();
     TestPort::instance().setSender([this](const IpcMessage& message) {
         _queue->push([this, json = persistence::json_serialize(message)](bool&, std::uint32_t) {
-            if (!isStopped()) _links->send(ApplicationType::ComponentTest, json);
+            // A message that waits in the links would keep them at work.
+            _isTestHere ? void(_links->send(ApplicationType::ComponentTest, json)) : _untold.push_back(json);
         });
     });
 }
@@ -82,7 +84,11 @@ void Links::onIpcListening(const std::string& ownName) {
 
 void Links::onIpcClientConnected(const std::string& name) {
     const auto kind = helper::toApplicationType(name);
-    if (kind == ApplicationType::ComponentTest) return;
+    if (kind == ApplicationType::ComponentTest) {
+        _isTestHere = true;
+        for (const auto& json : std::exchange(_untold, {})) _links->send(kind, json);
+        return;
+    }
     notify(&Client::onIpcClientConnected, name);
     if (_own != ApplicationType::Attended) return;
     _linked.insert(name);
@@ -92,7 +98,10 @@ void Links::onIpcClientConnected(const std::string& name) {
 }
 
 void Links::onIpcClientDisconnected(const std::string& name) {
-    if (helper::toApplicationType(name) == ApplicationType::ComponentTest) return;
+    if (helper::toApplicationType(name) == ApplicationType::ComponentTest) {
+        _isTestHere = false;
+        return;
+    }
     _linked.erase(name);
     notify(&Client::onIpcClientDisconnected, name);
 }

@@ -3,6 +3,7 @@
 #include <memory>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "common/tasks/ITaskScheduler.h"
 #include "interprocess/IIpcController.h"
@@ -55,6 +56,8 @@ private:
     const std::unique_ptr<interprocess::IIpcController> _links;
     const std::unique_ptr<common::ITaskQueue> _queue;
     const Kind _own;
+    bool _isTestHere = false;
+    std::vector<std::string> _untold;
     // Of those that make up a session.
     std::set<std::string> _linked;
 };
