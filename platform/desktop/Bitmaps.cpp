@@ -1,5 +1,7 @@
 // Pictures of the screen in memory. Real, on X11.
 
+#include <xcb/xfixes.h>
+
 #include <algorithm>
 #include <cstring>
 #include <optional>
@@ -44,8 +46,9 @@ public:
 // What one draws on, or copies from.
 class Context final : public Object {
 public:
-    // Of a monitor, or of the whole desktop; none for memory.
-    std::optional<RECT> area;
+    // What can be seen through it; none for memory.
+    std::vector<RECT> monitors;
+    POINT origin{};
     HANDLE bitmap = nullptr;
 };
 
@@ -84,6 +87,19 @@ public:
         return reply ? static_cast<const std::uint8_t*>(_pixels->address()) : nullptr;
     }
 
+    // Null when the screen does not tell.
+    XcbReply<xcb_xfixes_get_cursor_image_reply_t> pointer() {
+        auto* const connection = _screen.connection();
+        if (!_screen.hasExtension(xcb_xfixes_id)) return {};
+        // It has to be told first which version is spoken.
+        if (!std::exchange(_isPointerKnown, true)) {
+            XcbReply<xcb_xfixes_query_version_reply_t>(xcb_xfixes_query_version_reply(
+                connection, xcb_xfixes_query_version(connection, 4, 0), nullptr));
+        }
+        return XcbReply<xcb_xfixes_get_cursor_image_reply_t>(
+            xcb_xfixes_get_cursor_image_reply(connection, xcb_xfixes_get_cursor_image(connection), nullptr));
+    }
+
     std::size_t stride(std::size_t width) const {
         return (static_cast<std::size_t>(_bitsPerPixel) * width + 31) / 32 * 4;
     }
@@ -101,6 +117,7 @@ private:
     const Screen _screen;
     const int _bitsPerPixel = _screen.bitsPerPixel();
     std::vector<Monitor> _monitors;
+    bool _isPointerKnown = false;
     std::optional<Pixels> _pixels;
 };
 
@@ -183,15 +200,10 @@ HDC CreateDCW(LPCWSTR driver, LPCWSTR device, LPCWSTR, const DEVMODEW*) try {
     if (device && *device) {
         const auto monitor = findMonitor(camera.monitors(), device);
         if (!monitor) return succeeded(ERROR_INVALID_PARAMETER), nullptr;
-        context->area = monitor->area;
+        context->monitors = {monitor->area};
+        context->origin = {monitor->area.left, monitor->area.top};
     } else if (driver && std::wstring_view(driver) == L"DISPLAY") {
-        // As large as its monitors together, wherever they are by now.
-        RECT area{};
-        for (const auto& monitor : camera.monitors()) {
-            area = {0, 0, std::max(area.right, monitor.area.right),
-                    std::max(area.bottom, monitor.area.bottom)};
-        }
-        context->area = area;
+        for (const auto& monitor : camera.monitors()) context->monitors.push_back(monitor.area);
     } else {
         return succeeded(ERROR_INVALID_PARAMETER), nullptr;
     }
@@ -221,6 +233,50 @@ HANDLE CreateDIBSection(HDC, const BITMAPINFO* about, UINT, void** pixels, HANDL
     return succeeded(ERROR_NOT_ENOUGH_MEMORY), nullptr;
 }
 
+int GetDIBits(HDC, HANDLE handle, UINT start, UINT count, void* pixels, BITMAPINFO* about, UINT) {
+    const auto bitmap = objectOf<Bitmap>(handle);
+    if (!bitmap) return succeeded(ERROR_INVALID_HANDLE);
+    auto& header = about->bmiHeader;
+    if (!pixels) {
+        header = {sizeof header, bitmap->width, bitmap->height, 1, static_cast<WORD>(bitmap->bitsPerPixel),
+                  BI_RGB};
+        return 1;
+    }
+    const auto rows = std::min(
+        count, static_cast<UINT>(bitmap->height) - std::min(start, static_cast<UINT>(bitmap->height)));
+    auto* target = static_cast<std::uint8_t*>(pixels);
+    for (UINT i = start; i < start + rows; ++i, target += bitmap->stride) {
+        const int y = static_cast<int>(i);
+        std::memcpy(target, bitmap->at(0, header.biHeight < 0 ? y : bitmap->height - 1 - y), bitmap->stride);
+    }
+    return static_cast<int>(rows);
+}
+
+BOOL GetCursorInfo(CURSORINFO* information) try {
+    const auto image = cameraFor().pointer();
+    if (!image) return succeeded(ERROR_ACCESS_DENIED);
+    information->flags = CURSOR_SHOWING;
+    information->hCursor = reinterpret_cast<HCURSOR>(ULONG_PTR{image->cursor_serial} + 1);
+    information->ptScreenPos = {image->x, image->y};
+    return TRUE;
+} catch (const std::runtime_error&) {
+    return succeeded(ERROR_ACCESS_DENIED);
+}
+
+BOOL GetIconInfo(HCURSOR, ICONINFO* information) try {
+    const auto image = cameraFor().pointer();
+    if (!image || image->width == 0 || image->height == 0) return succeeded(ERROR_INVALID_HANDLE);
+    auto bitmap = std::make_shared<Bitmap>(
+        BITMAPINFOHEADER{sizeof(BITMAPINFOHEADER), image->width, -LONG{image->height}, 1, 32, BI_RGB});
+    const auto* const source = xcb_xfixes_get_cursor_image_cursor_image(image.get());
+    std::transform(source, source + image->width * image->height,
+                   reinterpret_cast<std::uint32_t*>(bitmap->pixels.get()), withFullColours);
+    *information = {FALSE, image->xhot, image->yhot, nullptr, openHandle(std::move(bitmap))};
+    return TRUE;
+} catch (const std::runtime_error&) {
+    return succeeded(ERROR_ACCESS_DENIED);
+}
+
 HANDLE SelectObject(HDC handle, HANDLE bitmap) {
     const auto context = objectOf<Context>(handle);
     return context ? std::exchange(context->bitmap, bitmap) : nullptr;
@@ -236,29 +292,38 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
             DWORD) try {
     const auto to = objectOf<Context>(target), from = objectOf<Context>(source);
     const auto bitmap = to ? objectOf<Bitmap>(to->bitmap) : nullptr;
-    if (!bitmap || !from || !from->area) return succeeded(ERROR_INVALID_HANDLE);
+    if (!bitmap || !from || from->monitors.empty()) return succeeded(ERROR_INVALID_HANDLE);
     if (x < 0 || y < 0 || width <= 0 || height <= 0 || width > bitmap->width - x ||
         height > bitmap->height - y) {
         return succeeded(ERROR_INVALID_PARAMETER);
     }
-    const int left = from->area->left + sourceX, top = from->area->top + sourceY;
+    const int left = from->origin.x + sourceX, top = from->origin.y + sourceY;
     const RECT area{left, top, left + width, top + height};
     auto& camera = cameraFor(area);
     if (camera.bitsPerPixel() != bitmap->bitsPerPixel) return succeeded(ERROR_NOT_SUPPORTED);
-    const auto* row = camera.take(area);
+    const auto* const pixels = camera.take(area);
     // The screen has shrunk.
-    if (!row) return succeeded(ERROR_INVALID_PARAMETER);
+    if (!pixels) return succeeded(ERROR_INVALID_PARAMETER);
     // Asked afterwards: what was locked meanwhile is not for anybody's eyes.
     const bool isHidden = isLogonScreenShown();
-    const auto size = static_cast<std::size_t>(width * bitmap->bitsPerPixel / 8);
-    for (int i = 0; i < height; ++i, row += camera.stride(static_cast<std::size_t>(width))) {
-        auto* const place = bitmap->at(x, y + i);
-        if (isHidden) {
-            std::memset(place, plainSurface, size);
-        } else if (bitmap->bitsPerPixel == 16) {
-            copyWith15Bits(place, row, size);
-        } else {
-            std::memcpy(place, row, size);
+    const auto stride = camera.stride(static_cast<std::size_t>(width));
+    const int bytesPerPixel = bitmap->bitsPerPixel / 8;
+    // What no monitor shows is nobody's.
+    for (const auto& monitor : from->monitors) {
+        const int first = std::max(left, monitor.left), last = std::min(area.right, monitor.right);
+        if (first >= last) continue;
+        const auto size = static_cast<std::size_t>((last - first) * bytesPerPixel);
+        for (int i = std::max(top, monitor.top); i < std::min(area.bottom, monitor.bottom); ++i) {
+            auto* const place = bitmap->at(x + first - left, y + i - top);
+            const auto* const row = pixels + static_cast<std::size_t>(i - top) * stride +
+                                    static_cast<std::size_t>((first - left) * bytesPerPixel);
+            if (isHidden) {
+                std::memset(place, plainSurface, size);
+            } else if (bitmap->bitsPerPixel == 16) {
+                copyWith15Bits(place, row, size);
+            } else {
+                std::memcpy(place, row, size);
+            }
         }
     }
     return TRUE;

@@ -296,18 +296,8 @@ HRESULT Duplication::GetFramePointerShape(UINT size, void* shape, UINT* required
                     height,
                     bytesPerPixel * width,
                     {_shape->xhot, _shape->yhot}};
-    // The X server multiplies the colours by their alpha.
     const auto* const source = xcb_xfixes_get_cursor_image_cursor_image(_shape.get());
-    auto* const target = static_cast<std::uint8_t*>(shape);
-    for (UINT i = 0; i < width * height; ++i) {
-        const std::uint32_t pixel = source[i], alpha = pixel >> 24;
-        for (UINT channel = 0; channel < 3; ++channel) {
-            const std::uint32_t value = pixel >> (8 * channel) & 0xFF;
-            target[i * 4 + channel] =
-                static_cast<std::uint8_t>(alpha == 0 ? 0 : std::min(255U, (value * 255 + alpha / 2) / alpha));
-        }
-        target[i * 4 + 3] = static_cast<std::uint8_t>(alpha);
-    }
+    std::transform(source, source + width * height, static_cast<std::uint32_t*>(shape), withFullColours);
     return S_OK;
 }
 

@@ -64,6 +64,27 @@ BOOL EnumDisplaySettingsW(LPCWSTR adapter, DWORD mode, DEVMODEW* settings);
 
 BOOL GetCursorPos(POINT* position);
 
+// What the pointer looks like. A cursor here is always the one that is shown now.
+using HCURSOR = void*;
+constexpr DWORD CURSOR_SHOWING = 1;
+struct CURSORINFO {
+    DWORD cbSize;
+    DWORD flags;
+    HCURSOR hCursor;
+    POINT ptScreenPos;
+};
+BOOL GetCursorInfo(CURSORINFO* information);
+struct ICONINFO {
+    BOOL fIcon;
+    DWORD xHotspot;
+    DWORD yHotspot;
+    // None: the colours have their transparency with them.
+    HANDLE hbmMask;
+    // The caller deletes it.
+    HANDLE hbmColor;
+};
+BOOL GetIconInfo(HCURSOR cursor, ICONINFO* information);
+
 // The desktop that now has the screen: the user's, or that of the logon screen while the session is locked or
 // waits for a user, which only the system may open.
 using HDESK = void*;
@@ -158,6 +179,10 @@ constexpr UINT DIB_RGB_COLORS = 0;
 // With 32 bits for a pixel, or 16, of which red, green and blue have five each.
 HANDLE CreateDIBSection(HDC context, const BITMAPINFO* about, UINT usage, void** pixels, HANDLE section,
                         DWORD offset);
+// Tells what a bitmap is like when there is no room for pixels, or reads its rows in the order that is asked
+// for.
+int GetDIBits(HDC context, HANDLE bitmap, UINT start, UINT count, void* pixels, BITMAPINFO* about,
+              UINT usage);
 // What is drawn in memory is drawn into the bitmap. Returns the former one.
 HANDLE SelectObject(HDC context, HANDLE bitmap);
 

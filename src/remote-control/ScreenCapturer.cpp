@@ -29,9 +29,12 @@ bool FrameWindowFilter::AddFilteredWindows(CQDMWindows& windows) const {
 }
 
 ScreenCapturer::ScreenCapturer(bool drawCursor, int framesPerSecond)
-    : _interval(1000 / std::clamp(framesPerSecond, 1, 1000)), _server(CreateScreenServer()) {
-    if (_server) _screen = _server->CreateScreen();
-    if (drawCursor) _logger.info("The mouse pointer is not drawn into these pictures.");
+    : _drawCursor(drawCursor),
+      _interval(1000 / std::clamp(framesPerSecond, 1, 1000)),
+      _server(CreateScreenServer()) {
+    if (!_server) return;
+    if (drawCursor) _server->RegisterMouseEventHandler(*this);
+    _screen = _server->CreateScreen();
 }
 
 ScreenCapturer::~ScreenCapturer() {
@@ -41,6 +44,26 @@ ScreenCapturer::~ScreenCapturer() {
         _changed.notify_all();
     }
     if (_thread.joinable()) _thread.join();
+    if (_server && _drawCursor) _server->UnregisterMouseEventHandler(*this);
+}
+
+void ScreenCapturer::OnCursorShape(const CQDMCursor& cursor) {
+    // A hidden one comes back as it was.
+    if (!cursor.isVisible) return;
+    const DXGI_OUTDUPL_POINTER_SHAPE_INFO about{DXGI_OUTDUPL_POINTER_SHAPE_TYPE_COLOR, cursor.width,
+                                                cursor.height, 4 * cursor.width, cursor.hotspot};
+    const std::lock_guard lock(_pointerMutex);
+    if (!_pointer.setShape(about, cursor.pixels)) {
+        _logger.warning("Unsupported cursor dimensions: bitDepth = 32, width = %u, height = %u", cursor.width,
+                        cursor.height);
+        return;
+    }
+    _hotspot = cursor.hotspot;
+}
+
+void ScreenCapturer::OnCursorPosition(POINT position) {
+    const std::lock_guard lock(_pointerMutex);
+    _pointerPosition = position;
 }
 
 IScreenCapturer::ResultCode ScreenCapturer::init() {
@@ -215,13 +238,26 @@ void ScreenCapturer::sendPicture() {
                      {{common::metrics::names::version, std::string(common::clientVersion)}}});
 }
 
-qdmmedialib::IVideoFrame* ScreenCapturer::toMediaFrame(const CQDMFrame& frame) const {
+qdmmedialib::IVideoFrame* ScreenCapturer::toMediaFrame(const CQDMFrame& frame) {
     for (int i = 0; i < frame.hidden.GetRectCount(); ++i) frame.image->Clear(frame.hidden.GetRect(i));
     const auto& about = frame.image->GetImageInfo();
-    const auto create = about.bitsPerPixel == 16 ? qdmmedialib::IVideoFrame::CreateFromARGB1555
-                                                 : qdmmedialib::IVideoFrame::CreateFromARGB;
-    return create(frame.image->GetData(), about.imageSize, static_cast<int>(about.width),
-                  static_cast<int>(about.height), about.isTopDown, 0, 0);
+    const int width = static_cast<int>(about.width), height = static_cast<int>(about.height);
+    const auto copy = [&](auto create) {
+        return create(frame.image->GetData(), about.imageSize, width, height, about.isTopDown, 0, 0);
+    };
+    if (about.bitsPerPixel == 16) return copy(qdmmedialib::IVideoFrame::CreateFromARGB1555);
+    if (!_drawCursor) return copy(qdmmedialib::IVideoFrame::CreateFromARGB);
+
+    // The screen's own picture must not keep it.
+    const std::lock_guard lock(_pointerMutex);
+    const PixelArea area{reinterpret_cast<std::uint32_t*>(frame.image->GetData() + about.firstRowOffset),
+                         width, height, static_cast<int>(about.rowStep / 4)};
+    const CQDMRect corner = _screen->GetCaptureScope().GetArea();
+    _pointer.moveTo({_pointerPosition.x - _hotspot.x, _pointerPosition.y - _hotspot.y});
+    _pointer.draw(area, {corner.left, corner.top});
+    auto* const picture = copy(qdmmedialib::IVideoFrame::CreateFromARGB);
+    _pointer.remove();
+    return picture;
 }
 
 } // namespace rc

@@ -11,6 +11,7 @@
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "remote-control/IScreenCapturer.h"
+#include "remote-control/PointerImage.h"
 #include "screen/server/IQDMScreenServer.h"
 
 namespace rc {
@@ -31,7 +32,7 @@ private:
 //
 // A thread takes a picture at each tick while somebody watches and sleeps otherwise. All public functions may
 // be called on any thread; the longest that they wait for is one picture.
-class ScreenCapturer final : public IScreenCapturer {
+class ScreenCapturer final : public IScreenCapturer, private IQDMMouseEventHandler {
 public:
     ScreenCapturer(bool drawCursor, int framesPerSecond);
     ~ScreenCapturer() override;
@@ -59,16 +60,21 @@ private:
         void operator()(IQDMScreenServer* server) const { DestroyScreenServer(server); }
     };
 
+    // IQDMMouseEventHandler
+    void OnCursorShape(const CQDMCursor& cursor) override;
+    void OnCursorPosition(POINT position) override;
+
     void list(const CQDMMonitor& monitor, std::int32_t id);
     bool show(std::int32_t id, const CQDMMonitor& monitor);
 
     // The thread.
     void run();
     void sendPicture();
-    qdmmedialib::IVideoFrame* toMediaFrame(const CQDMFrame& frame) const;
+    qdmmedialib::IVideoFrame* toMediaFrame(const CQDMFrame& frame);
 
     bool isWanted() const { return _isCapturing && _sink; }
 
+    const bool _drawCursor;
     const std::chrono::milliseconds _interval;
     mutable common::Logger _logger{"ScreenCapturer"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
@@ -88,6 +94,11 @@ private:
     bool _isCapturing = false;
     bool _isErrorSimulated = false;
     bool _isFirstFrameSent = false;
+
+    std::mutex _pointerMutex;
+    PointerImage _pointer;
+    POINT _hotspot{};
+    POINT _pointerPosition{};
 
     std::thread _thread;
 };

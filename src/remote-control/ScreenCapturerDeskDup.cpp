@@ -328,8 +328,7 @@ HRESULT ScreenCapturerDeskDup::keepPicture(Output& output, IDXGIResource& deskto
 }
 
 void ScreenCapturerDeskDup::readPointer(Output& output, const DXGI_OUTDUPL_FRAME_INFO& information) {
-    const auto& [position, isVisible] = information.PointerPosition;
-    if (!isVisible) return;
+    // Also while it is elsewhere: whoever has not asked for the shape does not hear of the moves.
     if (UINT size = information.PointerShapeBufferSize; size > 0) {
         std::vector<std::uint8_t> shape(size);
         DXGI_OUTDUPL_POINTER_SHAPE_INFO about{};
@@ -341,7 +340,9 @@ void ScreenCapturerDeskDup::readPointer(Output& output, const DXGI_OUTDUPL_FRAME
         }
         if (!FAILED(result)) _pointer.setShape(about, std::move(shape));
     }
-    _pointer.moveTo({position.x + output.source.rect.left, position.y + output.source.rect.top});
+    const auto& [position, isVisible] = information.PointerPosition;
+    if (isVisible)
+        _pointer.moveTo({position.x + output.source.rect.left, position.y + output.source.rect.top});
 }
 
 std::optional<ScreenCapturerDeskDup::Clock::time_point> ScreenCapturerDeskDup::failingSince() const {

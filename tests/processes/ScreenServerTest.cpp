@@ -51,12 +51,17 @@ TEST_CASE("A second road to the picture takes over when the first one breaks") {
 }
 
 TEST_CASE("The second road can do all that the first one can") {
-    const ScreenSession session("1024x768", withoutDuplication);
+    const ScreenSession session("1024x768", std::string(withoutDuplication) + R"(,"DrawMouseCursor":"1")");
     const Painting painting(1024, 768);
     const ScreenPage page(session.backend);
     const auto& browser = page.browser();
     painting.isSeenOn(page);
     CHECK(session.client.waitForLog(service, "Use ScreenServer"));
+    // The pointer is in the picture, and leaves no trail.
+    runOnHost("xdotool mousemove 1004 8");
+    page.sees("1024x768", 1008, 16, 0, 90);
+    runOnHost("xdotool mousemove 500 400");
+    painting.isSeenOn(page);
 
     runOnHost("xrandr --setmonitor left 624/100x768/100+0+0 screen");
     runOnHost("xrandr --setmonitor '*right' 400/100x600/100+624+0 none");

@@ -16,6 +16,7 @@
 #include "remote-control/ScreenCapturer.h"
 #include "remote-control/Whiteboard.h"
 #include "support/Inbox.h"
+#include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/TestMachine.h"
 
@@ -53,6 +54,26 @@ public:
     }
 
     Inbox<Picture> pictures;
+};
+
+// For a test that looks at many of them.
+class LatestPicture final : public qdmmedialib::IVideoFrameSink {
+public:
+    void push(qdmmedialib::IVideoFrame* frame) override {
+        const std::unique_ptr<platform::media::Frame> owned(static_cast<platform::media::Frame*>(frame));
+        const auto* const pixels = static_cast<const std::uint32_t*>(owned->pixels().address());
+        const std::lock_guard lock(_mutex);
+        _pixels.assign(pixels, pixels + owned->width * owned->height);
+        for (auto& pixel : _pixels) pixel &= 0xFFFFFF;
+    }
+    std::vector<std::uint32_t> get() const {
+        const std::lock_guard lock(_mutex);
+        return _pixels;
+    }
+
+private:
+    mutable std::mutex _mutex;
+    std::vector<std::uint32_t> _pixels;
 };
 
 class Observer final : public rc::IDisplayObserver {
@@ -241,4 +262,39 @@ TEST_CASE("A hidden window is black in every picture, wherever it goes") {
     capturer.setFilteredWindows({});
     capturer.startCapturing();
     CHECK(sink.shows(240, 150, secret));
+}
+
+TEST_CASE("Both roads lead to the same picture, with the pointer as the user has it") {
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    run("xrandr --setmonitor '*left' 250/100x300/100+0+0 screen");
+    run("xrandr --setmonitor right 150/100x200/100+250+100 none");
+    run("xterm -geometry 20x5+20+20 2> /dev/null &");
+    REQUIRE(
+        Installation::waitFor([] { return std::system("xdotool search --class xterm > /dev/null") == 0; }));
+    LatestPicture first, second;
+    ScreenCapturerDeskDup duplication(true, 30);
+    rc::ScreenCapturer server(true, 30);
+    for (const auto& [capturer, sink] : {std::pair<IScreenCapturer*, LatestPicture*>(&duplication, &first),
+                                         std::pair<IScreenCapturer*, LatestPicture*>(&server, &second)}) {
+        REQUIRE(capturer->init() == ResultCode::Success);
+        capturer->startCapturing();
+        capturer->OnVideoFrameSinkChange(sink);
+    }
+    // An arrow on the desktop, a bar in the terminal, and at the edges of a monitor that begins elsewhere.
+    std::vector<std::uint32_t> former;
+    for (const auto& [monitor, place] :
+         {std::pair(0, "200 200"), std::pair(0, "60 70"), std::pair(1, "250 100"), std::pair(1, "397 297"),
+          std::pair(2, "249 150")}) {
+        INFO(place);
+        duplication.selectMonitor(monitor);
+        server.selectMonitor(monitor);
+        // A hand moves it too, which a jump alone does not tell.
+        run("xdotool mousemove " + std::string(place) + " mousemove_relative -- -1 0 mousemove_relative 1 0");
+        CHECK(Installation::waitFor([&] {
+            const auto one = first.get();
+            return !one.empty() && one != former && one == second.get();
+        }));
+        former = first.get();
+    }
 }

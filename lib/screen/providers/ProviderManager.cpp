@@ -32,9 +32,28 @@ bool CQDMProviderManager::UnsubscribeScreen(IQDMScreenUpdateCollector& collector
     return true;
 }
 
+bool CQDMProviderManager::SubscribeMouse(IQDMMouseUpdateCollector& collector, DWORD provider) {
+    const std::lock_guard lock(_mutex);
+    auto* const source = _factory.GetMouseUpdateProvider(provider);
+    if (!source) return false;
+    source->AddListener(collector);
+    _mouseSubscriptions.emplace(provider, &collector);
+    return true;
+}
+
+bool CQDMProviderManager::UnsubscribeMouse(IQDMMouseUpdateCollector& collector, DWORD provider) {
+    const std::lock_guard lock(_mutex);
+    if (_mouseSubscriptions.erase({provider, &collector}) == 0) return false;
+    if (auto* const source = _factory.GetMouseUpdateProvider(provider)) source->RemoveListener(collector);
+    releaseIfUnused(provider);
+    return true;
+}
+
 void CQDMProviderManager::releaseIfUnused(DWORD provider) {
     const bool isUsed = std::any_of(_subscriptions.begin(), _subscriptions.end(),
-                                    [&](const auto& entry) { return entry.provider == provider; });
+                                    [&](const auto& entry) { return entry.provider == provider; }) ||
+                        std::any_of(_mouseSubscriptions.begin(), _mouseSubscriptions.end(),
+                                    [&](const auto& entry) { return entry.first == provider; });
     if (!isUsed) _factory.ReleaseProvider(provider);
 }
 

@@ -2,7 +2,7 @@
 
 #include <mutex>
 #include <set>
-#include <tuple>
+#include <utility>
 
 #include "screen/providers/ProviderFactory.h"
 #include "screen/runtime/Log.h"
@@ -14,6 +14,8 @@ class CQDMProviderManager {
 public:
     bool SubscribeScreen(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor, DWORD provider);
     bool UnsubscribeScreen(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor, DWORD provider);
+    bool SubscribeMouse(IQDMMouseUpdateCollector& collector, DWORD provider);
+    bool UnsubscribeMouse(IQDMMouseUpdateCollector& collector, DWORD provider);
     // Has the collector's providers report what they know of the monitor.
     void NotifyScreenProviders(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor);
     // To the providers in the mask, for as long as it lives.
@@ -34,6 +36,7 @@ private:
     CQDMSingletonProviderFactory _factory;
     std::mutex _mutex;
     std::set<Subscription> _subscriptions;
+    std::set<std::pair<DWORD, IQDMMouseUpdateCollector*>> _mouseSubscriptions;
 };
 
 // One screen's part in the providers.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "screen/capture/IQDMScreen.h"
+#include "screen/mouse/MouseManager.h"
 
 // Where one gets pictures of the customer's screens. Its screens have to go before it does.
 class IQDMScreenServer {
@@ -14,6 +15,8 @@ public:
     virtual std::unique_ptr<IQDMScreen> CreateScreen() = 0;
     // With the whole desktop as the last one. Returns their number.
     virtual std::size_t EnumerateMonitors(std::vector<CQDMMonitor>& monitors) = 0;
+    virtual void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
+    virtual void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
 };
 
 // Null when this computer lacks what it needs, which the log names.

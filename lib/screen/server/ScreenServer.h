@@ -17,6 +17,8 @@ public:
     std::size_t EnumerateMonitors(std::vector<CQDMMonitor>& monitors) override {
         return QDMEnumerateMonitors(monitors);
     }
+    void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) override { _mouse.Register(handler); }
+    void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) override { _mouse.Unregister(handler); }
 
 private:
     // IQDMScreenOwner
@@ -24,6 +26,7 @@ private:
     void RemoveScreen(IQDMScreen& screen) override;
 
     CQDMProviderManager _providers;
+    CQDMMouseManager _mouse{_providers};
     std::mutex _mutex;
     std::set<IQDMScreen*> _screens;
 };
