@@ -70,7 +70,10 @@ TEST_CASE("The second road can do all that the first one can") {
     page.choose("left");
     page.sees("624x768", 16, 752, Painting::lowerLeft);
     page.choose("All");
-    painting.isSeenOn(page);
+    page.sees("1024x768", 1008, 16, Painting::upperRight);
+    page.sees("1024x768", 16, 752, Painting::lowerLeft);
+    // No monitor shows this corner.
+    page.sees("1024x768", 1008, 752, 0);
 
     customer::play("pause");
     page.isTold("The customer has paused");
