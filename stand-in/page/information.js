@@ -67,7 +67,8 @@ const heads = columns.map(column => make("th", {scope: "col"}, make("button", {c
     sort();
 }}, column.title)));
 const table = make("table", {class: "processes", "aria-label": "Processes"}, make("thead", {}, make("tr", {}, ...heads)), list);
-panel.body.append(table);
+// In a frame of its own, so that what follows stays within reach.
+panel.body.append(make("div", {class: "process-list", tabIndex: 0}, table));
 
 function sort() {
     columns.forEach((column, i) => heads[i].ariaSort = column !== order.column ? "none" : order.falls ? "descending" : "ascending");
@@ -120,7 +121,7 @@ function showProcesses(processes) {
 // -- What it is made of
 
 const facts = make("dl", {class: "facts"});
-panel.body.prepend(facts);
+panel.body.append(facts);
 
 const joined = (...texts) => texts.filter(Boolean).join(" ");
 const colons = address => address.replace(/..(?=.)/g, "$&:");
@@ -152,7 +153,7 @@ function addList(title, key, describe) {
     const count = make("span", {class: "muted"});
     const content = make("dl");
     const list = make("details", {id: `list-${key}`}, make("summary", {}, `${title} `, count), content);
-    table.before(list);
+    panel.body.append(list);
     let items = [];
     const write = () => content.replaceChildren(...(list.open ? items : []).flatMap(item => {
         const [name, ...rest] = describe(item);
