@@ -1,7 +1,9 @@
 #include "system/PerformanceCounters.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "sysinfoapi.h"
 #include "winerror.h"
 
 namespace platform {
@@ -38,6 +40,46 @@ void PerformanceQuery::forEach(std::size_t counter, DWORD format, Use use) const
     for (std::size_t i = 0; i < count; ++i) use(i, items[i].szName, items[i].FmtValue);
 }
 
+namespace {
+
+double rounded(double value) {
+    return std::round(value * 10) / 10;
+}
+
+// Newer systems also count how fast the processors run.
+PerformanceQuery querySharesOf(const OSVERSIONINFOW& system) {
+    return system.dwMajorVersion >= 10
+               ? PerformanceQuery{L"\\Processor Information(_Total)\\% Processor Utility",
+                                  L"\\Processor Information(_Total)\\% Privileged Utility"}
+               : PerformanceQuery{L"\\Processor(_Total)\\% Processor Time",
+                                  L"\\Processor(_Total)\\% Privileged Time"};
+}
+
+OSVERSIONINFOW readSystem() {
+    OSVERSIONINFOW system{};
+    system.dwOSVersionInfoSize = sizeof(system);
+    GetVersionExW(&system);
+    return system;
+}
+
+} // namespace
+
+ProcessorShares toShares(double utility, double privilegedUtility) {
+    ProcessorShares shares;
+    shares.total = std::min(rounded(utility), 100.0);
+    shares.idle = 100 - shares.total;
+    shares.privileged = std::min(rounded(privilegedUtility), shares.total);
+    shares.user = std::max(rounded(shares.total - shares.privileged), 0.0);
+    return shares;
+}
+
+WindowsProcessorUsage::WindowsProcessorUsage() : _shares(querySharesOf(readSystem())) {}
+
+ProcessorShares WindowsProcessorUsage::currentShares() {
+    _shares.collect();
+    return toShares(_shares.value(0), _shares.value(1));
+}
+
 double WindowsProcessorUsage::currentUsage() {
     _query.collect();
     return _query.value(0) / 100;
@@ -57,9 +99,8 @@ std::vector<ProcessPerformanceInfo> WindowsProcessMetrics::sample() {
             if (i < processes.size() && processes[i].name == name) set(processes[i], value);
         });
     };
-    fill(1, PDH_FMT_DOUBLE, [](auto& process, const auto& value) {
-        process.processorUsage = std::round(value.doubleValue * 10) / 10;
-    });
+    fill(1, PDH_FMT_DOUBLE,
+         [](auto& process, const auto& value) { process.processorUsage = rounded(value.doubleValue); });
     fill(2, PDH_FMT_LARGE, [](auto& process, const auto& value) {
         process.physicalMemoryUsage = static_cast<std::uint64_t>(value.largeValue);
     });

@@ -103,6 +103,7 @@ const Kind* findKind(std::wstring_view path) {
     static const double sharedTick = tick / std::max(1u, std::thread::hardware_concurrency());
     static const Kind kinds[] = {
         {L"\\Processor(_Total)\\% Processor Time", readProcessor, 0, sharedTick, 100},
+        {L"\\Processor(_Total)\\% Privileged Time", readProcessor, 1, sharedTick, 100},
         {L"\\Processor Information(_Total)\\% Processor Utility", readProcessor, 0, sharedTick, 100},
         {L"\\Processor Information(_Total)\\% Privileged Utility", readProcessor, 1, sharedTick, 100},
         {L"\\Process(*)\\ID Process", readProcesses, 0, 0},

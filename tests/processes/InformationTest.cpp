@@ -282,8 +282,11 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     INFO(windows);
     CHECK(windows.find("Zeilen") != std::string::npos);
     CHECK(windows.find(std::string(4000, 'x')) != std::string::npos);
-    CHECK(view.list("startupApplications").find("Updater | \"/opt/updater\" /quiet · at each start") !=
-          std::string::npos);
+    // A system of 32 bits has one registry where others have two, and is asked for both.
+    const auto starts = view.list("startupApplications");
+    const std::string updater = "Updater | \"/opt/updater\" /quiet · at each start";
+    CHECK(starts.find(updater) != std::string::npos);
+    CHECK(starts.find(updater) != starts.rfind(updater));
     CHECK(view.list("browsers").find("Lynx | /usr/bin/lynx") != std::string::npos);
     CHECK(view.list("services").find("Backup | Backup · Stopped · DemandStart · OwnProcess") !=
           std::string::npos);

@@ -5,6 +5,7 @@
 #include <catch2/catch.hpp>
 
 #include "session/TestSession.h"
+#include "support/LogCapture.h"
 
 using namespace servicemessages;
 using namespace testsession;
@@ -193,6 +194,26 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     test.session.remoteControlPermissionAnswer(false, false);
     reconnect();
     CHECK(test.takeAnswers() == "");
+}
+
+TEST_CASE("Reports about the computer go out only while a technician helps") {
+    const LogCapture log;
+    TestSession test;
+    const auto report = [&] {
+        const auto before = test.countSent(ClientPayload::CustomerStatusPayload);
+        test.session.sendNetworkUsage({1, 2});
+        test.session.sendProcessorUsage(50);
+        test.settle();
+        return test.countSent(ClientPayload::CustomerStatusPayload) - before;
+    };
+    test.connect();
+    CHECK(report() == 0);
+    test.receive(accepted({pickedUp("1", 1)}));
+    CHECK(report() == 2);
+    test.receive(hold("2", 2).live());
+    CHECK(report() == 0);
+    CHECK(log.find("send network usage:\n{\"bytesSentPerSecond\":1,\"bytesReceivedPerSecond\":2}\n").size() ==
+          1);
 }
 
 TEST_CASE("A session goes on after messages that make no sense") {
