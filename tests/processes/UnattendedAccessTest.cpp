@@ -239,6 +239,8 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     browser.waitFor("document.querySelector('#screen video').checkVisibility({visibilityProperty: true})");
     InputWitness witness(reach.machine.machine().folder());
     browser.click("#screen video");
-    CHECK(contains(witness.next("m +b1 -b1 "), "+b1 "));
+    // After some moves.
+    std::string played;
+    CHECK(Installation::waitFor([&] { return contains(played += witness.next("m "), "+b1 "); }));
     CHECK(browser.log() == "");
 }
