@@ -78,12 +78,13 @@ void createService(const wchar_t* name) {
 
 int beBusy(const char* name, int threads) {
     prctl(PR_SET_NAME, name);
-    for (volatile bool always = true; --threads > 0;) {
-        std::thread([&always] {
+    static volatile bool always = true;
+    while (--threads > 0) {
+        std::thread([] {
             while (always) continue;
         }).detach();
     }
-    for (volatile bool always = true; always;) continue;
+    while (always) continue;
     return 0;
 }
 

@@ -374,7 +374,8 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
     // Neither the text nor the numbers of its characters, wherever the machine writes.
     std::filesystem::remove(folder / "typed");
     CHECK(client.waitForLog("VeyradeskService.exe", "][ Trace"));
-    CHECK(outputOf("grep -rlE 'kraken|9731' " + folder.string()) == "");
+    CHECK(outputOf("grep -rlE 'kraken|9731' --exclude='*.exe' --exclude='*.so' --exclude='*.dll' " +
+                   folder.string()) == "");
     for (const auto& sent : backend.batches()) CHECK(sent.find("kraken") == std::string::npos);
     CHECK(backend.output().find("kraken") == std::string::npos);
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <tuple>
 #include <typeindex>
 #include <utility>
 
@@ -50,9 +51,9 @@ public:
     // What the running handler does after it still belongs to the old state.
     template <typename Owner, typename... Parameters, typename... Arguments>
     void become(void (Owner::*state)(Actor&, Parameters...), Arguments... arguments) {
-        push([this, state, arguments...] {
+        push([this, state, arguments = std::make_tuple(std::move(arguments)...)] {
             _subscriptions.clear();
-            (_owner->*state)(*this, arguments...);
+            std::apply([&](const auto&... each) { (_owner->*state)(*this, each...); }, arguments);
         });
     }
 

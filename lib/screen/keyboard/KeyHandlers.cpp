@@ -106,7 +106,7 @@ void CQDMKbHostLegacyHandler::HandleVirtualKey(DWORD key, char32_t character, bo
     const bool isTyped =
         character && character != 0xFFFF && !isKeyItself && character != interrupt && character != escape;
     // Transport keys have numbers of their own.
-    const int stroke = static_cast<int>(key) + 0x10000;
+    const int stroke = static_cast<int>(key + 0x10000);
     if (isTyped && isDown) {
         type(stroke, character, true, false);
     } else if (isTyped) {
