@@ -157,7 +157,7 @@ TEST_CASE("A document is given as text") {
 }
 
 TEST_CASE("A downloader that goes takes its downloads with it") {
-    Downloads downloads("location / { return 200; }");
+    Downloads downloads("location / { limit_rate 1; return 200; }");
     downloads.download();
     downloads.downloader->get(downloads.address("/"),
                               [&](int, const auto&) { downloads.results.push_back({}); });

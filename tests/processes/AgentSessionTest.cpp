@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr auto secret = "Zw\u00f6lf+Boxk\u00e4mpfer~7";
+constexpr auto secret = "Sch\u00f6ne+Gr\u00fc\u00dfe~5";
 
 bool contains(const std::string& text, const std::string& part) {
     return text.find(part) != std::string::npos;
