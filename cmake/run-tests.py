@@ -14,7 +14,8 @@ import threading
 import time
 
 STRING = r'"((?:[^"\\]|\\.)*)"'
-RESULT = re.compile(r"^ *\d+/(\d+) Test +#\d+: (.+?) \.*\s*(Passed|\*\*\*.*?) +[\d.]+ sec")
+# A repeated test has no number in front.
+RESULT = re.compile(r"^ *(?:\d+/(\d+))? +Test +#\d+: (.+?) \.*\s*(Passed|\*\*\*.*?) +[\d.]+ sec")
 START = re.compile(r"^ +Start +\d+: ")
 
 
@@ -117,13 +118,13 @@ def run(folder, wanted):
 
     log = folder / "test.log"
     passed, failed, current = set(), {}, None
-    repeated = set()
+    repeated, count = set(), 1
     with open(log, "w") as file, subprocess.Popen(command, stdout=subprocess.PIPE, stderr=subprocess.STDOUT,
                                                   text=True, errors="replace") as ctest:
         for line in ctest.stdout:
             file.write(line)
             if result := RESULT.match(line):
-                count, name, outcome = int(result[1]), result[2], result[3]
+                count, name, outcome = int(result[1] or count), result[2], result[3]
                 current = None
                 if outcome == "Passed":
                     passed.add(name)
