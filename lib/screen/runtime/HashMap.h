@@ -18,7 +18,7 @@ public:
     };
 
     explicit CQDMHashMap(std::size_t bucketCount = 101)
-        : _buckets(bucketCount), _nextBlock(bucketCount / 4) {}
+        : _buckets(bucketCount), _nextBlock(bucketCount / 4 + 1) {}
     CQDMHashMap(const CQDMHashMap&) = delete;
     CQDMHashMap& operator=(const CQDMHashMap&) = delete;
 

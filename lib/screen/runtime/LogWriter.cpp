@@ -1,44 +1,31 @@
 #include "screen/runtime/LogWriter.h"
 
 #include <string>
+#include <utility>
 
 namespace rc {
 namespace {
 
 using Level = common::ILogger::Level;
 
-QDMLogLevel toThreshold(Level level) {
-    switch (level) {
-        case Level::Trace:
-            return QDMLogLevel::Trace;
-        case Level::Debug:
-            return QDMLogLevel::Debug;
-        case Level::Info:
-            return QDMLogLevel::Info;
-        case Level::Warning:
-            return QDMLogLevel::Warning;
-        case Level::Fatal:
-            return QDMLogLevel::Critical;
-        default:
-            return QDMLogLevel::Error;
-    }
-}
+constexpr std::pair<Level, QDMLogLevel> levels[] = {
+    {Level::Trace, QDMLogLevel::Trace},    {Level::Debug, QDMLogLevel::Debug},
+    {Level::Info, QDMLogLevel::Info},      {Level::Warning, QDMLogLevel::Warning},
+    {Level::Fatal, QDMLogLevel::Critical},
+};
 
-Level toLevel(QDMLogLevel level) {
-    switch (level) {
-        case QDMLogLevel::Trace:
-            return Level::Trace;
-        case QDMLogLevel::Debug:
-            return Level::Debug;
-        case QDMLogLevel::Info:
-            return Level::Info;
-        case QDMLogLevel::Warning:
-            return Level::Warning;
-        case QDMLogLevel::Critical:
-            return Level::Fatal;
-        default:
-            return Level::Error;
+// All others are errors.
+QDMLogLevel toThreshold(Level level) {
+    for (const auto& [own, librarys] : levels) {
+        if (own == level) return librarys;
     }
+    return QDMLogLevel::Error;
+}
+Level toLevel(QDMLogLevel level) {
+    for (const auto& [own, librarys] : levels) {
+        if (librarys == level) return own;
+    }
+    return Level::Error;
 }
 
 } // namespace

@@ -34,7 +34,7 @@ GraphicsAdapters collectGpuInfo() {
             const auto rows = computer.queryValues(L"Win32_VideoController", {L"Name", L"DriverVersion"});
             for (const auto& row : rows) {
                 const auto read = [&](std::size_t column) {
-                    const bool isKnown = column < row.size() && row[column] != L"(nullptr)";
+                    const bool isKnown = column < row.size() && row[column] != WmiHelper::noValue;
                     return isKnown ? text::toUtf8(row[column]) : "<null>";
                 };
                 static_cast<GraphicsAdapters*>(list)->push_back({read(0), read(1)});

@@ -206,7 +206,8 @@ private:
 
 template <typename Char>
 std::size_t format(Char* room, std::size_t capacity, const Char* format, std::va_list arguments) {
-    // As a parameter it is an array or not, as the compiler likes.
+    // The caller's stay as they are, for a second try with more room. And as a parameter they are an array or
+    // not, as the compiler likes.
     std::va_list copy;
     va_copy(copy, arguments);
     const auto length = Formatter<Char>(room, capacity, format).run(copy);

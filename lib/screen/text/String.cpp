@@ -155,13 +155,8 @@ void CQDMBasicString<Char>::AppendFormat(const Char* format, ...) {
 
 template <typename Char>
 void CQDMBasicString<Char>::AppendFormatV(const Char* format, std::va_list arguments) {
-    Write(GetLength(), [&](Char* room, std::size_t capacity) {
-        std::va_list copy;
-        va_copy(copy, arguments);
-        const auto length = QDMFormatV(room, capacity, format, copy);
-        va_end(copy);
-        return length;
-    });
+    Write(GetLength(),
+          [&](Char* room, std::size_t capacity) { return QDMFormatV(room, capacity, format, arguments); });
 }
 
 template class CQDMBasicString<wchar_t>;
