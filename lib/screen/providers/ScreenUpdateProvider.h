@@ -1,10 +1,10 @@
 #pragma once
 
-#include <mutex>
 #include <set>
 
 #include "screen/providers/IQDMScreenUpdateProvider.h"
 #include "screen/runtime/HashMap.h"
+#include "screen/runtime/ReaderWriterLock.h"
 
 // What all providers have in common: they know who wants to hear of which monitor.
 class CQDMScreenUpdateProvider : public IQDMScreenUpdateProvider {
@@ -21,6 +21,6 @@ protected:
     void Notify(const CQDMScreenUpdate& update);
 
 private:
-    std::mutex _mutex;
+    CQDMLightRWLock _lock;
     CQDMHashMap<CQDMMonitor, std::set<IQDMScreenUpdateCollector*>, CQDMMonitorHash> _collectors;
 };

@@ -1,17 +1,10 @@
 #include "screen/runtime/ReaderWriterLock.h"
 
 #include <algorithm>
-#include <chrono>
 #include <utility>
 
 #include "processthreadsapi.h"
-
-template <typename Condition>
-bool CQDMRWLock::wait(Lock& lock, DWORD timeout, const Condition& condition) {
-    if (timeout != INFINITE) return _changed.wait_for(lock, std::chrono::milliseconds(timeout), condition);
-    _changed.wait(lock, condition);
-    return true;
-}
+#include "screen/runtime/Waiting.h"
 
 bool CQDMRWLock::isWritten(DWORD byOtherThan) const {
     return std::any_of(_holds.begin(), _holds.end(), [&](const auto& entry) {
@@ -28,7 +21,7 @@ bool CQDMRWLock::isHeld(DWORD byOtherThan) const {
 bool CQDMRWLock::AcquireShared(DWORD thread, DWORD timeout) {
     Lock lock(_mutex);
     if (_holds.count(thread) == 0 &&
-        !wait(lock, timeout, [&] { return _waitingWriters == 0 && !isWritten(thread); })) {
+        !QDMWaitFor(_changed, lock, timeout, [&] { return _waitingWriters == 0 && !isWritten(thread); })) {
         return false;
     }
     ++_holds[thread].shared;
@@ -43,7 +36,7 @@ bool CQDMRWLock::AcquireExclusive(DWORD thread, DWORD timeout) {
         if (isReader) own->second.isUpgrading = true;
         ++_waitingWriters;
         _changed.notify_all();
-        bool isFree = wait(lock, timeout, [&] { return !isHeld(thread); });
+        bool isFree = QDMWaitFor(_changed, lock, timeout, [&] { return !isHeld(thread); });
         --_waitingWriters;
         if (isReader) {
             // It reads again, for which the writer that overtook it has to end.
@@ -73,6 +66,39 @@ void CQDMRWLock::ReleaseShared(DWORD thread) {
 
 void CQDMRWLock::ReleaseExclusive(DWORD thread) {
     release(thread, &Holds::exclusive);
+}
+
+bool CQDMLightRWLock::TryAcquireShared(DWORD timeout) {
+    std::unique_lock lock(_mutex);
+    if (!QDMWaitFor(_changed, lock, timeout, [this] { return _writers == 0; })) return false;
+    ++_readers;
+    return true;
+}
+
+bool CQDMLightRWLock::AcquireExclusive(DWORD timeout) {
+    std::unique_lock lock(_mutex);
+    ++_writers;
+    const bool isFree = QDMWaitFor(_changed, lock, timeout, [this] { return _readers == 0 && !_isWritten; });
+    if (isFree) {
+        _isWritten = true;
+    } else {
+        --_writers;
+        _changed.notify_all();
+    }
+    return isFree;
+}
+
+void CQDMLightRWLock::ReleaseShared() {
+    const std::lock_guard lock(_mutex);
+    --_readers;
+    _changed.notify_all();
+}
+
+void CQDMLightRWLock::ReleaseExclusive() {
+    const std::lock_guard lock(_mutex);
+    --_writers;
+    _isWritten = false;
+    _changed.notify_all();
 }
 
 CQDMRWLockGuard::CQDMRWLockGuard(CQDMRWLock& lock, Mode mode) : _lock(lock), _mode(mode) {

@@ -25,8 +25,6 @@ private:
     };
     using Lock = std::unique_lock<std::mutex>;
 
-    template <typename Condition>
-    bool wait(Lock& lock, DWORD timeout, const Condition& condition);
     bool isWritten(DWORD byOtherThan) const;
     bool isHeld(DWORD byOtherThan) const;
     void release(DWORD thread, int Holds::*kind);
@@ -35,6 +33,29 @@ private:
     std::condition_variable _changed;
     std::map<DWORD, Holds> _holds;
     int _waitingWriters = 0;
+};
+
+// The same for what is held only briefly: it does not know who holds it, so nobody may take it twice.
+class CQDMLightRWLock {
+public:
+    bool TryAcquireShared(DWORD timeout);
+    bool AcquireExclusive(DWORD timeout);
+    void ReleaseShared();
+    void ReleaseExclusive();
+
+    // For std::shared_lock and std::lock_guard.
+    void lock_shared() { TryAcquireShared(INFINITE); }
+    void unlock_shared() { ReleaseShared(); }
+    void lock() { AcquireExclusive(INFINITE); }
+    void unlock() { ReleaseExclusive(); }
+
+private:
+    std::mutex _mutex;
+    std::condition_variable _changed;
+    int _readers = 0;
+    // The one that writes included.
+    int _writers = 0;
+    bool _isWritten = false;
 };
 
 // Holds it for the calling thread until it goes, or is told to let go.

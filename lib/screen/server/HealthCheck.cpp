@@ -4,6 +4,7 @@
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "screen/display/Monitor.h"
+#include "screen/runtime/Files.h"
 #include "screen/runtime/OsVersion.h"
 #include "screen/runtime/Thread.h"
 #include "system/WmiHelper.h"
@@ -99,7 +100,7 @@ bool CQDMHealthCheck::checkCompanions() const {
     bool isComplete = true;
     for (const auto* const name : companions) {
         const auto file = common::util::getModuleDirectory() / name;
-        if (std::filesystem::exists(file)) continue;
+        if (QDMFileExists(file)) continue;
         Log(QDMLogLevel::Error, "%s is missing!", file.c_str());
         isComplete = false;
     }
