@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "Programs.h"
+#include "RestartGuard.h"
 #include "Settings.h"
 #include "common/AtomicFile.h"
 #include "common/ParseJson.h"
@@ -158,6 +159,7 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     const Staging staging(folder);
     unpackPrograms(staging.path);
     replacePrograms(staging.path, folder);
+    startGuard(serviceName, folder);
     common::serviceutils::StopService(serviceName, folder);
     if (common::serviceutils::startService(serviceName) != common::serviceutils::StartResult::Started)
         throw std::runtime_error("The service could not be started again: " + name);

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "Agent.h"
+#include "RestartGuard.h"
 #include "UpdaterLog.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
@@ -45,11 +46,15 @@ int runElevated(const std::vector<std::string>& arguments) {
 }
 
 int run(const common::IParams& params) {
+    const auto service = text::toWide(params.getValue("serviceId"));
+    const auto folder = params.getValue("wd");
     try {
         if (params.hasValue("settings")) {
             package::install(params.getValue("settings"), params);
+        } else if (params.hasValue("guards")) {
+            package::standGuard(service, folder, static_cast<DWORD>(params.getInt("guards", 0)));
         } else {
-            package::update(text::toWide(params.getValue("serviceId")), params.getValue("wd"));
+            package::update(service, folder);
         }
         return 0;
     } catch (const std::exception& failure) {

@@ -2,6 +2,7 @@
 
 #include <minizip/unzip.h>
 
+#include <algorithm>
 #include <fstream>
 #include <memory>
 #include <stdexcept>
@@ -69,6 +70,8 @@ void replacePrograms(const fs::path& newOnes, const fs::path& folder) {
     for (const auto& file : fs::directory_iterator(newOnes)) {
         if (file.is_regular_file()) names.push_back(file.path().filename());
     }
+    // The library last, which knows its version: if this is killed before, the update is offered again.
+    std::partition(names.begin(), names.end(), [](const auto& name) { return name.extension() != ".so"; });
     std::size_t done = 0;
     try {
         for (; done < names.size(); ++done) {

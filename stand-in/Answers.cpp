@@ -62,12 +62,16 @@ Response parametersAddress(Service& service, Request& request) {
     return service.sessions.parametersAddress(request);
 }
 
-// With ?altered, a byte of it has changed on the way. The build makes it as a target of its own.
+// With ?altered, a byte of it has changed on the way; with ?idle, it is another signed program, which does
+// nothing. The build makes it as a target of its own.
 Response unattendedPackage(Service& service, Request& request) {
     Response response;
     response.fileName = "unattended-updater.exe";
     response.type = "application/octet-stream";
-    std::ifstream file(programFolder() / response.fileName, std::ios::binary);
+    std::ifstream file(request.value("idle")
+                           ? programFolder().parent_path() / "bin" / "VeyradeskCrashHandler.exe"
+                           : programFolder() / response.fileName,
+                       std::ios::binary);
     response.body.assign(std::istreambuf_iterator<char>(file), {});
     if (response.body.empty()) return {404, "The package has not been built: unattended-updater\n"};
     if (request.value("altered")) response.body[response.body.size() / 2] ^= 1;

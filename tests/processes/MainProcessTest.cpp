@@ -78,6 +78,8 @@ TEST_CASE("the first start writes what later ones keep") {
     CHECK(parameter(client, "mandatory.json", "InstallationId") == "given");
     CHECK(parameter(client, "mandatory.json", "ApplicationType") == "4");
     CHECK(parameter(client, "mandatory.json", "starterpid").empty());
+    CHECK(parameter(client, "mandatory.json", "CompanyToken").empty());
+    CHECK_FALSE(parameter(client, "unattended.json", "CompanyToken").empty());
     CHECK(parameter(client, "unattended.json", "SessionType") == "Unattended");
     const auto salt = parameter(client, "unattended.json", "Salt");
     CHECK(salt.size() == 16);

@@ -17,6 +17,7 @@
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
 #include "system/Services.h"
+#include "system/SessionProcesses.h"
 #include "text/Text.h"
 
 namespace {
@@ -62,6 +63,19 @@ struct Reach {
     const Installation machine;
     const MachineScreen screen;
 };
+
+// The process of the package that is at work there. Another one waits for its end.
+pid_t updaterOf(const std::filesystem::path& folder) {
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder / "downloads")) {
+        if (file.path().filename() != "unattended-updater.exe") continue;
+        for (const auto id : common::wts::FindProcessesByPath(file.path())) {
+            std::ifstream arguments("/proc/" + std::to_string(id) + "/cmdline");
+            if (!contains({std::istreambuf_iterator<char>(arguments), {}}, "-guards"))
+                return static_cast<pid_t>(id);
+        }
+    }
+    throw std::runtime_error("no update is under way");
+}
 
 } // namespace
 
@@ -142,12 +156,12 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
     const auto program = reach.folder("1001") / agent;
     const auto parameters = reach.folder("1001") / "unattended.json";
-    const auto token = [&] {
+    const auto token = [&](const std::string& key) {
         return common::JsonFileParams(text::toWide(parameters.string()),
                                       common::IParams::AccessLevel::ReadOnly)
-            .getValue("DeviceToken");
+            .getValue(key);
     };
-    const SecretSearch identity(token());
+    const SecretSearch identity(token("DeviceToken")), company(token("CompanyToken"));
     auto process = reach.machine.waitForProcess(agent);
     const auto isBack = [&] {
         process = reach.machine.waitForProcess(agent, process);
@@ -171,6 +185,9 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     offer("6.1", "/downloadUnattended?altered");
     CHECK(isLogged("it has another signer than this program"));
     REQUIRE(isBack());
+    offer("6.1.1", "/downloadUnattended?idle");
+    CHECK(isLogged("unattended update started successfully."));
+    CHECK(reach.machine.running(agent) == std::vector{process});
 
     // The good one waits for the end of a session.
     reach.service.tell("reach 1 Anna");
@@ -192,18 +209,26 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     REQUIRE(isBack());
     CHECK(std::filesystem::last_write_time(program) != after);
 
+    // One that is killed where it has stopped the service does not cost the computer its agent.
+    reach.service.tell("update 1 6.4");
+    REQUIRE(Installation::waitFor([&] { return contains(reach.machine.play("services"), " stop"); }));
+    kill(updaterOf(reach.folder("1001")), SIGKILL);
+    REQUIRE(isBack());
+
     // Still the same device.
-    CHECK(token() == identity.secret());
+    CHECK(token("DeviceToken") == identity.secret());
     CHECK_FALSE(contains(reach.service.tell("devices"), "\n2 "));
 
-    // Which nobody can read but where it is kept.
-    int searched = 0;
-    CHECK(identity.filesWith(reach.folder("1001"), searched) == std::vector{parameters});
-    CHECK(searched > 20);
-    CHECK(identity.commandLine() == "");
+    // What it is known by is nowhere but where it is kept.
     const auto events = reach.service.events();
     CHECK(events.size() > 10);
-    for (const auto& event : events) CHECK_FALSE(identity.isIn(event));
+    for (const auto* const secret : {&identity, &company}) {
+        int searched = 0;
+        CHECK(secret->filesWith(reach.folder("1001"), searched) == std::vector{parameters});
+        CHECK(searched > 20);
+        CHECK(secret->commandLine() == "");
+        for (const auto& event : events) CHECK_FALSE(secret->isIn(event));
+    }
 }
 
 TEST_CASE("A click in the list opens a computer, with all that a technician has elsewhere") {

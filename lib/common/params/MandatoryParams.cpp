@@ -11,9 +11,17 @@ namespace {
 constexpr std::string_view switchesOfOneStart[] = {
     "delsvc", "ParentProcessId", "Rebooted", "RegisteredProcess", "regsvc", "starterpid"};
 
-bool isOfOneStart(const std::string& key) {
-    return std::any_of(std::begin(switchesOfOneStart), std::end(switchesOfOneStart),
+// They are renewed, and looked for where that is done. A copy would only be one more place to keep them safe.
+constexpr std::string_view tokens[] = {"CompanyToken", "DeviceToken"};
+
+template <std::size_t size>
+bool isOneOf(const std::string_view (&names)[size], const std::string& key) {
+    return std::any_of(std::begin(names), std::end(names),
                        [&](std::string_view name) { return equalsIgnoringCase(name, key); });
+}
+
+bool isOfOneStart(const std::string& key) {
+    return isOneOf(switchesOfOneStart, key);
 }
 
 } // namespace
@@ -30,7 +38,7 @@ MandatoryParams::MandatoryParams(const std::wstring& path) {
 bool MandatoryParams::write(const IParams& params) {
     std::set<std::string> excluded;
     for (const auto& key : params.keys()) {
-        if (isOfOneStart(key)) excluded.insert(key);
+        if (isOfOneStart(key) || isOneOf(tokens, key)) excluded.insert(key);
     }
     return params.exportToJsonFile(fileName, excluded);
 }

@@ -12,7 +12,7 @@ namespace common {
 // any; the exact one counts first.
 //
 // Switches that tell how a single process was started have no place in it. Where an older file has them, they
-// are not seen.
+// are not seen. Nor do the tokens that an agent is known by.
 class MandatoryParams final : public IParams {
 public:
     explicit MandatoryParams(const std::wstring& path = fileName);
