@@ -12,7 +12,7 @@
 
 #include <boost/asio/steady_timer.hpp>
 
-#include "../Memory.h"
+#include "ProcessFigures.h"
 #include "network/NetworkClient.h"
 #include "network/websocket/IWebSocket.h"
 #include "qt-platform/TestService.h"

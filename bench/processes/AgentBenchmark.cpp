@@ -4,13 +4,12 @@
 
 #include <benchmark/benchmark.h>
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <csignal>
 #include <thread>
 
 #include "ProcessFigures.h"
+#include "Rest.h"
 #include "agent/ApiEndpointCalls.h"
 #include "agent/AppletCache.h"
 #include "agent/AppletController.h"
@@ -70,33 +69,26 @@ int beat(const std::string& url) {
     return scheduler->run({});
 }
 
-void rest(benchmark::State& state, unsigned process) {
-    constexpr int seconds = 300;
+void rest(benchmark::State& state, const Reach& reach, const std::string& program) {
+    while (reach.servers.links().empty()) std::this_thread::sleep_for(10ms);
     // What belongs to the start is over by then.
     std::this_thread::sleep_for(15s);
-    for (auto _ : state) {
-        const auto before = wakeUps(process);
-        const auto used = processorTime(process);
-        std::this_thread::sleep_for(std::chrono::seconds(seconds));
-        state.counters["wake_ups_per_s"] = static_cast<double>(wakeUps(process) - before) / seconds;
-        state.counters["core_percent"] = 100 * (processorTime(process) - used) / seconds;
-    }
+    reportRest(state, 300s, program);
 }
 
 void agentAtRest(benchmark::State& state) {
     const Reach reach;
-    const auto process = reach.client.start(agent, {"-RegisteredProcess"});
-    while (reach.servers.links().empty()) std::this_thread::sleep_for(10ms);
-    rest(state, process);
+    reach.client.start(agent, {"-RegisteredProcess"});
+    rest(state, reach, agent);
 }
 BENCHMARK(agentAtRest)->Iterations(1)->Unit(benchmark::kSecond);
 
 void bareHeartbeats(benchmark::State& state) {
     const Reach reach;
-    std::filesystem::copy_file("/proc/self/exe", reach.client.folder() / "Beat");
-    const auto process = reach.client.start("Beat", {"beat", reach.servers.url()});
-    while (reach.servers.links().empty()) std::this_thread::sleep_for(10ms);
-    rest(state, process);
+    constexpr auto program = "Beat.exe";
+    std::filesystem::copy_file("/proc/self/exe", reach.client.folder() / program);
+    const auto process = reach.client.start(program, {"beat", reach.servers.url()});
+    rest(state, reach, program);
     kill(static_cast<pid_t>(process), SIGKILL);
 }
 BENCHMARK(bareHeartbeats)->Iterations(1)->Unit(benchmark::kSecond);
@@ -104,8 +96,8 @@ BENCHMARK(bareHeartbeats)->Iterations(1)->Unit(benchmark::kSecond);
 void report(benchmark::State& state, const Belongings& before, const Belongings& after) {
     state.counters["MB_before"] = before.megabytes;
     state.counters["MB_after"] = after.megabytes;
-    state.counters["more_threads"] = static_cast<double>(after.threads - before.threads);
-    state.counters["more_files"] = static_cast<double>(after.files - before.files);
+    state.counters["more_threads"] = after.threads - before.threads;
+    state.counters["more_files"] = after.files - before.files;
 }
 
 // 200 sessions, one after the other. The first ones bring what stays.
@@ -250,7 +242,6 @@ void reconnects(benchmark::State& state) {
     };
     link.start(servers.url());
     waitForLink(1);
-    const auto self = static_cast<unsigned>(getpid());
     Belongings before{};
     std::size_t connection = 1;
     longest = {};
@@ -258,13 +249,13 @@ void reconnects(benchmark::State& state) {
         servers.tell("cut");
         last = Clock::now();
         waitForLink(++connection);
-        if (connection == first) before = belongingsOf(self);
+        if (connection == first) before = belongingsOf();
     }
     state.counters["longest_wait_ms"] = std::chrono::duration<double, std::milli>(longest).count();
     // The last check of a connection comes after a minute.
     const auto end = Clock::now() + 62s;
     scheduler->runWhile([end] { return Clock::now() < end; });
-    report(state, before, belongingsOf(self));
+    report(state, before, belongingsOf());
     queue->finish([](bool&, std::uint32_t) {}, true);
 }
 BENCHMARK(reconnects)->Iterations(1000)->Unit(benchmark::kMillisecond);

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "LogTime.h"
+#include "ProcessFigures.h"
 #include "support/AnswerTimes.h"
 #include "support/Built.h"
 #include "support/Customer.h"
@@ -77,14 +78,10 @@ public:
 
 // Of the main process, in MB. The most since the last time that it was asked for.
 double takeMemory(const FileSession& session, const std::string& name) {
-    const auto process = fs::path("/proc") / std::to_string(session.client.running(mainProcess).at(0));
-    std::ifstream status(process / "status");
-    double kilobytes = 0;
-    for (std::string word; status >> word;) {
-        if (word == name + ':') status >> kilobytes;
-    }
-    std::ofstream(process / "clear_refs") << 5;
-    return kilobytes / 1024;
+    const auto process = session.client.running(mainProcess).at(0);
+    const double megabytes = memory(name, process);
+    std::ofstream("/proc/" + std::to_string(process) + "/clear_refs") << 5;
+    return megabytes;
 }
 
 // How long lines of the chat wait for their answer while something goes on.

@@ -10,14 +10,13 @@
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
-#include <filesystem>
 #include <future>
 #include <list>
 #include <string>
 #include <thread>
 
 #include "Crowd.h"
-#include "Memory.h"
+#include "ProcessFigures.h"
 #include "session/MessageComposer.h"
 #include "support/Activity.h"
 #include "support/Browser.h"
@@ -104,9 +103,6 @@ BENCHMARK(liveValues)->Iterations(30)->Unit(benchmark::kMillisecond);
 void tenThousandSets(benchmark::State& state) {
     const TestMachine machine;
     std::list<LiveValues> services(50);
-    const auto files = [] {
-        return static_cast<double>(std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}));
-    };
     const auto collect = [&](int rounds) {
         for (int round = 0; round < rounds; ++round) {
             std::this_thread::sleep_for(shortestPeriod);
@@ -115,10 +111,11 @@ void tenThousandSets(benchmark::State& state) {
     };
     for (auto _ : state) {
         collect(10);
-        const auto memoryBefore = memory("VmRSS"), filesBefore = files();
+        const auto before = belongingsOf();
         collect(200);
-        state.counters["MB more"] = memory("VmRSS") - memoryBefore;
-        state.counters["files more"] = files() - filesBefore;
+        const auto after = belongingsOf();
+        state.counters["MB more"] = after.megabytes - before.megabytes;
+        state.counters["files more"] = after.files - before.files;
     }
 }
 BENCHMARK(tenThousandSets)->Iterations(1)->Unit(benchmark::kSecond);

@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "BareProgram.h"
-#include "support/Activity.h"
+#include "Rest.h"
 #include "support/Built.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
@@ -17,15 +17,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-void report(benchmark::State& state) {
-    for (auto _ : state) {
-        const auto activity = watchActivity(10s);
-        state.counters["wake_ups_per_second"] = activity.total().wakeUps;
-        state.counters["core_percent"] = activity.total().corePercent;
-        std::fputs(activity.description().c_str(), stderr);
-    }
-}
 
 // With 1, the client is the one that the component test plays with.
 void family(benchmark::State& state) {
@@ -45,14 +36,14 @@ void family(benchmark::State& state) {
     client.waitForProcess("VeyradeskUi.exe");
     // By then what belongs to the start is over, and what repeats has found its common time.
     std::this_thread::sleep_for(30s);
-    report(state);
+    reportRest(state, 10s);
 }
 BENCHMARK(family)->Arg(0)->Arg(1)->Iterations(1)->Unit(benchmark::kSecond);
 
 void bareProgram(benchmark::State& state) {
     const TestMachine machine;
     const BareProgram program;
-    report(state);
+    reportRest(state, 10s);
 }
 BENCHMARK(bareProgram)->Iterations(1)->Unit(benchmark::kSecond);
 

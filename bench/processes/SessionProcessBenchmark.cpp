@@ -7,7 +7,7 @@
 #include <fstream>
 #include <thread>
 
-#include "ProcessFigures.h"
+#include "Rest.h"
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
@@ -99,26 +99,15 @@ void bareHello(benchmark::State& state) {
 }
 BENCHMARK(bareHello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-void rest(benchmark::State& state, unsigned process) {
-    constexpr int seconds = 30;
-    std::this_thread::sleep_for(5s);
-    for (auto _ : state) {
-        const auto before = wakeUps(process);
-        const auto used = processorTime(process);
-        std::this_thread::sleep_for(std::chrono::seconds(seconds));
-        state.counters["wake_ups_per_s"] = static_cast<double>(wakeUps(process) - before) / seconds;
-        state.counters["core_percent"] = 100 * (processorTime(process) - used) / seconds;
-    }
-}
-
 void pickedUpAtRest(benchmark::State& state) {
     const Customer customer;
     std::ofstream(customer.client.folder() / "params.json")
         << R"({"PinCode":"123456","WebsiteUrl":")" << customer.backend.url() << R"("})";
-    const auto process = customer.client.start(service, {"-RegisteredProcess", "-Service"});
+    customer.client.start(service, {"-RegisteredProcess", "-Service"});
     while (customer.hellos() == 0) std::this_thread::sleep_for(10ms);
     customer.backend.tell("pick-up 1 Anna");
-    rest(state, process);
+    std::this_thread::sleep_for(5s);
+    reportRest(state, 30s, service);
 }
 BENCHMARK(pickedUpAtRest)->Iterations(1)->Unit(benchmark::kSecond);
 

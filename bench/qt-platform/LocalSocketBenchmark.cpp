@@ -8,8 +8,6 @@
 #include <chrono>
 #include <condition_variable>
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -21,6 +19,7 @@
 #include <QLocalServer>
 #include <QLocalSocket>
 
+#include "ProcessFigures.h"
 #include "qt-platform/MainThread.h"
 #include "support/TestPlatform.h"
 
@@ -206,28 +205,15 @@ void textOf16MB(benchmark::State& state) {
     }
 }
 
-long residentKB() {
-    std::ifstream status("/proc/self/status");
-    for (std::string line; std::getline(status, line);) {
-        if (line.rfind("VmRSS:", 0) == 0) return std::atol(line.c_str() + 6);
-    }
-    return 0;
-}
-
-long descriptors() {
-    using Iterator = std::filesystem::directory_iterator;
-    return std::distance(Iterator("/proc/self/fd"), Iterator());
-}
-
 template <typename Pair>
 void reconnects(benchmark::State& state) {
     Pair pair("x");
     for (int i = 0; i < 100; ++i) pair.reconnect();
-    const auto memory = residentKB();
-    const auto files = descriptors();
+    const auto before = belongingsOf();
     for (auto _ : state) pair.reconnect();
-    state.counters["more_KB"] = static_cast<double>(residentKB() - memory);
-    state.counters["more_files"] = static_cast<double>(descriptors() - files);
+    const auto after = belongingsOf();
+    state.counters["more_MB"] = after.megabytes - before.megabytes;
+    state.counters["more_files"] = after.files - before.files;
 }
 
 #define BOTH(function, iterations, unit)                                                       \

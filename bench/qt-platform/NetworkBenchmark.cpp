@@ -13,7 +13,7 @@
 #include <thread>
 #include <vector>
 
-#include "../Memory.h"
+#include "ProcessFigures.h"
 #include "qt-platform/TestService.h"
 #include "support/Inbox.h"
 #include "support/ServerProcess.h"

@@ -9,13 +9,12 @@
 #include <condition_variable>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <fstream>
 #include <mutex>
-#include <regex>
 #include <thread>
 
-#include "bench/Memory.h"
+#include "bench/ProcessFigures.h"
+#include "bench/processes/LogTime.h"
 #include "platform/desktop/Pixels.h"
 #include "platform/media/Frame.h"
 #include "remote-control/ScreenCapturer.h"
@@ -33,6 +32,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
+constexpr auto service = "VeyradeskService.exe";
 constexpr auto screenSize = "1920x1080";
 
 // In place of the media library.
@@ -130,11 +130,8 @@ void processorTime(benchmark::State& state) {
             page.browser().waitFor("document.querySelector('#screen video').videoWidth === 1920");
             std::this_thread::sleep_for(10s);
             const auto measure = [&](const char* what) {
-                double percent = 0;
-                for (const auto& [thread, share] : watchActivity(10s).threads) {
-                    if (thread.rfind("VeyradeskService", 0) == 0) percent += share.corePercent;
-                }
-                state.counters[std::string(isFirst ? "first, " : "second, ") + what + " %"] = percent;
+                state.counters[std::string(isFirst ? "first, " : "second, ") + what + " %"] =
+                    watchActivity(10s).total(service).corePercent;
             };
             measure("still");
             {
@@ -156,16 +153,6 @@ void processorTime(benchmark::State& state) {
 }
 BENCHMARK(processorTime)->Iterations(1)->Unit(benchmark::kSecond);
 
-// The time that the log gives the first line with this text.
-double secondsOf(const std::string& log, const std::string& text, std::size_t from = 0) {
-    const auto place = log.find(text, from);
-    if (place == log.npos) return 0;
-    const auto line = log.substr(log.rfind('\n', place) + 1, 40);
-    std::smatch time;
-    if (!std::regex_search(line, time, std::regex(R"((\d\d):(\d\d):(\d\d\.\d{3}))"))) return 0;
-    return std::stod(time[1]) * 3600 + std::stod(time[2]) * 60 + std::stod(time[3]);
-}
-
 // From the first road's end to the second one's first frame. One second of it is meant to be.
 void takeover(benchmark::State& state) {
     for (auto _ : state) {
@@ -173,28 +160,21 @@ void takeover(benchmark::State& state) {
         const ScreenPage page(session.backend);
         page.browser().waitFor("document.querySelector('#screen video').videoWidth === 1920");
         session.backend.tell("chat 1 /diag sim_screen_capture_error");
-        session.client.waitForLog("VeyradeskService.exe", "Use ScreenServer");
-        std::this_thread::sleep_for(3s);
-        const auto log = session.client.log("VeyradeskService.exe");
-        const auto second = log.find("Use ScreenServer");
-        state.counters["ms"] = 1e3 * (secondsOf(log, "healthy-first-frame-sent", second) -
-                                      secondsOf(log, "healthy-screen-capture-fallback-initiated"));
+        session.client.waitForLog(service, "Use ScreenServer");
+        const auto second = session.client.log(service).find("Use ScreenServer");
+        state.counters["ms"] =
+            timeOfLine(session.client, service, "", second, "healthy-first-frame-sent") -
+            timeOfLine(session.client, service, "", 0, "healthy-screen-capture-fallback-initiated");
     }
 }
 BENCHMARK(takeover)->Iterations(1)->Unit(benchmark::kSecond);
 
-struct Usage {
-    double megabytes = memory("VmRSS");
-    double threads = 0, files = 0, sharedMemory = 0;
-
-    Usage() {
-        namespace fs = std::filesystem;
-        threads = static_cast<double>(std::distance(fs::directory_iterator("/proc/self/task"), {}));
-        files = static_cast<double>(std::distance(fs::directory_iterator("/proc/self/fd"), {}));
-        std::ifstream maps("/proc/self/maps");
-        for (std::string line; std::getline(maps, line);) sharedMemory += line.find("rw-s") != line.npos;
-    }
-};
+double countSharedMemory() {
+    double count = 0;
+    std::ifstream maps("/proc/self/maps");
+    for (std::string line; std::getline(maps, line);) count += line.find("rw-s") != line.npos;
+    return count;
+}
 
 // What 200 changes from one road to the other leave behind, beside the first ten.
 void changes(benchmark::State& state) {
@@ -218,13 +198,14 @@ void changes(benchmark::State& state) {
     };
     for (auto _ : state) {
         change(10);
-        const Usage before;
+        const auto before = belongingsOf();
+        const auto sharedBefore = countSharedMemory();
         change(200);
-        const Usage after;
+        const auto after = belongingsOf();
         state.counters["MB more"] = after.megabytes - before.megabytes;
         state.counters["threads more"] = after.threads - before.threads;
         state.counters["files more"] = after.files - before.files;
-        state.counters["shared memory more"] = after.sharedMemory - before.sharedMemory;
+        state.counters["shared memory more"] = countSharedMemory() - sharedBefore;
     }
 }
 BENCHMARK(changes)->Iterations(1)->Unit(benchmark::kSecond);

@@ -6,11 +6,11 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <thread>
 #include <vector>
 
+#include "ProcessFigures.h"
 #include "support/Activity.h"
 #include "support/Built.h"
 #include "support/ScreenSession.h"
@@ -112,13 +112,7 @@ BENCHMARK(delay)->Iterations(1)->Unit(benchmark::kSecond);
 // timers.
 void stillScreen(benchmark::State& state) {
     const ScreenSession session(screenSize);
-    const auto wakeUps = [] {
-        double sum = 0;
-        for (const auto& [thread, share] : watchActivity(15s).threads) {
-            if (thread.rfind("VeyradeskService", 0) == 0) sum += share.wakeUps;
-        }
-        return sum;
-    };
+    const auto wakeUps = [] { return watchActivity(15s).total("VeyradeskService").wakeUps; };
     const ScreenPage page(session.backend);
     for (auto _ : state) {
         waitForPicture(page);
@@ -136,16 +130,7 @@ void reloads(benchmark::State& state) {
     const ScreenSession session("800x600");
     const ScreenPage page(session.backend);
     const auto usage = [&](const char* program) {
-        const auto process =
-            std::filesystem::path("/proc") / std::to_string(session.client.waitForProcess(program));
-        std::ifstream status(process / "status");
-        double kilobytes = 0, threads = 0;
-        for (std::string name; status >> name;) {
-            if (name == "VmRSS:") status >> kilobytes;
-            if (name == "Threads:") status >> threads;
-        }
-        const auto files = std::distance(std::filesystem::directory_iterator(process / "fd"), {});
-        return std::vector{kilobytes / 1000, threads, static_cast<double>(files)};
+        return belongingsOf(session.client.waitForProcess(program));
     };
     // To the client a reload is a new offer.
     const auto reload = [&](int times) {
@@ -166,9 +151,9 @@ void reloads(benchmark::State& state) {
         const auto after = std::vector{usage("VeyradeskService.exe"), usage("ZizovIzovevIdi.exe")};
         for (const std::size_t program : {0, 1}) {
             const std::string name = program == 0 ? "main " : "media ";
-            state.counters[name + "MB more"] = after[program][0] - before[program][0];
-            state.counters[name + "threads more"] = after[program][1] - before[program][1];
-            state.counters[name + "files more"] = after[program][2] - before[program][2];
+            state.counters[name + "MB more"] = after[program].megabytes - before[program].megabytes;
+            state.counters[name + "threads more"] = after[program].threads - before[program].threads;
+            state.counters[name + "files more"] = after[program].files - before[program].files;
         }
     }
 }

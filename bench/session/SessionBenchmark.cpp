@@ -15,6 +15,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "ProcessFigures.h"
 #include "application/Application.h"
 #include "common/params/ComputerParams.h"
 #include "session/MessageComposer.h"
@@ -332,12 +333,6 @@ void reconnect(benchmark::State& state) {
 }
 BENCHMARK(reconnect)->Arg(1000)->Arg(10'000)->Iterations(5)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-std::size_t memoryInKilobytes() {
-    std::size_t total = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> total >> resident;
-    return resident * 4;
-}
-
 void thousandReconnects(benchmark::State& state) {
     auto* const link = new Link;
     const Session session{std::unique_ptr<common::IConnectionController>(link)};
@@ -353,14 +348,14 @@ void thousandReconnects(benchmark::State& state) {
         client().runUntil([&] { return isDone; });
     };
     for (int i = 0; i < 1000; ++i) comeBack();
-    const auto before = memoryInKilobytes();
+    const auto before = memory("VmRSS");
     for (auto _ : state) {
         for (int i = 0; i < 1000; ++i) comeBack();
     }
     // The checks of the lost links end at their next look.
     const auto end = Clock::now() + 4s;
     client().runUntil([&] { return Clock::now() > end; });
-    state.counters["more_KB"] = static_cast<double>(memoryInKilobytes()) - static_cast<double>(before);
+    state.counters["more_MB"] = memory("VmRSS") - before;
 }
 BENCHMARK(thousandReconnects)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 

@@ -15,19 +15,6 @@ using RdpMode = HelperParams::RdpMode;
 
 constexpr std::int64_t followInterval = 1000;
 
-ApplicationType uiOf(ApplicationType main) {
-    switch (main) {
-        case ApplicationType::Attended:
-            return ApplicationType::AttendedUi;
-        case ApplicationType::Unattended:
-            return ApplicationType::UnattendedUi;
-        case ApplicationType::CustomerAttendedApp:
-            return ApplicationType::CustomerAttendedAppUi;
-        default:
-            return ApplicationType::None;
-    }
-}
-
 bool endedNormally(const ComponentInfo& component) {
     return common::util::isProcessRunning(component.processId) == common::util::ProcessState::ExitedNormally;
 }

@@ -65,4 +65,17 @@ std::wstring GetExecutableName(ApplicationType type) {
     return kind ? kind->executable : L"";
 }
 
+ApplicationType uiOf(ApplicationType main) {
+    switch (main) {
+        case ApplicationType::Attended:
+            return ApplicationType::AttendedUi;
+        case ApplicationType::Unattended:
+            return ApplicationType::UnattendedUi;
+        case ApplicationType::CustomerAttendedApp:
+            return ApplicationType::CustomerAttendedAppUi;
+        default:
+            return ApplicationType::None;
+    }
+}
+
 } // namespace helper

@@ -37,4 +37,7 @@ std::wstring GetApplicationName(ApplicationType type);
 // The file under which a process of this kind runs; empty when it has none.
 std::wstring GetExecutableName(ApplicationType type);
 
+// The kind of the windows that belong to a main process; None for the others.
+ApplicationType uiOf(ApplicationType main);
+
 } // namespace helper

@@ -31,19 +31,17 @@ const char* nameOf(const char* const (&names)[size], Value value) {
     return index < size ? names[index] : "Unknown";
 }
 
-// An empty text when there is none.
-std::string textOf(const rapidjson::Value& value, const char* name) {
-    const auto found = value.IsObject() ? value.FindMember(name) : rapidjson::Value::ConstMemberIterator();
-    return value.IsObject() && found != value.MemberEnd() && found->value.IsString()
-               ? found->value.GetString()
-               : "";
-}
-
 const rapidjson::Value& memberOf(const rapidjson::Value& value, const char* name) {
     static const rapidjson::Value none(rapidjson::kObjectType);
     if (!value.IsObject()) return none;
     const auto found = value.FindMember(name);
     return found == value.MemberEnd() ? none : found->value;
+}
+
+// An empty text when there is none.
+std::string textOf(const rapidjson::Value& value, const char* name) {
+    const auto& text = memberOf(value, name);
+    return text.IsString() ? text.GetString() : "";
 }
 
 } // namespace

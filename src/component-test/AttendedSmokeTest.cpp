@@ -7,12 +7,9 @@
 namespace componenttest {
 
 using ComponentTestHelper::checkWithTimeout;
+using ComponentTestHelper::pause;
 
 namespace {
-
-void pause(int seconds) {
-    std::this_thread::sleep_for(std::chrono::seconds(seconds));
-}
 
 // What holds after each section: the next one finds a session in which somebody helps.
 void checkThatSessionIsPickedUp(AttendedComponent& attended) {

@@ -11,12 +11,9 @@
 namespace componenttest {
 
 using ComponentTestHelper::checkWithTimeout;
+using ComponentTestHelper::pause;
 
 namespace {
-
-void pause(int seconds) {
-    std::this_thread::sleep_for(std::chrono::seconds(seconds));
-}
 
 std::wstring getClipboardContent() {
     if (!OpenClipboard(nullptr)) return {};

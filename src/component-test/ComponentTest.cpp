@@ -21,7 +21,6 @@ namespace componenttest {
 namespace {
 
 constexpr std::string_view syncPrefix = "Sync:";
-constexpr auto period = 100ms;
 
 std::mutex creation;
 std::unique_ptr<ComponentTest>& current() {
@@ -39,7 +38,7 @@ struct ComponentStatus {
         ComponentStatus status;
         status.processChecker = ComponentTest::isComponentRunning(helper::ApplicationType::ProcessChecker);
         status.main = ComponentTest::isComponentRunning(type);
-        status.ui = ComponentTest::isComponentRunning(ComponentTestHelper::uiOf(type));
+        status.ui = ComponentTest::isComponentRunning(helper::uiOf(type));
         return status;
     }
     bool isEach(bool running) const { return main == running && ui == running && processChecker == running; }
@@ -53,23 +52,20 @@ struct ComponentStatus {
 
 bool waitFor(helper::ApplicationType type, bool running, std::chrono::seconds timeout) {
     common::Logger logger("ComponentTest");
-    const auto done = [&] {
+    ComponentStatus status;
+    const auto isReached = [&] {
+        status = ComponentStatus::of(type);
+        if (status.isEach(running)) return true;
+        logger.trace("%s", status.toString().c_str());
+        return false;
+    };
+    if (ComponentTestHelper::checkWithTimeout(isReached, timeout)) {
         logger.info("Every process %s!", running ? "is running" : "was stopped");
         return true;
-    };
-    if (ComponentStatus::of(type).isEach(running)) return done();
-    for (auto elapsed = 0ms;;) {
-        const auto status = ComponentStatus::of(type);
-        logger.trace("%s", status.toString().c_str());
-        std::this_thread::sleep_for(period);
-        elapsed += period;
-        if (elapsed > timeout) {
-            logger.error("Not every component %s after timeout reached:\n %s",
-                         running ? "running" : "stopped", status.toString().c_str());
-            return false;
-        }
-        if (status.isEach(running)) return done();
     }
+    logger.error("Not every component %s after timeout reached:\n %s", running ? "running" : "stopped",
+                 status.toString().c_str());
+    return false;
 }
 
 } // namespace
@@ -306,7 +302,7 @@ bool ComponentTest::isApplicationLogging(Kind type) {
         return fs::exists(common::util::getAppDataFolder() / ("Veyradesk" + component + ".log"));
     };
     const bool main = isThere(isAttended ? "Service" : helper::toString(type));
-    const bool ui = isThere(isAttended ? "Ui" : helper::toString(ComponentTestHelper::uiOf(type)));
+    const bool ui = isThere(isAttended ? "Ui" : helper::toString(helper::uiOf(type)));
     const bool processChecker = isThere(helper::toString(Kind::ProcessChecker));
     common::Logger("ComponentTest")
         .debug("isMainComponentLogging:%d isUiComponentLogging:%d isPcComponentLogging:%d", main, ui,

@@ -38,6 +38,10 @@ bool checkWithTimeout(const std::function<bool()>& condition, std::chrono::secon
     return false;
 }
 
+void pause(int seconds) {
+    std::this_thread::sleep_for(std::chrono::seconds(seconds));
+}
+
 std::uint32_t startProcess(const std::wstring& file, const std::wstring& parameters,
                            const std::wstring& folder, bool isElevated) {
     common::Logger logger("ComponentTestHelper");
@@ -104,19 +108,6 @@ void compareSentAndReceivedLogs() {
     if (*sent == *received) return;
     logger.warning("Sent and received logs differ. Sent size: %d, received size: %d.",
                    static_cast<int>(sent->size()), static_cast<int>(received->size()));
-}
-
-ApplicationType uiOf(ApplicationType type) {
-    switch (type) {
-        case ApplicationType::Attended:
-            return ApplicationType::AttendedUi;
-        case ApplicationType::Unattended:
-            return ApplicationType::UnattendedUi;
-        case ApplicationType::CustomerAttendedApp:
-            return ApplicationType::CustomerAttendedAppUi;
-        default:
-            return ApplicationType::None;
-    }
 }
 
 } // namespace ComponentTestHelper

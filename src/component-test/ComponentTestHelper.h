@@ -14,6 +14,8 @@ constexpr std::chrono::seconds defaultTimeout{20};
 // Whether the condition came true in time.
 bool checkWithTimeout(const std::function<bool()>& condition, std::chrono::seconds timeout = defaultTimeout);
 
+void pause(int seconds);
+
 // The id of the new process, 0 when there is none.
 std::uint32_t startProcess(const std::wstring& file, const std::wstring& parameters,
                            const std::wstring& folder, bool isElevated);
@@ -26,8 +28,5 @@ void killUnattendedUpdater();
 // Gives a client of its own to the updater, if there is one.
 void prepareUpdateDirectory();
 void compareSentAndReceivedLogs();
-
-// The kind of the windows that belong to a main process.
-helper::ApplicationType uiOf(helper::ApplicationType type);
 
 } // namespace ComponentTestHelper

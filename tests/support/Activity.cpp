@@ -54,9 +54,10 @@ std::map<std::string, Usage> takeUsage() {
 
 } // namespace
 
-Activity::Share Activity::total() const {
+Activity::Share Activity::total(const std::string& program) const {
     Share sum;
     for (const auto& [thread, share] : threads) {
+        if (thread.rfind(program, 0) != 0) continue;
         sum.wakeUps += share.wakeUps;
         sum.corePercent += share.corePercent;
     }

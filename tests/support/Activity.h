@@ -15,7 +15,8 @@ struct Activity {
     // By program, process and thread; only those that woke up.
     std::map<std::string, Share> threads;
 
-    Share total() const;
+    // Of all threads, or of a program's.
+    Share total(const std::string& program = {}) const;
     // A line for each thread.
     std::string description() const;
 };
