@@ -7,6 +7,8 @@
 #include <optional>
 #include <stdexcept>
 
+#include "platform/desktop/Composition.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/Pixels.h"
 #include "platform/state/Database.h"
 #include "platform/system/Errors.h"
@@ -20,6 +22,11 @@ namespace {
 
 constexpr std::uint8_t plainSurface = 0x20;
 
+// Of a row, which ends on a multiple of four bytes.
+std::size_t strideOf(int bitsPerPixel, int width) {
+    return (static_cast<std::size_t>(bitsPerPixel) * static_cast<std::size_t>(width) + 31) / 32 * 4;
+}
+
 class Bitmap final : public Object {
 public:
     explicit Bitmap(const BITMAPINFOHEADER& about)
@@ -27,7 +34,7 @@ public:
           height(std::abs(about.biHeight)),
           bitsPerPixel(about.biBitCount),
           isTopDown(about.biHeight < 0),
-          stride((static_cast<std::size_t>(bitsPerPixel) * static_cast<std::size_t>(width) + 31) / 32 * 4),
+          stride(strideOf(bitsPerPixel, width)),
           pixels(new std::uint8_t[stride * static_cast<std::size_t>(height)]()) {}
 
     std::uint8_t* at(int x, int y) const {
@@ -43,9 +50,19 @@ public:
     const std::unique_ptr<std::uint8_t[]> pixels;
 };
 
+class CompatibleBitmap final : public Object {
+public:
+    CompatibleBitmap(int width, int height) : surface(Composition::open(), width, height) {}
+
+    Surface surface;
+};
+
 // What one draws on, or copies from.
 class Context final : public Object {
 public:
+    // One window and its picture.
+    std::shared_ptr<Composition> composition;
+    xcb_window_t window = XCB_NONE;
     // What can be seen through it; none for memory.
     std::vector<RECT> monitors;
     POINT origin{};
@@ -75,7 +92,7 @@ public:
     const std::uint8_t* take(const RECT& area) {
         const auto width = static_cast<std::uint16_t>(area.right - area.left);
         const auto height = static_cast<std::uint16_t>(area.bottom - area.top);
-        const std::size_t size = stride(width) * height;
+        const std::size_t size = strideOf(_bitsPerPixel, width) * height;
         if (!_pixels || _pixels->size() < size) _pixels.emplace(_screen, size);
         auto* const connection = _screen.connection();
         const XcbReply<xcb_shm_get_image_reply_t> reply(xcb_shm_get_image_reply(
@@ -100,17 +117,13 @@ public:
             xcb_xfixes_get_cursor_image_reply(connection, xcb_xfixes_get_cursor_image(connection), nullptr));
     }
 
-    std::size_t stride(std::size_t width) const {
-        return (static_cast<std::size_t>(_bitsPerPixel) * width + 31) / 32 * 4;
-    }
     int bitsPerPixel() const { return _bitsPerPixel; }
     bool isAlive() const { return _screen.isAlive(); }
     // Whether this is enough for a picture of that size. The server's side of a smaller one goes with the
     // connection.
     bool hasRoomFor(const RECT& area) const {
-        const auto width = static_cast<std::size_t>(area.right - area.left);
-        return !_pixels ||
-               _pixels->size() >= stride(width) * static_cast<std::size_t>(area.bottom - area.top);
+        return !_pixels || _pixels->size() >= strideOf(_bitsPerPixel, area.right - area.left) *
+                                                  static_cast<std::size_t>(area.bottom - area.top);
     }
 
 private:
@@ -138,6 +151,22 @@ void copyWith15Bits(std::uint8_t* target, const std::uint8_t* source, std::size_
         std::memcpy(&pixel, source + i, 2);
         pixel = static_cast<std::uint16_t>((pixel >> 1 & 0x7FE0) | (pixel & 0x1F));
         std::memcpy(target + i, &pixel, 2);
+    }
+}
+
+// From the X server's rows into the bitmap's. What is hidden becomes a plain surface.
+void copyRows(const Bitmap& bitmap, const RECT& place, const std::uint8_t* pixels, std::size_t stride,
+              bool isHidden) {
+    const auto size = static_cast<std::size_t>((place.right - place.left) * bitmap.bitsPerPixel / 8);
+    for (int y = place.top; y < place.bottom; ++y, pixels += stride) {
+        auto* const row = bitmap.at(place.left, y);
+        if (isHidden) {
+            std::memset(row, plainSurface, size);
+        } else if (bitmap.bitsPerPixel == 16) {
+            copyWith15Bits(row, pixels, size);
+        } else {
+            std::memcpy(row, pixels, size);
+        }
     }
 }
 
@@ -212,6 +241,27 @@ HDC CreateDCW(LPCWSTR driver, LPCWSTR device, LPCWSTR, const DEVMODEW*) try {
     return succeeded(ERROR_ACCESS_DENIED), nullptr;
 }
 
+HDC GetWindowDC(HWND handle) try {
+    auto context = std::make_shared<Context>();
+    context->composition = Composition::open();
+    context->window =
+        handle == GetDesktopWindow() ? context->composition->screen().root() : toForeignWindow(handle);
+    const auto lock = context->composition->take();
+    if (handle != GetDesktopWindow() && !context->composition->find(context->window)) {
+        return succeeded(ERROR_INVALID_WINDOW_HANDLE), nullptr;
+    }
+    return openHandle(std::move(context));
+} catch (const std::runtime_error&) {
+    return succeeded(ERROR_NOT_SUPPORTED), nullptr;
+}
+
+HANDLE CreateCompatibleBitmap(HDC, int width, int height) try {
+    if (width <= 0 || height <= 0) return succeeded(ERROR_INVALID_PARAMETER), nullptr;
+    return openHandle(std::make_shared<CompatibleBitmap>(width, height));
+} catch (const std::runtime_error&) {
+    return succeeded(ERROR_NOT_SUPPORTED), nullptr;
+}
+
 HDC CreateCompatibleDC(HDC) {
     return openHandle(std::make_shared<Context>());
 }
@@ -284,19 +334,44 @@ HANDLE SelectObject(HDC handle, HANDLE bitmap) {
 
 BOOL DeleteObject(HANDLE object) {
     // Nothing is kept of a brush.
-    if (objectOf<Bitmap>(object)) closeHandle(object);
+    if (objectOf<Bitmap>(object) || objectOf<CompatibleBitmap>(object)) closeHandle(object);
     return TRUE;
 }
 
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
-            DWORD) try {
+            DWORD operation) try {
     const auto to = objectOf<Context>(target), from = objectOf<Context>(source);
-    const auto bitmap = to ? objectOf<Bitmap>(to->bitmap) : nullptr;
-    if (!bitmap || !from || from->monitors.empty()) return succeeded(ERROR_INVALID_HANDLE);
-    if (x < 0 || y < 0 || width <= 0 || height <= 0 || width > bitmap->width - x ||
-        height > bitmap->height - y) {
+    if (!to || width <= 0 || height <= 0) return succeeded(ERROR_INVALID_PARAMETER);
+    if (const auto drawn = objectOf<CompatibleBitmap>(to->bitmap)) {
+        auto& composition = *drawn->surface.composition;
+        const auto lock = composition.take();
+        if (operation == BLACKNESS) {
+            composition.clear(drawn->surface.picture, x, y, width, height);
+            return TRUE;
+        }
+        if (!from || from->composition != drawn->surface.composition) return succeeded(ERROR_INVALID_HANDLE);
+        composition.draw(drawn->surface.picture, x, y, width, height, from->window, sourceX, sourceY);
+        return TRUE;
+    }
+
+    const auto bitmap = objectOf<Bitmap>(to->bitmap);
+    if (!bitmap || !from) return succeeded(ERROR_INVALID_HANDLE);
+    if (x < 0 || y < 0 || width > bitmap->width - x || height > bitmap->height - y) {
         return succeeded(ERROR_INVALID_PARAMETER);
     }
+    if (const auto composed = objectOf<CompatibleBitmap>(from->bitmap)) {
+        auto& surface = composed->surface;
+        if (surface.composition->screen().bitsPerPixel() != bitmap->bitsPerPixel) {
+            return succeeded(ERROR_NOT_SUPPORTED);
+        }
+        const auto lock = surface.composition->take();
+        const auto* const pixels = surface.fetch(sourceX, sourceY, width, height);
+        if (!pixels) return succeeded(ERROR_INVALID_PARAMETER);
+        copyRows(*bitmap, {x, y, x + width, y + height}, pixels, strideOf(bitmap->bitsPerPixel, width),
+                 isLogonScreenShown());
+        return TRUE;
+    }
+    if (from->monitors.empty()) return succeeded(ERROR_INVALID_HANDLE);
     const int left = from->origin.x + sourceX, top = from->origin.y + sourceY;
     const RECT area{left, top, left + width, top + height};
     auto& camera = cameraFor(area);
@@ -306,25 +381,17 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
     if (!pixels) return succeeded(ERROR_INVALID_PARAMETER);
     // Asked afterwards: what was locked meanwhile is not for anybody's eyes.
     const bool isHidden = isLogonScreenShown();
-    const auto stride = camera.stride(static_cast<std::size_t>(width));
-    const int bytesPerPixel = bitmap->bitsPerPixel / 8;
+    const auto stride = strideOf(bitmap->bitsPerPixel, width);
     // What no monitor shows is nobody's.
     for (const auto& monitor : from->monitors) {
-        const int first = std::max(left, monitor.left), last = std::min(area.right, monitor.right);
-        if (first >= last) continue;
-        const auto size = static_cast<std::size_t>((last - first) * bytesPerPixel);
-        for (int i = std::max(top, monitor.top); i < std::min(area.bottom, monitor.bottom); ++i) {
-            auto* const place = bitmap->at(x + first - left, y + i - top);
-            const auto* const row = pixels + static_cast<std::size_t>(i - top) * stride +
-                                    static_cast<std::size_t>((first - left) * bytesPerPixel);
-            if (isHidden) {
-                std::memset(place, plainSurface, size);
-            } else if (bitmap->bitsPerPixel == 16) {
-                copyWith15Bits(place, row, size);
-            } else {
-                std::memcpy(place, row, size);
-            }
-        }
+        const RECT part{std::max(left, monitor.left), std::max(top, monitor.top),
+                        std::min(area.right, monitor.right), std::min(area.bottom, monitor.bottom)};
+        if (part.left >= part.right || part.top >= part.bottom) continue;
+        const int dx = x - left, dy = y - top;
+        copyRows(*bitmap, {part.left + dx, part.top + dy, part.right + dx, part.bottom + dy},
+                 pixels + static_cast<std::size_t>(part.top - top) * stride +
+                     static_cast<std::size_t>((part.left - left) * bitmap->bitsPerPixel / 8),
+                 stride, isHidden);
     }
     return TRUE;
 } catch (const std::runtime_error&) {

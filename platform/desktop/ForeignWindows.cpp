@@ -1,3 +1,5 @@
+#include "platform/desktop/ForeignWindows.h"
+
 #include <xcb/res.h>
 
 #include <algorithm>
@@ -20,9 +22,6 @@ using namespace platform;
 
 namespace {
 
-// The windows of other programs get handles that none of this process has.
-constexpr ULONG_PTR foreignWindow = ULONG_PTR(1) << 40;
-
 // Asked for now and then, and by the main thread only.
 const Screen* sharedScreen() {
     thread_local const auto screen = [] {
@@ -33,10 +32,6 @@ const Screen* sharedScreen() {
         }
     }();
     return screen.get();
-}
-
-xcb_window_t toForeignWindow(HWND handle) {
-    return static_cast<xcb_window_t>(reinterpret_cast<ULONG_PTR>(handle) & 0xFFFFFFFF);
 }
 
 xcb_atom_t findAtom(const Screen& screen, std::string_view name) {
@@ -126,7 +121,7 @@ HWND GetForegroundWindow() {
         nullptr));
     if (!property || xcb_get_property_value_length(property.get()) != sizeof(xcb_window_t)) return nullptr;
     const auto window = *static_cast<const xcb_window_t*>(xcb_get_property_value(property.get()));
-    return window == XCB_NONE ? nullptr : reinterpret_cast<HWND>(foreignWindow | window);
+    return window == XCB_NONE ? nullptr : toHandle(window);
 }
 
 DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
@@ -164,7 +159,7 @@ BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {
     if (!screen) return TRUE;
     const auto list = findAtom(*screen, "_NET_CLIENT_LIST");
     for (const auto window : list == XCB_ATOM_NONE ? windowsOnScreen(*screen) : windowsOf(*screen, list)) {
-        if (!visit(reinterpret_cast<HWND>(foreignWindow | window), parameter)) return FALSE;
+        if (!visit(toHandle(window), parameter)) return FALSE;
     }
     return TRUE;
 }

@@ -187,7 +187,30 @@ int GetDIBits(HDC context, HANDLE bitmap, UINT start, UINT count, void* pixels, 
 HANDLE SelectObject(HDC context, HANDLE bitmap);
 
 constexpr DWORD SRCCOPY = 0x00CC0020;
+// Needs no source.
+constexpr DWORD BLACKNESS = 0x00000042;
 constexpr DWORD CAPTUREBLT = 0x40000000;
 // While the logon screen is shown, of which there is no picture, it gives a plain surface.
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
             DWORD operation);
+
+// Pictures of single windows, which the X server keeps for as long as somebody has a compatible bitmap or a
+// window's context open. They are whole, whatever covers the window, and go to a compatible bitmap only.
+
+// Lies where it is drawn into fastest. From there a part can be copied into a DIB section.
+HANDLE CreateCompatibleBitmap(HDC context, int width, int height);
+HWND GetDesktopWindow();
+// Fails for one that can't be seen. The desktop's own shows what lies below all windows.
+HDC GetWindowDC(HWND window);
+
+// What can be seen of the desktop's windows, menus and hints too, the topmost first. Both tell how things are
+// at the moment of the enumeration.
+BOOL EnumDesktopWindows(HDESK desktop, WNDENUMPROC visit, LPARAM parameter);
+struct WINDOWINFO {
+    DWORD cbSize;
+    RECT rcWindow;
+};
+BOOL GetWindowInfo(HWND window, WINDOWINFO* information);
+// With the desktop's window, nothing changes on the screen until the same thread calls it with null. Until
+// then it may ask for nothing but what stands in this section.
+BOOL LockWindowUpdate(HWND window);

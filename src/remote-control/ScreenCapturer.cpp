@@ -1,6 +1,7 @@
 #include "remote-control/ScreenCapturer.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "common/Constants.h"
@@ -25,12 +26,14 @@ void FrameWindowFilter::setWindows(const std::vector<HWND>& handles) {
 
 bool FrameWindowFilter::AddFilteredWindows(CQDMWindows& windows) const {
     windows.insert(_windows.begin(), _windows.end());
-    return true;
+    return !_more || _more->AddFilteredWindows(windows);
 }
 
-ScreenCapturer::ScreenCapturer(bool drawCursor, int framesPerSecond)
-    : _drawCursor(drawCursor),
+ScreenCapturer::ScreenCapturer(bool drawCursor, int framesPerSecond, const CaptureOptions& options)
+    : _options(options),
+      _drawCursor(drawCursor),
       _interval(1000 / std::clamp(framesPerSecond, 1, 1000)),
+      _filter(options.hidden),
       _server(CreateScreenServer()) {
     if (!_server) return;
     if (drawCursor) _server->RegisterMouseEventHandler(*this);
@@ -71,8 +74,8 @@ IScreenCapturer::ResultCode ScreenCapturer::init() {
     if (!_screen) return ResultCode::ScreenNotCreated;
     const std::lock_guard lock(_mutex);
     if (_screen->IsRunning()) _screen->Stop();
-    DWORD providers = QDMFullscreenUpdatedProvider;
-    if (_screen->Start(providers, QDMGrabber::BitBlt) != QDMSuccess) return ResultCode::CaptureNotStarted;
+    DWORD providers = _options.providers;
+    if (_screen->Start(providers, _options.grabber) != QDMSuccess) return ResultCode::CaptureNotStarted;
 
     std::vector<CQDMMonitor> monitors;
     if (_server->EnumerateMonitors(monitors) == 0) return ResultCode::NoMonitors;
@@ -101,7 +104,10 @@ void ScreenCapturer::list(const CQDMMonitor& monitor, std::int32_t id) {
 }
 
 bool ScreenCapturer::show(std::int32_t id, const CQDMMonitor& monitor) {
-    const auto error = _screen->SetCaptureScope({monitor, &_filter});
+    // With single windows, each picture says anew which.
+    _sharedWindows.clear();
+    // Even an empty filter would rule out ways to get at the pixels.
+    const auto error = _screen->SetCaptureScope({monitor, _filter.isNeeded() ? &_filter : nullptr});
     if (error != QDMSuccess) {
         _logger.error("SelectMonitor, SetCaptureScope failed! error = %u, Fallback to previous", error);
         return false;
@@ -172,6 +178,9 @@ bool ScreenCapturer::selectMonitor(std::int32_t monitorId) {
 void ScreenCapturer::setFilteredWindows(const std::vector<HWND>& windows) {
     const std::lock_guard lock(_mutex);
     _filter.setWindows(windows);
+    if (_sources.empty()) return;
+    const auto id = _monitors.selectedMonitorId;
+    show(id, _sources.at(id));
 }
 
 bool ScreenCapturer::startCapturing() {
@@ -223,14 +232,7 @@ void ScreenCapturer::sendPicture() {
         logWarningRateLimited(_logger, logInterval, "Simulate screen capture error");
         return;
     }
-    CQDMFrame frame;
-    if (const auto error = _screen->GetNextFrame(frame); error != QDMSuccess) {
-        logWarningRateLimited(_logger, logInterval, "GetNextFrame error: %u", error);
-        return;
-    }
-    // Without changes it may be half of an old picture and half of a new one.
-    auto* const picture = frame.changes.IsEmpty() ? nullptr : toMediaFrame(frame);
-    _screen->ReleaseFrame();
+    auto* const picture = takePicture();
     if (!picture) return;
     _sink->push(picture);
     if (std::exchange(_isFirstFrameSent, true)) return;
@@ -238,23 +240,78 @@ void ScreenCapturer::sendPicture() {
                      {{common::metrics::names::version, std::string(common::clientVersion)}}});
 }
 
-qdmmedialib::IVideoFrame* ScreenCapturer::toMediaFrame(const CQDMFrame& frame) {
-    for (int i = 0; i < frame.hidden.GetRectCount(); ++i) frame.image->Clear(frame.hidden.GetRect(i));
-    const auto& about = frame.image->GetImageInfo();
+bool ScreenCapturer::findSharedWindows(CQDMWindows& windows) const {
+    CQDMWindows hidden;
+    if (!_options.shared->AddFilteredWindows(windows) || !_filter.AddFilteredWindows(hidden)) return false;
+    for (const auto& window : hidden) windows.erase(window);
+    return true;
+}
+
+// Null when there is nothing new, or no way to make one.
+qdmmedialib::IVideoFrame* ScreenCapturer::takePicture() {
+    if (_options.shared) {
+        CQDMWindows windows;
+        if (!findSharedWindows(windows)) return nullptr;
+        if (windows.empty()) return toMediaFrame(placeOnMonitor(nullptr, {}), selectedMonitor().rect);
+        // A filter would add to what is shown.
+        if (windows != _sharedWindows && _screen->SetCaptureScope({windows, nullptr}) != QDMSuccess)
+            return nullptr;
+        _sharedWindows = std::move(windows);
+    }
+    CQDMFrame frame;
+    if (const auto error = _screen->GetNextFrame(frame); error != QDMSuccess) {
+        logWarningRateLimited(_logger, logInterval, "GetNextFrame error: %u", error);
+        return nullptr;
+    }
+    qdmmedialib::IVideoFrame* picture = nullptr;
+    // Without changes it may be half of an old picture and half of a new one.
+    if (!frame.changes.IsEmpty()) {
+        for (int i = 0; i < frame.hidden.GetRectCount(); ++i) frame.image->Clear(frame.hidden.GetRect(i));
+        const CQDMRect area = _screen->GetCaptureScope().GetArea();
+        picture = _options.shared ? toMediaFrame(placeOnMonitor(&frame, area), selectedMonitor().rect)
+                                  : toMediaFrame(*frame.image, area);
+    }
+    _screen->ReleaseFrame();
+    return picture;
+}
+
+// The rest is black. Without a frame, all of it is.
+CQDMImageBuffer& ScreenCapturer::placeOnMonitor(const CQDMFrame* frame, const CQDMRect& area) {
+    const auto& monitor = selectedMonitor();
+    const auto about =
+        CQDMImageInfo::Make(static_cast<std::uint32_t>(monitor.rect.Width()),
+                            static_cast<std::uint32_t>(monitor.rect.Height()), monitor.bitsPerPixel, true);
+    if (!_board || !_board->GetImageInfo().HasFormatOf(about)) {
+        _board = std::make_unique<CQDMByteArrayImageBuffer>(about);
+    } else {
+        _board->Clear(about.GetRect());
+    }
+    CQDMRect part = area;
+    if (!frame || !part.Intersect(monitor.rect)) return *_board;
+    const auto& source = frame->image->GetImageInfo();
+    const auto size = static_cast<std::size_t>(part.Width()) * about.bitsPerPixel / 8;
+    for (LONG y = part.top; y < part.bottom; ++y) {
+        std::memcpy(_board->GetData() + about.GetOffset(part.left - monitor.rect.left, y - monitor.rect.top),
+                    frame->image->GetData() + source.GetOffset(part.left - area.left, y - area.top), size);
+    }
+    return *_board;
+}
+
+qdmmedialib::IVideoFrame* ScreenCapturer::toMediaFrame(CQDMImageBuffer& image, const CQDMRect& area) {
+    const auto& about = image.GetImageInfo();
     const int width = static_cast<int>(about.width), height = static_cast<int>(about.height);
     const auto copy = [&](auto create) {
-        return create(frame.image->GetData(), about.imageSize, width, height, about.isTopDown, 0, 0);
+        return create(image.GetData(), about.imageSize, width, height, about.isTopDown, 0, 0);
     };
     if (about.bitsPerPixel == 16) return copy(qdmmedialib::IVideoFrame::CreateFromARGB1555);
     if (!_drawCursor) return copy(qdmmedialib::IVideoFrame::CreateFromARGB);
 
     // The screen's own picture must not keep it.
     const std::lock_guard lock(_pointerMutex);
-    const PixelArea area{reinterpret_cast<std::uint32_t*>(frame.image->GetData() + about.firstRowOffset),
-                         width, height, static_cast<int>(about.rowStep / 4)};
-    const CQDMRect corner = _screen->GetCaptureScope().GetArea();
+    const PixelArea pixels{reinterpret_cast<std::uint32_t*>(image.GetData() + about.firstRowOffset), width,
+                           height, static_cast<int>(about.rowStep / 4)};
     _pointer.moveTo({_pointerPosition.x - _hotspot.x, _pointerPosition.y - _hotspot.y});
-    _pointer.draw(area, {corner.left, corner.top});
+    _pointer.draw(pixels, {area.left, area.top});
     auto* const picture = copy(qdmmedialib::IVideoFrame::CreateFromARGB);
     _pointer.remove();
     return picture;

@@ -10,21 +10,27 @@
 
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
+#include "remote-control/CaptureOptions.h"
 #include "remote-control/IScreenCapturer.h"
 #include "remote-control/PointerImage.h"
 #include "screen/server/IQDMScreenServer.h"
 
 namespace rc {
 
-// The windows that nobody is to see.
+// The windows that nobody is to see: given ones, and those that another filter finds.
 class FrameWindowFilter final : public IQDMWindowFilter {
 public:
+    explicit FrameWindowFilter(const IQDMWindowFilter* more) : _more(more) {}
+
     void setWindows(const std::vector<HWND>& handles);
+    // Whether there is anything that may have to be hidden.
+    bool isNeeded() const { return _more || !_windows.empty(); }
 
     // IQDMWindowFilter
     bool AddFilteredWindows(CQDMWindows& windows) const override;
 
 private:
+    const IQDMWindowFilter* const _more;
     CQDMWindows _windows;
 };
 
@@ -34,7 +40,7 @@ private:
 // be called on any thread; the longest that they wait for is one picture.
 class ScreenCapturer final : public IScreenCapturer, private IQDMMouseEventHandler {
 public:
-    ScreenCapturer(bool drawCursor, int framesPerSecond);
+    ScreenCapturer(bool drawCursor, int framesPerSecond, const CaptureOptions& options = {});
     ~ScreenCapturer() override;
 
     // qdmmedialib::IVideoCaptureListener
@@ -51,6 +57,9 @@ public:
     void pauseCapturing() override;
     std::int32_t getSelectedMonitorId() const override;
     void simulateError() override;
+
+    // Only after init.
+    IQDMScreenStat& statistics() { return _screen->GetStat(); }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -70,10 +79,15 @@ private:
     // The thread.
     void run();
     void sendPicture();
-    qdmmedialib::IVideoFrame* toMediaFrame(const CQDMFrame& frame);
+    bool findSharedWindows(CQDMWindows& windows) const;
+    qdmmedialib::IVideoFrame* takePicture();
+    qdmmedialib::IVideoFrame* toMediaFrame(CQDMImageBuffer& image, const CQDMRect& area);
+    CQDMImageBuffer& placeOnMonitor(const CQDMFrame* frame, const CQDMRect& area);
 
     bool isWanted() const { return _isCapturing && _sink; }
+    const CQDMMonitor& selectedMonitor() const { return _sources.at(_monitors.selectedMonitorId); }
 
+    const CaptureOptions _options;
     const bool _drawCursor;
     const std::chrono::milliseconds _interval;
     mutable common::Logger _logger{"ScreenCapturer"};
@@ -83,6 +97,10 @@ private:
     mutable std::mutex _mutex;
     std::condition_variable _changed;
     FrameWindowFilter _filter;
+    // The only ones that are shown, if there is a choice.
+    CQDMWindows _sharedWindows;
+    // Of the monitor's size, for pictures of single windows.
+    std::unique_ptr<CQDMImageBuffer> _board;
     // Null when this computer can't do it.
     const std::unique_ptr<IQDMScreenServer, ServerDestroyer> _server;
     std::unique_ptr<IQDMScreen> _screen;

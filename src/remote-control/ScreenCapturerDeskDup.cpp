@@ -136,6 +136,13 @@ bool ScreenCapturerDeskDup::selectMonitor(std::int32_t monitorId) {
     return true;
 }
 
+void ScreenCapturerDeskDup::setFilteredWindows(const std::vector<HWND>& windows) {
+    const std::lock_guard lock(_mutex);
+    _hasHiddenWindows = !windows.empty();
+    if (_hasHiddenWindows) _logger.error("Windows can't be hidden in this way, so there is no picture.");
+    showAnew();
+}
+
 bool ScreenCapturerDeskDup::startCapturing() {
     _logger.debug("startCapturing");
     const std::lock_guard lock(_mutex);

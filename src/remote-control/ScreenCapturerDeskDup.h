@@ -38,8 +38,8 @@ public:
     std::vector<ScreenSharingRect> getScreenSharingRects() const override;
     MonitorList getMonitorList() const override;
     bool selectMonitor(std::int32_t monitorId) override;
-    // There is no way to leave windows out of the system's pictures.
-    void setFilteredWindows(const std::vector<HWND>&) override {}
+    // There is no way to leave windows out of the system's pictures. So there is none while some are named.
+    void setFilteredWindows(const std::vector<HWND>& windows) override;
     bool startCapturing() override;
     bool stopCapturing() override;
     void pauseCapturing() override;
@@ -77,7 +77,7 @@ private:
     std::optional<Clock::time_point> failingSince() const;
     void sendPicture();
 
-    bool isWanted() const { return _isCapturing && _sink; }
+    bool isWanted() const { return _isCapturing && _sink && !_hasHiddenWindows; }
     bool hasNews() const;
     void showAnew();
 
@@ -101,6 +101,7 @@ private:
     qdmmedialib::IVideoFrameSink* _sink = nullptr;
     bool _isRunning = true;
     bool _isCapturing = false;
+    bool _hasHiddenWindows = false;
     bool _isConfigurationChanged = false;
     bool _isErrorSimulated = false;
     bool _isFirstFrameSent = false;

@@ -13,14 +13,15 @@ using ResultCode = IScreenCapturer::ResultCode;
 
 std::unique_ptr<IScreenCapturer> create(common::IParams& params,
                                         const std::function<void(ResultCode)>& onError,
-                                        bool useFallbackCapture) {
+                                        bool useFallbackCapture, const CaptureOptions& options) {
     common::Logger logger("ScreenCapturerFactory");
     common::metrics::LocalSocketMetricsCollector metrics(logger);
     const bool drawCursor = params.getBool("DrawMouseCursor", false);
     const int framesPerSecond = params.getInt("ScreenCaptureFPS", 30);
 
     auto result = ResultCode::Success;
-    if (params.getBool("UseDesktopDuplication", true) && !useFallbackCapture) {
+    const bool isFirstUsable = !useFallbackCapture && !options.choosesWindows();
+    if (params.getBool("UseDesktopDuplication", true) && isFirstUsable) {
         auto capturer = std::make_unique<ScreenCapturerDeskDup>(drawCursor, framesPerSecond);
         result = capturer->init();
         if (result == ResultCode::Success) {
@@ -35,7 +36,7 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
     const bool isForbidden =
         result == ResultCode::DuplicationAccessDenied && !params.getBool("Service", false);
     if (!isForbidden) {
-        auto capturer = std::make_unique<ScreenCapturer>(drawCursor, framesPerSecond);
+        auto capturer = std::make_unique<ScreenCapturer>(drawCursor, framesPerSecond, options);
         result = capturer->init();
         if (result == ResultCode::Success) {
             logger.info("Use ScreenServer");

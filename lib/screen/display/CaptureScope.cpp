@@ -44,8 +44,12 @@ const CQDMRect& CQDMCaptureScope::Refresh() {
         _monitor = QDMGetPrimaryMonitor();
     }
     if (_kind == MonitorScope) _area = _monitor.rect;
-    if (_kind == WindowScope) _area = unionOf(_windows);
+    RefreshArea();
     return _area;
+}
+
+void CQDMCaptureScope::RefreshArea() {
+    if (_kind == WindowScope) _area = unionOf(_windows);
 }
 
 bool CQDMCaptureScope::CollectExcludedWindows(CQDMWindows& windows) const {

@@ -18,6 +18,8 @@ public:
 
     // Looks at the monitor or the windows anew. A monitor that is gone gives its place to the primary one.
     const CQDMRect& Refresh();
+    // Costs less: only windows are looked at anew.
+    void RefreshArea();
 
     Kind GetKind() const { return _kind; }
     const CQDMRect& GetArea() const { return _area; }

@@ -17,7 +17,7 @@ public:
     bool OnScreenEvent(DWORD updateFlags) override;
     std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() override;
     std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() override;
-    CQDMCaptureScope& GetCaptureScope() override { return _scope; }
+    CQDMCaptureScope& GetCaptureScope() const override { return _scope; }
     CQDMRegion_Win32& GetGrabbedRegion() override { return _grabbed; }
 
 private:

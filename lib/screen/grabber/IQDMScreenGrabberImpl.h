@@ -33,7 +33,7 @@ public:
     virtual std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() = 0;
     // Of the size of what is to be seen; null when that fails.
     virtual std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() = 0;
-    virtual CQDMCaptureScope& GetCaptureScope() = 0;
+    virtual CQDMCaptureScope& GetCaptureScope() const = 0;
     // Where windows lie that are not to be seen.
     virtual CQDMRegion_Win32& GetGrabbedRegion() = 0;
 };

@@ -3,27 +3,35 @@
 #include <algorithm>
 
 #include "screen/grabber/BitBltGrabber.h"
+#include "screen/grabber/MegaGrabber.h"
+#include "screen/grabber/ScreenCompositor.h"
 #include "screen/grabber/ScreenGrabber.h"
 
 namespace {
 
 struct Row {
     QDMGrabber type;
+    // Null when this computer lacks what it needs.
     std::unique_ptr<IQDMScreenGrabberImpl> (*create)(CQDMCaptureScope& scope);
 };
 
+std::unique_ptr<IQDMScreenGrabberImpl> createBitBlt(CQDMCaptureScope& scope) {
+    return std::make_unique<CQDMScreenGrabberBitBltImpl>(scope);
+}
+
 template <typename Grabber>
 std::unique_ptr<IQDMScreenGrabberImpl> create(CQDMCaptureScope& scope) {
-    return std::make_unique<Grabber>(scope);
+    auto grabber = std::make_unique<Grabber>(scope);
+    return grabber->IsReady() ? std::move(grabber) : nullptr;
 }
 
+// Every other type is the first one.
 constexpr Row grabbers[] = {
-    {QDMGrabber::BitBlt, create<CQDMScreenGrabberBitBltImpl>},
+    {QDMGrabber::BitBlt, createBitBlt},
+    {QDMGrabber::Magnifier, [](CQDMCaptureScope&) { return std::unique_ptr<IQDMScreenGrabberImpl>(); }},
+    {QDMGrabber::Compositor, create<CQDMScreenCompositor>},
+    {QDMGrabber::MegaGrabber, create<CQDMMegaGrabber>},
 };
-
-bool isKnown(QDMGrabber type) {
-    return type == QDMGrabber::Magnifier || type == QDMGrabber::Compositor || type == QDMGrabber::MegaGrabber;
-}
 
 } // namespace
 
@@ -34,13 +42,12 @@ std::unique_ptr<IQDMScreenGrabber> CQDMScreenGrabberFactory::Create(QDMGrabber t
         type = QDMGrabber::Compositor;
     } else if (type == QDMGrabber::Automatic) {
         type = QDMGrabber::Magnifier;
-    } else if (!isKnown(type)) {
-        type = QDMGrabber::BitBlt;
     }
-
-    const auto* row = std::find_if(std::begin(grabbers), std::end(grabbers),
-                                   [&](const Row& candidate) { return candidate.type == type; });
-    if (row == std::end(grabbers)) {
+    const auto* const row = std::find_if(std::begin(grabbers), std::end(grabbers),
+                                         [&](const Row& candidate) { return candidate.type == type; });
+    const auto create = row == std::end(grabbers) ? createBitBlt : row->create;
+    auto grabber = create(scope);
+    if (!grabber) {
         // The others show all of the screen, and hide windows less well.
         if (scope.UsesWindows()) return nullptr;
         Log(QDMLogLevel::Warning, "Fallback.");
@@ -49,7 +56,7 @@ std::unique_ptr<IQDMScreenGrabber> CQDMScreenGrabberFactory::Create(QDMGrabber t
                 "Screen grabber with support was supposed to create, but the current system is incapable of "
                 "creating a screen grabber with support.");
         }
-        row = grabbers;
+        grabber = createBitBlt(scope);
     }
-    return std::make_unique<CQDMScreenGrabber>(row->create(scope), _statistics);
+    return std::make_unique<CQDMScreenGrabber>(std::move(grabber), _statistics);
 }

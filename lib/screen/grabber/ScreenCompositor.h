@@ -1,0 +1,14 @@
+#pragma once
+
+#include "screen/grabber/WindowGrabber.h"
+
+// Shows the windows of the scope and nothing else.
+class CQDMScreenCompositor final : public CQDMWindowGrabber {
+public:
+    explicit CQDMScreenCompositor(CQDMCaptureScope& scope);
+
+private:
+    // CQDMWindowGrabber
+    bool SelectWindows(CQDMWindows& windows) const override;
+    bool ShowsDesktop() const override { return false; }
+};

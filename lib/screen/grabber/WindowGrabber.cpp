@@ -1,0 +1,119 @@
+#include "screen/grabber/WindowGrabber.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "screen/capture/DibSection.h"
+#include "screen/capture/ScreenUpdate.h"
+#include "screen/runtime/Results.h"
+
+namespace {
+
+// The topmost first.
+std::vector<CQDMWindow> desktopWindows() {
+    std::vector<CQDMWindow> windows;
+    EnumDesktopWindows(
+        nullptr,
+        [](HWND window, LPARAM list) -> BOOL {
+            reinterpret_cast<std::vector<CQDMWindow>*>(list)->emplace_back(window);
+            return TRUE;
+        },
+        reinterpret_cast<LPARAM>(&windows));
+    return windows;
+}
+
+// Keeps the screen as it is.
+class StillScreen {
+public:
+    StillScreen() : isStill(LockWindowUpdate(GetDesktopWindow())) {}
+    ~StillScreen() {
+        if (isStill) LockWindowUpdate(nullptr);
+    }
+    StillScreen(const StillScreen&) = delete;
+    StillScreen& operator=(const StillScreen&) = delete;
+
+    const bool isStill;
+};
+
+} // namespace
+
+CQDMWindowGrabber::CQDMWindowGrabber(CQDMCaptureScope& scope)
+    : TQDMLogFacilityW("ScreenCompositor"), _scope(scope), _context(CreateCompatibleDC(nullptr)) {
+    const auto& area = scope.GetArea();
+    prepareCanvas(std::max(area.Width(), 1), std::max(area.Height(), 1));
+}
+
+CQDMWindowGrabber::~CQDMWindowGrabber() {
+    DeleteDC(_context);
+    if (_canvas) DeleteObject(_canvas);
+}
+
+bool CQDMWindowGrabber::prepareCanvas(LONG width, LONG height) {
+    if (_canvas && width == _width && height == _height) return true;
+    const HANDLE canvas = CreateCompatibleBitmap(_context, width, height);
+    if (!canvas) {
+        Log(QDMLogLevel::Error, "Cannot retrieve desktop DC");
+        return false;
+    }
+    SelectObject(_context, canvas);
+    if (_canvas) DeleteObject(_canvas);
+    _canvas = canvas;
+    _width = width;
+    _height = height;
+    return true;
+}
+
+QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const CQDMRect& rect) {
+    const auto& area = _scope.GetArea();
+    if (!prepareCanvas(area.Width(), area.Height())) return QDMGrabResult::Failed;
+
+    // A window that opens from now on comes with the next picture: nobody has yet been asked whether it may.
+    const auto known = desktopWindows();
+    CQDMWindows windows(known.begin(), known.end());
+    if (!SelectWindows(windows)) return QDMGrabResult::Failed;
+    {
+        const StillScreen screen;
+        if (!screen.isStill) return QDMGrabResult::Failed;
+        BitBlt(_context, rect.left, rect.top, rect.Width(), rect.Height(), nullptr, 0, 0, BLACKNESS);
+        if (ShowsDesktop()) draw(CQDMWindow(GetDesktopWindow()), rect);
+        const auto order = desktopWindows();
+        for (auto window = order.rbegin(); window != order.rend(); ++window) {
+            if (windows.count(*window) == 0 || draw(*window, rect)) continue;
+            Log(QDMLogLevel::Error, "Cannot retrieve window DC for window %p!", window->GetHandle());
+            return QDMGrabResult::Failed;
+        }
+    }
+    return image.Blit(_context, rect, {}, SRCCOPY) ? QDMGrabResult::Done : QDMGrabResult::Failed;
+}
+
+bool CQDMWindowGrabber::draw(const CQDMWindow& window, const CQDMRect& rect) const {
+    const HWND handle = window.GetHandle();
+    WINDOWINFO about{sizeof about, {}};
+    if (handle != GetDesktopWindow() && !GetWindowInfo(handle, &about)) return false;
+    const auto place = _scope.ToScopeRect(about.rcWindow);
+    auto visible = rect;
+    if (handle != GetDesktopWindow() && !visible.Intersect(place)) return true;
+    const HDC source = GetWindowDC(handle);
+    if (!source) return false;
+    const bool isDrawn = BitBlt(_context, visible.left, visible.top, visible.Width(), visible.Height(),
+                                source, visible.left - place.left, visible.top - place.top, SRCCOPY);
+    ReleaseDC(handle, source);
+    return isDrawn;
+}
+
+bool CQDMWindowGrabber::OnScreenEvent(DWORD updateFlags) {
+    if (updateFlags & CQDMScreenUpdate::CompositionChanged) {
+        Log(QDMLogLevel::Info, "Desktop Window Manager (DWM) state change was detected.");
+        return true;
+    }
+    // Single windows move.
+    _scope.RefreshArea();
+    return false;
+}
+
+std::shared_ptr<CQDMImageBuffer> CQDMWindowGrabber::CreateImageBuffer() {
+    const auto& area = _scope.GetArea();
+    return CQDMDIBSection::Create(_context, static_cast<std::uint32_t>(area.Width()),
+                                  static_cast<std::uint32_t>(area.Height()),
+                                  _scope.GetMonitor().bitsPerPixel);
+}

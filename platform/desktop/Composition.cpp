@@ -1,0 +1,245 @@
+#include "platform/desktop/Composition.h"
+
+#include <xcb/composite.h>
+#include <xcb/shape.h>
+#include <xcb/xfixes.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <string_view>
+#include <utility>
+
+namespace platform {
+namespace {
+
+template <typename Rectangle = xcb_rectangle_t>
+Rectangle toRectangle(int x, int y, int width, int height) {
+    return {static_cast<std::int16_t>(x), static_cast<std::int16_t>(y), static_cast<std::uint16_t>(width),
+            static_cast<std::uint16_t>(height)};
+}
+
+// What of the one lies in the other, as seen from that one's corner. Nothing is added when that is empty.
+void addOverlap(std::vector<xcb_rectangle_t>& parts, const RECT& window, const RECT& other) {
+    const int left = std::max(window.left, other.left), right = std::min(window.right, other.right),
+              top = std::max(window.top, other.top), bottom = std::min(window.bottom, other.bottom);
+    if (left >= right || top >= bottom) return;
+    parts.push_back(toRectangle(left - window.left, top - window.top, right - left, bottom - top));
+}
+
+std::size_t sizeOf(const Screen& screen, int width, int height) {
+    const auto bits = static_cast<std::size_t>(screen.bitsPerPixel()) * static_cast<std::size_t>(width);
+    return (bits + 31) / 32 * 4 * static_cast<std::size_t>(height);
+}
+
+} // namespace
+
+std::shared_ptr<Composition> Composition::open() {
+    static std::mutex mutex;
+    static std::weak_ptr<Composition> shared;
+    const std::lock_guard lock(mutex);
+    auto composition = shared.lock();
+    if (!composition || !composition->_screen.isAlive()) {
+        composition.reset(new Composition);
+        shared = composition;
+    }
+    return composition;
+}
+
+Composition::Composition() : _tree(_screen) {
+    auto* const connection = _screen.connection();
+    if (!_screen.hasExtension(xcb_composite_id) || !_screen.hasExtension(xcb_render_id) ||
+        !_screen.hasExtension(xcb_xfixes_id)) {
+        throw std::runtime_error("the screen keeps no windows apart");
+    }
+    XcbReply<xcb_composite_query_version_reply_t>(xcb_composite_query_version_reply(
+        connection, xcb_composite_query_version(connection, 0, 4), nullptr));
+    XcbReply<xcb_render_query_version_reply_t>(
+        xcb_render_query_version_reply(connection, xcb_render_query_version(connection, 0, 11), nullptr));
+    XcbReply<xcb_xfixes_query_version_reply_t>(
+        xcb_xfixes_query_version_reply(connection, xcb_xfixes_query_version(connection, 4, 0), nullptr));
+    const XcbReply<xcb_render_query_pict_formats_reply_t> formats(
+        xcb_render_query_pict_formats_reply(connection, xcb_render_query_pict_formats(connection), nullptr));
+    if (!formats) throw std::runtime_error("the screen tells nothing of its colours");
+    for (auto screen = xcb_render_query_pict_formats_screens_iterator(formats.get()); screen.rem;
+         xcb_render_pictscreen_next(&screen)) {
+        for (auto depth = xcb_render_pictscreen_depths_iterator(screen.data); depth.rem;
+             xcb_render_pictdepth_next(&depth)) {
+            const auto* const visuals = xcb_render_pictdepth_visuals(depth.data);
+            for (int i = 0; i < xcb_render_pictdepth_visuals_length(depth.data); ++i) {
+                _formats[visuals[i].visual] = visuals[i].format;
+            }
+        }
+    }
+    if (_formats.count(_screen.screen().root_visual) == 0) {
+        throw std::runtime_error("nobody draws with this screen's colours");
+    }
+    constexpr std::string_view name = "_XROOTPMAP_ID";
+    const XcbReply<xcb_intern_atom_reply_t> atom(
+        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 0, name.size(), name.data()), nullptr));
+    if (atom) _desktopPicture = atom->atom;
+
+    xcb_grab_server(connection);
+    const auto request = xcb_composite_redirect_subwindows_checked(connection, _screen.root(),
+                                                                   XCB_COMPOSITE_REDIRECT_AUTOMATIC);
+    const XcbReply<xcb_generic_error_t> error(xcb_request_check(connection, request));
+    _tree.look();
+    wipeStrangePixels();
+    xcb_ungrab_server(connection);
+    xcb_flush(connection);
+    if (error) throw std::runtime_error("the screen keeps no windows apart");
+}
+
+// The X server puts all windows back on the screen when the connection goes.
+Composition::~Composition() = default;
+
+void Composition::freeze() {
+    xcb_grab_server(_screen.connection());
+    _isFrozen = true;
+    _tree.look();
+    wipeStrangePixels();
+}
+
+void Composition::thaw() {
+    if (!std::exchange(_isFrozen, false)) return;
+    xcb_ungrab_server(_screen.connection());
+    xcb_flush(_screen.connection());
+}
+
+const DesktopWindow* Composition::find(xcb_window_t window) const {
+    const auto& windows = _tree.windows();
+    const auto found = std::find_if(windows.begin(), windows.end(), [&](const DesktopWindow& candidate) {
+        return candidate.window == window && candidate.isShown;
+    });
+    return found == windows.end() ? nullptr : &*found;
+}
+
+// A window's new picture begins as a copy of the screen: it shows what covers the window, or was there before
+// it, until the program paints, which one that hangs never does. A child window that comes and goes leaves
+// black, and has the program paint. Only what no one sees is wiped, and what has just been added.
+void Composition::wipeStrangePixels() {
+    auto* const connection = _screen.connection();
+    const auto& windows = _tree.windows();
+    decltype(_known) known;
+    for (auto window = windows.begin(); window != windows.end(); ++window) {
+        if (!window->isShown) continue;
+        const auto& area = window->area;
+        known[window->frame] = {area, window->painting};
+        const auto former = _known.find(window->frame);
+        if (former != _known.end() && former->second.painting == window->painting) continue;
+
+        std::vector<xcb_rectangle_t> strange;
+        const int width = area.right - area.left, height = area.bottom - area.top;
+        if (former != _known.end()) {
+            const auto& old = former->second.area;
+            const int oldWidth = old.right - old.left, oldHeight = old.bottom - old.top;
+            if (width > oldWidth) strange.push_back(toRectangle(oldWidth, 0, width - oldWidth, height));
+            if (height > oldHeight) strange.push_back(toRectangle(0, oldHeight, width, height - oldHeight));
+        } else if (!_known.empty()) {
+            strange.push_back(toRectangle(0, 0, width, height));
+        }
+        for (auto above = window + 1; above != windows.end(); ++above) {
+            if (above->isShown) addOverlap(strange, area, above->area);
+        }
+        if (strange.empty()) continue;
+
+        const auto cover = xcb_generate_id(connection);
+        const std::uint32_t values[] = {_screen.screen().black_pixel, 1};
+        const int border = window->border;
+        xcb_create_window(connection, XCB_COPY_FROM_PARENT, cover, window->frame,
+                          static_cast<std::int16_t>(-border), static_cast<std::int16_t>(-border),
+                          static_cast<std::uint16_t>(width), static_cast<std::uint16_t>(height), 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT,
+                          XCB_CW_BACK_PIXEL | XCB_CW_OVERRIDE_REDIRECT, values);
+        xcb_shape_rectangles(connection, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_BOUNDING, XCB_CLIP_ORDERING_UNSORTED,
+                             cover, 0, 0, static_cast<std::uint32_t>(strange.size()), strange.data());
+        xcb_map_window(connection, cover);
+        xcb_destroy_window(connection, cover);
+    }
+    _known = std::move(known);
+}
+
+void Composition::draw(xcb_render_picture_t target, int x, int y, int width, int height, xcb_window_t window,
+                       int sourceX, int sourceY) {
+    if (window == _screen.root()) {
+        return drawDesktop(target, toRectangle(x, y, width, height), sourceX, sourceY);
+    }
+    const auto* const found = find(window);
+    const auto format = found ? _formats.find(found->visual) : _formats.end();
+    if (format == _formats.end()) return;
+    auto* const connection = _screen.connection();
+    const auto pixmap = xcb_generate_id(connection), picture = xcb_generate_id(connection),
+               shape = xcb_generate_id(connection);
+    // A window that has gone meanwhile makes all of these fail, which does no harm.
+    xcb_composite_name_window_pixmap(connection, found->frame, pixmap);
+    xcb_render_create_picture(connection, picture, pixmap, format->second, 0, nullptr);
+    // Many a frame has round corners.
+    xcb_xfixes_create_region_from_window(connection, shape, found->frame, XCB_SHAPE_SK_BOUNDING);
+    xcb_xfixes_set_picture_clip_region(connection, picture, shape, static_cast<std::int16_t>(found->border),
+                                       static_cast<std::int16_t>(found->border));
+    xcb_render_composite(connection, XCB_RENDER_PICT_OP_SRC, picture, XCB_NONE, target,
+                         static_cast<std::int16_t>(sourceX), static_cast<std::int16_t>(sourceY), 0, 0,
+                         static_cast<std::int16_t>(x), static_cast<std::int16_t>(y),
+                         static_cast<std::uint16_t>(width), static_cast<std::uint16_t>(height));
+    xcb_xfixes_destroy_region(connection, shape);
+    xcb_render_free_picture(connection, picture);
+    xcb_free_pixmap(connection, pixmap);
+}
+
+// Whoever paints the desktop leaves the picture's number with the root window. Without one it is black.
+void Composition::drawDesktop(xcb_render_picture_t target, const xcb_rectangle_t& place, int sourceX,
+                              int sourceY) {
+    clear(target, place.x, place.y, place.width, place.height);
+    auto* const connection = _screen.connection();
+    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(
+        connection, xcb_get_property(connection, 0, _screen.root(), _desktopPicture, XCB_ATOM_PIXMAP, 0, 1),
+        nullptr));
+    if (!property || xcb_get_property_value_length(property.get()) != sizeof(xcb_pixmap_t)) return;
+    const auto pixmap = *static_cast<const xcb_pixmap_t*>(xcb_get_property_value(property.get()));
+    const auto picture = xcb_generate_id(connection);
+    const std::uint32_t isRepeated = XCB_RENDER_REPEAT_NORMAL;
+    xcb_render_create_picture(connection, picture, pixmap, screenFormat(), XCB_RENDER_CP_REPEAT, &isRepeated);
+    xcb_render_composite(connection, XCB_RENDER_PICT_OP_SRC, picture, XCB_NONE, target,
+                         static_cast<std::int16_t>(sourceX), static_cast<std::int16_t>(sourceY), 0, 0,
+                         place.x, place.y, place.width, place.height);
+    xcb_render_free_picture(connection, picture);
+}
+
+void Composition::clear(xcb_render_picture_t target, int x, int y, int width, int height) {
+    const auto place = toRectangle(x, y, width, height);
+    xcb_render_fill_rectangles(_screen.connection(), XCB_RENDER_PICT_OP_SRC, target, {0, 0, 0, 0xFFFF}, 1,
+                               &place);
+}
+
+Surface::Surface(std::shared_ptr<Composition> owner, int width, int height)
+    : width(width),
+      height(height),
+      composition(std::move(owner)),
+      pixmap(xcb_generate_id(composition->screen().connection())),
+      picture(xcb_generate_id(composition->screen().connection())),
+      _pixels(composition->screen(), sizeOf(composition->screen(), width, height)) {
+    const auto& screen = composition->screen();
+    xcb_create_pixmap(screen.connection(), screen.screen().root_depth, pixmap, screen.root(),
+                      static_cast<std::uint16_t>(width), static_cast<std::uint16_t>(height));
+    xcb_render_create_picture(screen.connection(), picture, pixmap, composition->screenFormat(), 0, nullptr);
+}
+
+Surface::~Surface() {
+    auto* const connection = composition->screen().connection();
+    xcb_render_free_picture(connection, picture);
+    xcb_free_pixmap(connection, pixmap);
+    xcb_shm_detach(connection, _pixels.segment);
+    xcb_flush(connection);
+}
+
+const std::uint8_t* Surface::fetch(int x, int y, int width, int height) {
+    auto* const connection = composition->screen().connection();
+    const XcbReply<xcb_shm_get_image_reply_t> reply(xcb_shm_get_image_reply(
+        connection,
+        xcb_shm_get_image(connection, pixmap, static_cast<std::int16_t>(x), static_cast<std::int16_t>(y),
+                          static_cast<std::uint16_t>(width), static_cast<std::uint16_t>(height), ~0U,
+                          XCB_IMAGE_FORMAT_Z_PIXMAP, _pixels.segment, 0),
+        nullptr));
+    return reply ? static_cast<const std::uint8_t*>(_pixels.address()) : nullptr;
+}
+
+} // namespace platform

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <xcb/xproto.h>
+
+#include "windef.h"
+
+namespace platform {
+
+// The windows of other programs get handles that none of this process has.
+constexpr ULONG_PTR foreignWindow = ULONG_PTR(1) << 40;
+
+inline HWND toHandle(xcb_window_t window) {
+    return reinterpret_cast<HWND>(foreignWindow | window);
+}
+inline xcb_window_t toForeignWindow(HWND handle) {
+    return static_cast<xcb_window_t>(reinterpret_cast<ULONG_PTR>(handle) & 0xFFFFFFFF);
+}
+
+} // namespace platform
