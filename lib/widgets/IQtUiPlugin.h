@@ -2,6 +2,8 @@
 
 #include "widgets/AppletUiOptions.h"
 #include "widgets/IAppletUiProvider.h"
+#include "widgets/tray/IUnattendedUiProvider.h"
+#include "widgets/tray/UnattendedUiSettings.h"
 
 // Makes the windows of a process. They live as long as the platform.
 class IQtUiPlugin {
@@ -12,4 +14,8 @@ public:
     virtual void createAppletUiProvider(const AppletUiOptions& options) = 0;
     // Null, with a failed assertion, before there is one.
     virtual IAppletUiProvider* getAppletUiProvider() = 0;
+
+    // The same for the agent's tray.
+    virtual void createUnattendedUiProvider(const UnattendedUiSettings& settings) = 0;
+    virtual IUnattendedUiProvider* getUnattendedUiProvider() = 0;
 };

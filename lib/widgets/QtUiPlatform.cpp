@@ -7,6 +7,7 @@
 #include "qt-platform/QtPlatformInstance.h"
 #include "widgets/AppletUiProvider.h"
 #include "widgets/WindowApplication.h"
+#include "widgets/tray/UnattendedUiProvider.h"
 
 struct QtUiPlatform::Private {
     Private(const std::string& path, const std::string& language)
@@ -23,6 +24,7 @@ struct QtUiPlatform::Private {
     std::unique_ptr<QCoreApplication> application;
     std::unique_ptr<MainThread> thread = std::make_unique<MainThread>();
     std::unique_ptr<AppletUiProvider> appletUiProvider;
+    std::unique_ptr<UnattendedUiProvider> unattendedUiProvider;
 };
 
 QtUiPlatform::QtUiPlatform(const std::string& applicationPath, const std::string& language)
@@ -33,6 +35,7 @@ QtUiPlatform::QtUiPlatform(const std::string& applicationPath, const std::string
 
 QtUiPlatform::~QtUiPlatform() {
     stopMainThread();
+    _p->unattendedUiProvider.reset();
     _p->appletUiProvider.reset();
 }
 
@@ -61,4 +64,15 @@ void QtUiPlatform::createAppletUiProvider(const AppletUiOptions& options) {
 IAppletUiProvider* QtUiPlatform::getAppletUiProvider() {
     BOOST_ASSERT_MSG(_p->appletUiProvider, "appletUiProvider should be created first");
     return _p->appletUiProvider.get();
+}
+
+void QtUiPlatform::createUnattendedUiProvider(const UnattendedUiSettings& settings) {
+    // Nobody sees two icons, not even for a moment.
+    _p->unattendedUiProvider.reset();
+    _p->unattendedUiProvider = std::make_unique<UnattendedUiProvider>(settings);
+}
+
+IUnattendedUiProvider* QtUiPlatform::getUnattendedUiProvider() {
+    BOOST_ASSERT_MSG(_p->unattendedUiProvider, "unattendedUiProvider should be created first");
+    return _p->unattendedUiProvider.get();
 }

@@ -24,6 +24,8 @@ public:
     // IQtUiPlugin
     void createAppletUiProvider(const AppletUiOptions& options) override;
     IAppletUiProvider* getAppletUiProvider() override;
+    void createUnattendedUiProvider(const UnattendedUiSettings& settings) override;
+    IUnattendedUiProvider* getUnattendedUiProvider() override;
 
 private:
     struct Private;

@@ -8,6 +8,7 @@
 
 #include "widgets/Resources.h"
 #include "widgets/WindowStyle.h"
+#include "wingdi.h"
 
 namespace {
 
@@ -62,4 +63,9 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     QGuiApplication::setApplicationDisplayName(QCoreApplication::translate("QObject", "QMSG_ATTENDED_TITLE"));
     QObject::connect(application.get(), &QCoreApplication::aboutToQuit, [] { qInfo("About to quit.."); });
     return application;
+}
+
+bool hasScreen() {
+    POINT pointer{};
+    return GetCursorPos(&pointer);
 }

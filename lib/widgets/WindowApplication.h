@@ -10,3 +10,6 @@
 // arguments.
 std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char** argumentValues,
                                                       const std::string& language);
+
+// Where there is none, Qt ends the process that wants to show something.
+bool hasScreen();

@@ -5,8 +5,9 @@
 
 #include "windef.h"
 
-enum EXTENDED_NAME_FORMAT { NameDnsDomain = 12 };
-// Of the calling user: "example.org\anna". Fails outside a domain. `length` is the buffer's, then the name's.
+enum EXTENDED_NAME_FORMAT { NameSamCompatible = 2, NameDnsDomain = 12 };
+// Of the calling user: "PC\anna" or "example.org\anna", which fails outside a domain. `length` is the buffer's,
+// then the name's.
 BOOL GetUserNameExW(EXTENDED_NAME_FORMAT format, LPWSTR name, DWORD* length);
 
 struct LOCALGROUP_USERS_INFO_0 {

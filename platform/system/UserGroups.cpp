@@ -35,11 +35,12 @@ DWORD handOut(const std::vector<std::wstring>& names, LPWSTR Record::*name, BYTE
 
 } // namespace
 
-BOOL GetUserNameExW(EXTENDED_NAME_FORMAT, LPWSTR buffer, DWORD* length) {
+BOOL GetUserNameExW(EXTENDED_NAME_FORMAT format, LPWSTR buffer, DWORD* length) {
     return succeeded(database::errorCodeOf([&]() -> DWORD {
-        const auto domain = text::toWide(setting("domain"));
         const auto account = findAccount(threadIdentity().sid);
-        if (domain.empty() || !account) return ERROR_NONE_MAPPED;
+        if (!account) return ERROR_NONE_MAPPED;
+        const auto domain = format == NameSamCompatible ? account->domain : text::toWide(setting("domain"));
+        if (domain.empty()) return ERROR_NONE_MAPPED;
         const auto name = domain + L'\\' + account->name;
         const auto room = std::exchange(*length, static_cast<DWORD>(name.size()));
         if (room <= name.size()) return ERROR_MORE_DATA;

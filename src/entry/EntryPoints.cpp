@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "agent-ui/UnattendedUiMain.h"
 #include "agent/UnattendedApplication.h"
 #include "application/ApplicationHandler.h"
 #include "common/CommandLine.h"
@@ -12,7 +13,6 @@
 #include "process-checker/ProcessCheckerMain.h"
 #include "session/ServiceApplication.h"
 #include "surroundings/Surroundings.h"
-#include "ui/PlaceholderUi.h"
 #include "ui/UiMain.h"
 
 namespace {
@@ -57,7 +57,7 @@ int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return solvane::ui::uiMain();
 }
 int SV_UnattendedUiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return solvane::ui::placeholderUiMain();
+    return solvane::unattended::unattendedUiMain();
 }
 int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return notBuiltYet("The remover");

@@ -27,6 +27,10 @@ IAppletUiProvider* reachWindows(IAppletUiProvider* windows) {
     return windows;
 }
 
+IUnattendedUiProvider* reachTray(IUnattendedUiProvider* tray) {
+    return tray;
+}
+
 qdmmedialib::IZizovIzovevIdi* createMediaLibrary() {
     return qdmmedialib::IZizovIzovevIdi::CreateZizovIzovevIdi({1});
 }

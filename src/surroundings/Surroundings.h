@@ -11,6 +11,7 @@
 
 class IAppletUiProvider;
 class IQDMTerminalInputServer;
+class IUnattendedUiProvider;
 namespace qdmmedialib {
 class IZizovIzovevIdi;
 }
@@ -29,6 +30,8 @@ std::unique_ptr<common::IConnectionController> createServersLink(common::ILogger
                                                                  helper::ApplicationType type);
 // The customer's windows, as the process deals with them.
 IAppletUiProvider* reachWindows(IAppletUiProvider* windows);
+// And the agent's tray.
+IUnattendedUiProvider* reachTray(IUnattendedUiProvider* tray);
 // To be released.
 qdmmedialib::IZizovIzovevIdi* createMediaLibrary();
 std::unique_ptr<IQDMTerminalInputServer> createInputServer();

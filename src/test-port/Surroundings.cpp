@@ -38,6 +38,10 @@ IAppletUiProvider* reachWindows(IAppletUiProvider* windows) {
     return reached.get();
 }
 
+IUnattendedUiProvider* reachTray(IUnattendedUiProvider* tray) {
+    return tray;
+}
+
 qdmmedialib::IZizovIzovevIdi* createMediaLibrary() {
     return testport::createMediaLibrary();
 }

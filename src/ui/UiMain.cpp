@@ -20,8 +20,8 @@
 #include "text/Text.h"
 #include "ui/UiApplication.h"
 #include "widgets/QtUiPlatform.h"
+#include "widgets/WindowApplication.h"
 #include "widgets/theme/UiTheme.h"
-#include "wingdi.h"
 
 using common::IParams;
 
@@ -62,12 +62,6 @@ bool loadUiTheme(const common::JsonFileParams& params) {
     if (theme.empty()) return UiTheme::loadBuiltInTheme(params.getBool("UseDarkTheme", false));
     rapidjson::Document document;
     return !persistence::readJson(theme, document) && UiTheme::loadTheme(document);
-}
-
-// Qt ends the process where there is none.
-bool hasScreen() {
-    POINT pointer{};
-    return GetCursorPos(&pointer);
 }
 
 int runApplication(const std::vector<std::string>& arguments, common::Params& params,

@@ -37,8 +37,6 @@ struct Reach {
         trustAuthority();
         if (proxy) setUserProxy("127.0.0.1:" + std::to_string(proxy->port()));
         servers.tell("admit any");
-        for (const auto* const tray : {InstalledAgent::tray, "VeyradeskCustomerAttendedAppUi.exe"})
-            client.install(built("tests/PlaceholderWindows"), tray);
     }
 
     bool shows(const std::string& question, const std::string& part) const {

@@ -4,7 +4,7 @@
 #include "common/Folders.h"
 #include "processes/PlaceholderCustomer.h"
 #include "processes/PlaceholderTray.h"
-#include "ui/PlaceholderUi.h"
+#include "processes/PlaceholderUi.h"
 
 using namespace solvane::ui;
 

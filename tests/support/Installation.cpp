@@ -47,7 +47,9 @@ Installation::Installation(const std::string& name) : _folder(_machine.folder() 
     for (const auto& file : fs::directory_iterator(built("bin"))) {
         if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
     }
-    install(built("tests/PlaceholderWindows"), "VeyradeskUi.exe");
+    for (const auto* const program :
+         {"VeyradeskUi.exe", "VeyradeskUnattendedUi.exe", "VeyradeskCustomerAttendedAppUi.exe"})
+        install(built("tests/PlaceholderWindows"), program);
     std::ofstream(_folder / "params.json") << "{" << session << "}";
 }
 

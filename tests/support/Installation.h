@@ -21,8 +21,8 @@ public:
         R"("SessionId":"4711","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9")";
 
     // The folder's name may hold what a customer's may. There is a session, whose servers nobody answers for:
-    // a main process lives with it. The customer's windows, which would need a screen, are played by a
-    // program without any.
+    // a main process lives with it. The customer's windows and the agent's tray, which would need a screen,
+    // are played by a program without any.
     explicit Installation(const std::string& name = "client");
     ~Installation();
 

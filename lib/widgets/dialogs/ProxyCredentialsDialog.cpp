@@ -1,6 +1,5 @@
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
 
-#include <QFormLayout>
 #include <QLoggingCategory>
 #include <QMessageBox>
 
@@ -10,47 +9,15 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "ProxyDialog")
 
-constexpr int spacing = 12;
-constexpr int entryWidth = 300;
-
 } // namespace
 
 ProxyCredentialsDialog::ProxyCredentialsDialog(ResultHandler onResult, QWidget* parent)
-    : Dialog(parent),
+    : EntryDialog(parent),
       _onResult(std::move(onResult)),
-      _title(new QLabel(this)),
-      _user(new QLineEdit(this)),
-      _password(new QLineEdit(this)) {
-    setObjectName(metaObject()->className());
-    _title->setObjectName("titleLabel");
-    _title->setTextFormat(Qt::PlainText);
-    _title->setWordWrap(true);
-    _user->setObjectName("userLineEdit");
-    _user->setMinimumWidth(entryWidth);
-    _password->setObjectName("passwordLineEdit");
-    _password->setMinimumWidth(entryWidth);
-    _password->setEchoMode(QLineEdit::Password);
-
-    auto* const buttonBox = new QDialogButtonBox(this);
-    auto* const confirmButton = buttonBox->addButton(tr("QMSG_OK"), QDialogButtonBox::AcceptRole);
-    confirmButton->setObjectName("confirmButton");
-    confirmButton->setDefault(true);
-    auto* const cancelButton = buttonBox->addButton(tr("QMSG_CANCEL"), QDialogButtonBox::RejectRole);
-    cancelButton->setObjectName("cancelButton");
-    connect(buttonBox, &QDialogButtonBox::accepted, this, &ProxyCredentialsDialog::confirm);
-    connect(buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
-
-    auto* const layout = new QFormLayout(this);
-    layout->setSpacing(spacing);
-    layout->setContentsMargins(spacing, spacing, spacing, spacing);
-    layout->setSizeConstraint(QLayout::SetFixedSize);
-    layout->addRow(_title);
-    layout->addRow(tr("QMSG_UIUSER"), _user);
-    layout->addRow(tr("QMSG_UIPASS"), _password);
-    layout->addRow(buttonBox);
-    for (auto* const entry : {_user, _password}) {
-        layout->labelForField(entry)->setMinimumHeight(entry->sizeHint().height());
-    }
+      _title(addText({})),
+      _user(addEntry(tr("QMSG_UIUSER"), "userLineEdit")),
+      _password(addPassword(tr("QMSG_UIPASS"))) {
+    addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
 }
 
 void ProxyCredentialsDialog::setProxyInfo(const QString& proxy) {

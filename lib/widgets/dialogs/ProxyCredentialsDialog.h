@@ -3,19 +3,17 @@
 #include <functional>
 #include <string>
 
-#include <QLineEdit>
-
-#include "widgets/dialogs/Dialog.h"
+#include "widgets/dialogs/EntryDialog.h"
 
 // The way to the service leads through a proxy that asks who we are.
-class ProxyCredentialsDialog final : public Dialog {
+class ProxyCredentialsDialog final : public EntryDialog {
     Q_OBJECT
 
 public:
     using ResultHandler =
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>;
 
-    // Called exactly once. Whatever closes the dialog without both entries cancels.
+    // Called exactly once each time it is shown. Whatever closes the dialog without both entries cancels.
     ProxyCredentialsDialog(ResultHandler onResult, QWidget* parent);
 
     // Which proxy asks: its host and port.
@@ -27,7 +25,7 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    void confirm();
+    void confirm() override;
 
     const ResultHandler _onResult;
     QLabel* const _title;

@@ -1,4 +1,4 @@
-#include "ui/PlaceholderUi.h"
+#include "processes/PlaceholderUi.h"
 
 #include <chrono>
 #include <csignal>

@@ -1,0 +1,82 @@
+#include "widgets/dialogs/LogonCredentialsDialog.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+#include <QMessageBox>
+
+#include "lmaccess.h"
+#include "winbase.h"
+
+LogonCredentialsDialog::LogonCredentialsDialog(ResultHandler onResult)
+    : EntryDialog(nullptr),
+      _onResult(std::move(onResult)),
+      _user((addText(tr("QMSG_LOGON_TITLE")), addEntry(tr("QMSG_UIUSER"), "userLineEdit"))),
+      _password(addPassword(tr("QMSG_UIPASS"))) {
+    _user->setEnabled(false);
+    _user->setText(getOsUserNameWithDomain());
+    addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
+}
+
+LogonCredentialsDialog::~LogonCredentialsDialog() = default;
+
+QString LogonCredentialsDialog::getOsUserNameWithDomain() {
+    wchar_t name[259];
+    DWORD length = std::size(name);
+    if (GetUserNameExW(NameSamCompatible, name, &length)) return QString::fromWCharArray(name);
+    qCritical() << "GetUserNameExW failed:" << GetLastError();
+    return {};
+}
+
+bool LogonCredentialsDialog::validateOsUserNameAndPassword(const QString& user, const QString& password) {
+    const auto parts = user.split('\\');
+    if (parts.size() < 2) {
+        qDebug("Username was empty while validating for auto logon credentials.");
+        return false;
+    }
+    HANDLE token = nullptr;
+    if (!LogonUserW(parts[1].toStdWString().c_str(), parts[0].toStdWString().c_str(),
+                    password.toStdWString().c_str(), LOGON32_LOGON_INTERACTIVE, LOGON32_PROVIDER_DEFAULT,
+                    &token)) {
+        return false;
+    }
+    CloseHandle(token);
+    return true;
+}
+
+void LogonCredentialsDialog::confirm() {
+    const auto password = _password->text();
+    _password->clear();
+    setEnabled(false);
+    _check = std::async(std::launch::async, [this, user = _user->text(), password] {
+        const bool isRight = validateOsUserNameAndPassword(user, password);
+        QMetaObject::invokeMethod(
+            this, [=] { onChecked(password, isRight); }, Qt::QueuedConnection);
+    });
+}
+
+void LogonCredentialsDialog::onChecked(const QString& password, bool isRight) {
+    setEnabled(true);
+    // Closed meanwhile.
+    if (!isVisible()) return;
+    if (isRight) {
+        accept();
+        _onResult(_user->text().toStdWString(), password.toStdWString());
+        return;
+    }
+    _password->setFocus();
+    auto* const notice =
+        new QMessageBox(QMessageBox::NoIcon, {},
+                        QCoreApplication::translate("QMessageBox", "QMSG_LOGON_FAIL"), QMessageBox::Ok, this);
+    notice->setAttribute(Qt::WA_DeleteOnClose);
+    notice->open();
+}
+
+void LogonCredentialsDialog::done(int result) {
+    _password->clear();
+    Dialog::done(result);
+}
+
+void LogonCredentialsDialog::showEvent(QShowEvent* event) {
+    Dialog::showEvent(event);
+    _password->setFocus();
+}

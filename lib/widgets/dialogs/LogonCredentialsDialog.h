@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <future>
+#include <string>
+
+#include "widgets/dialogs/EntryDialog.h"
+
+// Asks for the password of the user who sits here, until it is the right one.
+class LogonCredentialsDialog final : public EntryDialog {
+    Q_OBJECT
+
+public:
+    using ResultHandler = std::function<void(const std::wstring& user, const std::wstring& password)>;
+
+    // Only called with what one can sign in with.
+    explicit LogonCredentialsDialog(ResultHandler onResult);
+    // Waits for a check that is under way.
+    ~LogonCredentialsDialog() override;
+
+    // "DOMAIN\user"; empty when the system does not know.
+    static QString getOsUserNameWithDomain();
+    // A name without a domain is never accepted. May have to ask the network.
+    static bool validateOsUserNameAndPassword(const QString& user, const QString& password);
+
+    void done(int result) override;
+
+protected:
+    void showEvent(QShowEvent* event) override;
+
+private:
+    void confirm() override;
+    void onChecked(const QString& password, bool isRight);
+
+    const ResultHandler _onResult;
+    QLineEdit* const _user;
+    QLineEdit* const _password;
+    std::future<void> _check;
+};

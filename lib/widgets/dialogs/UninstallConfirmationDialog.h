@@ -1,0 +1,13 @@
+#pragma once
+
+#include <functional>
+
+#include "widgets/dialogs/Dialog.h"
+
+class UninstallConfirmationDialog final : public Dialog {
+    Q_OBJECT
+
+public:
+    // Only called for a yes.
+    explicit UninstallConfirmationDialog(std::function<void()> onConfirmed);
+};

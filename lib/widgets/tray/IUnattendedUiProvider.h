@@ -1,0 +1,44 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "common/events/Delegate.h"
+
+namespace solvane::unattended {
+
+// Acts on what the user chooses in the tray.
+class IViewDelegate {
+public:
+    virtual ~IViewDelegate() = default;
+
+    // The system has accepted both.
+    virtual void storeCredentials(const std::wstring& user, const std::wstring& password) = 0;
+    virtual void revokeCredentials() = 0;
+    // With the nine digits of a support key.
+    virtual void joinSession(const std::string& pinCode) = 0;
+    virtual void uninstall() = 0;
+};
+
+} // namespace solvane::unattended
+
+// All that a user sees of the agent: an icon in the tray with a menu, its dialogs and its messages. Every
+// call counts from the first moment on, also while there is no tray yet. Main thread only.
+class IUnattendedUiProvider : public common::Delegate<solvane::unattended::IViewDelegate> {
+public:
+    enum class ConnectionState { Online, Reconnecting, Offline };
+    enum class AppletDownloadStatus { Started, Finished, Failed };
+
+    virtual void setConnectionState(ConnectionState state) = 0;
+    virtual void credentialsStored() = 0;
+    virtual void credentialsRevoked() = 0;
+    virtual void sessionStateChanged(bool sessionIsRunning) = 0;
+    // While the dialog is open, a further question only changes which proxy it names. The first one's handler
+    // is called, each time that the dialog closes.
+    virtual void showProxyCredentialsDialog(
+        const std::string& description,
+        std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>
+            onResult) = 0;
+    virtual void showAppletDownloadMessage(AppletDownloadStatus status) = 0;
+    virtual void hideTrayIcon() = 0;
+};

@@ -1,0 +1,213 @@
+#include "widgets/tray/UnattendedUiProvider.h"
+
+#include <QApplication>
+#include <QCursor>
+#include <QLoggingCategory>
+#include <QTimer>
+
+#include "qt-platform/Posting.h"
+#include "widgets/Resources.h"
+#include "widgets/Texts.h"
+#include "widgets/theme/ThemeController.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "UnattendedUiProvider")
+
+constexpr char productTitle[] = "Veyradesk Remote Support";
+constexpr int messageMs = 10000;
+
+const char* keyOf(IUnattendedUiProvider::ConnectionState state) {
+    using State = IUnattendedUiProvider::ConnectionState;
+    switch (state) {
+        case State::Online:
+            return "QMSG_UNATTENDED_CONNECTION_ONLINE";
+        case State::Reconnecting:
+            return "QMSG_UNATTENDED_CONNECTION_RECONNECTING";
+        case State::Offline:
+            return "QMSG_UNATTENDED_CONNECTION_OFFLINE";
+    }
+    BOOST_ASSERT_MSG(false, "ConnectionState: not every case is handled");
+    return nullptr;
+}
+
+const char* keyOf(IUnattendedUiProvider::AppletDownloadStatus status) {
+    using Status = IUnattendedUiProvider::AppletDownloadStatus;
+    switch (status) {
+        case Status::Started:
+            return "QMSG_MESSAGE_APPLET_DOWNLOADING_STARTED";
+        case Status::Finished:
+            return "QMSG_MESSAGE_APPLET_DOWNLOADING_FINISHED";
+        case Status::Failed:
+            return "QMSG_MESSAGE_APPLET_DOWNLOADING_FAILED";
+    }
+    BOOST_ASSERT_MSG(false, "AppletDownloadStatus: not every case is handled");
+    return nullptr;
+}
+
+QString textOf(const char* key) {
+    return key ? QCoreApplication::translate("QObject", key) : QString();
+}
+
+const char* nameOf(UnattendedEnvironment environment) {
+    constexpr const char* names[] = {"Prod", "Stage", "Dev", "Poc", "Local"};
+    const auto index = static_cast<std::size_t>(environment);
+    return index < std::size(names) ? names[index] : "Unknown";
+}
+
+} // namespace
+
+UnattendedUiProvider::UnattendedUiProvider(UnattendedUiSettings settings) : _settings(std::move(settings)) {
+    QApplication::setQuitOnLastWindowClosed(false);
+    QApplication::setPalette(ThemeController(UiTheme::defaults(), UiTheme::defaults()).palette());
+    later("setupTray", [this] { setupTray(); });
+}
+
+UnattendedUiProvider::~UnattendedUiProvider() = default;
+
+void UnattendedUiProvider::later(const char* name, std::function<void()> work) {
+    post(&_context, category(), name, std::move(work));
+}
+
+void UnattendedUiProvider::setupTray() {
+    const auto add = [this](const QString& text, void (UnattendedUiProvider::*action)()) {
+        return _menu.addAction(text, &_context, [this, action] { (this->*action)(); });
+    };
+    _status = _menu.addAction(QString());
+    _status->setEnabled(false);
+    _status->setVisible(!_settings.offline);
+    add(QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_ABOUT"),
+        &UnattendedUiProvider::showAbout);
+    _credentials = add({}, &UnattendedUiProvider::askForCredentials);
+    _revocation =
+        _menu.addAction(QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_REVOKE_CREDENTIALS"),
+                        &_context, [this] {
+                            if (hasDelegate()) delegate()->revokeCredentials();
+                        });
+    if (_settings.offline) {
+        _join = add(QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_JOIN_A_SESSION"),
+                    &UnattendedUiProvider::askForSupportKey);
+    }
+    _menu.addSeparator();
+    add(textOf("QMSG_UNATTENDED_POPUP_UNINSTALL"), &UnattendedUiProvider::askForUninstallation);
+    refresh();
+
+    _icon.setIcon(QIcon(productIconPath));
+    _icon.setToolTip(_settings.offline
+                         ? QCoreApplication::translate("QAction", "QMSG_CUSTOMER_ATTENDED_APP_TITLE")
+                         : QCoreApplication::translate("QAction", "QMSG_UNATTENDED_TITLE"));
+    _icon.setContextMenu(&_menu);
+    QObject::connect(&_icon, &QSystemTrayIcon::activated, &_context,
+                     [this](auto reason) { onActivated(reason); });
+    showIcon();
+}
+
+// Where there is no tray at that moment, Qt does not wait for one. On X11 its platform tells when one comes;
+// elsewhere there always is one.
+void UnattendedUiProvider::showIcon() {
+    _icon.show();
+    if (QSystemTrayIcon::isSystemTrayAvailable()) return;
+    qCInfo(category, "There is no tray yet.");
+    auto* const platform = reinterpret_cast<QObject*>(QGuiApplication::platformNativeInterface());
+    if (platform->metaObject()->indexOfSignal("systemTrayWindowChanged(QScreen*)") < 0) return;
+    auto* const tray = new QTimer(&_context);
+    tray->setSingleShot(true);
+    QObject::connect(platform, SIGNAL(systemTrayWindowChanged(QScreen*)), tray, SLOT(start()));
+    QObject::connect(tray, &QTimer::timeout, &_context, [this, tray] {
+        if (!QSystemTrayIcon::isSystemTrayAvailable()) return;
+        tray->deleteLater();
+        _icon.hide();
+        _icon.show();
+    });
+}
+
+void UnattendedUiProvider::hideTrayIcon() {
+    _icon.hide();
+}
+
+// The icon opens its context menu by itself.
+void UnattendedUiProvider::onActivated(QSystemTrayIcon::ActivationReason reason) {
+    if (reason != QSystemTrayIcon::Context && !_menu.isVisible()) _menu.popup(QCursor::pos());
+}
+
+QString UnattendedUiProvider::trayText(ConnectionState state) {
+    return fill(textOf("QMSG_UNATTENDED_CONNECTION_STATUS"), {textOf(keyOf(state))});
+}
+
+void UnattendedUiProvider::refresh() {
+    if (!_status) return;
+    _status->setText(trayText(_connectionState));
+    _credentials->setText(
+        _hasCredentials ? QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_CHANGE_CREDENTIALS")
+                        : QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_STORE_CREDENTIALS"));
+    _revocation->setVisible(_hasCredentials);
+    if (_join) _join->setEnabled(!_isSessionRunning);
+}
+
+void UnattendedUiProvider::setConnectionState(ConnectionState state) {
+    _connectionState = state;
+    refresh();
+}
+
+void UnattendedUiProvider::credentialsStored() {
+    _hasCredentials = true;
+    refresh();
+}
+
+void UnattendedUiProvider::credentialsRevoked() {
+    _hasCredentials = false;
+    refresh();
+}
+
+void UnattendedUiProvider::sessionStateChanged(bool sessionIsRunning) {
+    _isSessionRunning = sessionIsRunning;
+    refresh();
+}
+
+void UnattendedUiProvider::showAppletDownloadMessage(AppletDownloadStatus status) {
+    if (const auto* const key = keyOf(status))
+        _icon.showMessage(productTitle, textOf(key), QSystemTrayIcon::Information, messageMs);
+}
+
+template <typename DialogType, typename... Arguments>
+void UnattendedUiProvider::open(std::unique_ptr<DialogType>& dialog, Arguments&&... arguments) {
+    if (!dialog) dialog = std::make_unique<DialogType>(std::forward<Arguments>(arguments)...);
+    dialog->show();
+    // It may be open behind others.
+    dialog->raise();
+    dialog->activateWindow();
+}
+
+void UnattendedUiProvider::showProxyCredentialsDialog(const std::string& description,
+                                                      ProxyCredentialsDialog::ResultHandler onResult) {
+    later("showProxyCredentialsDialog", [this, description = QString::fromStdString(description), onResult] {
+        if (!_proxyDialog) _proxyDialog = std::make_unique<ProxyCredentialsDialog>(onResult, nullptr);
+        _proxyDialog->setProxyInfo(description);
+        _proxyDialog->show();
+    });
+}
+
+void UnattendedUiProvider::showAbout() {
+    open(_aboutDialog, _settings.companyId, nameOf(_settings.environment));
+}
+
+void UnattendedUiProvider::askForCredentials() {
+    if (!hasDelegate()) return;
+    open(_credentialsDialog, [this](const std::wstring& user, const std::wstring& password) {
+        if (hasDelegate()) delegate()->storeCredentials(user, password);
+    });
+}
+
+void UnattendedUiProvider::askForSupportKey() {
+    if (!hasDelegate()) return;
+    open(_joinDialog, [this](const std::string& key) {
+        if (hasDelegate()) delegate()->joinSession(key);
+    });
+}
+
+void UnattendedUiProvider::askForUninstallation() {
+    if (!hasDelegate()) return;
+    open(_uninstallDialog, [this] {
+        if (hasDelegate()) delegate()->uninstall();
+    });
+}

@@ -1,0 +1,104 @@
+#include "agent-ui/UnattendedUiApplication.h"
+
+#include <utility>
+
+#include "common/Constants.h"
+#include "common/Folders.h"
+#include "common/events/SessionChangeEvent.h"
+#include "system/FileLock.h"
+#include "text/Text.h"
+
+using namespace std::chrono_literals;
+
+namespace solvane::unattended {
+namespace {
+
+// How long the tray waits for an agent that is away.
+constexpr auto patience = 10s;
+
+} // namespace
+
+UnattendedUiApplication::UnattendedUiApplication(Arguments arguments, common::ITaskScheduler& scheduler,
+                                                 common::IParams& params, IUnattendedUiProvider& provider,
+                                                 IQtPlatform& platform, Uninstaller& uninstaller)
+    : Application(std::move(arguments), params),
+      _scheduler(scheduler),
+      _taskQueue(scheduler.createTaskQueue("App")),
+      _provider(provider),
+      _platform(platform),
+      _uninstaller(uninstaller),
+      _isOffline(params.getBool("Offline", false)),
+      _agent(_isOffline ? Kind::CustomerAttendedApp : Kind::Unattended) {}
+
+UnattendedUiApplication::~UnattendedUiApplication() {
+    _endOfSession.disconnect();
+    letGo();
+}
+
+bool UnattendedUiApplication::start() {
+    _logger.info("unattended starting (%s) =========================================", common::clientVersion);
+    _logger.info("language: '%s'", _params.getValue("Lang").c_str());
+    _logger.info("working path: '%s'", common::util::getCurrentDirectory().c_str());
+    if (!common::FileLock::acquire(text::toWide(_params.getValue("InstallationId")) + L".lck")) {
+        _logger.warning("same process already running");
+        return false;
+    }
+
+    _endOfSession = common::events::EventBus::instance().subscribe(
+        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
+            const auto& change = static_cast<const common::events::LogonSessionChangeEvent&>(*event);
+            if (change.change == common::SessionChangeEvent::EndSession) quit();
+        });
+    _ipcController =
+        createIpcController(_scheduler, &_platform,
+                            helper::toString(_isOffline ? Kind::CustomerAttendedAppUi : Kind::UnattendedUi));
+    _ipcController->addObserver(this);
+    _controller = std::make_unique<Controller>(
+        _provider, *_ipcController, _agent, [this] { quit(); },
+        [this] { _uninstaller.start(_params.getValue("WorkFolder"), _isOffline); });
+    _ipcController->start();
+    connectToAgent();
+    return true;
+}
+
+void UnattendedUiApplication::connectToAgent() {
+    _ipcController->connectToService(helper::toString(_agent), [](bool) {});
+}
+
+void UnattendedUiApplication::onIpcClientConnected(const std::string& name) {
+    _logger.trace("IPC Connected: '%s'", name.c_str());
+    _isAgentConnected |= helper::toApplicationType(name) == _agent;
+}
+
+void UnattendedUiApplication::onIpcClientDisconnected(const std::string& name) {
+    _logger.trace("IPC Disconnected: '%s'", name.c_str());
+    if (helper::toApplicationType(name) != _agent) return;
+    if (std::exchange(_isAgentConnected, false)) _agentLost = Clock::now();
+    if (Clock::now() - _agentLost > patience) {
+        _logger.warning("Waiting for service connection timed out, service probably not running anymore");
+        return quit();
+    }
+    _taskQueue->push([this](bool&, std::uint32_t) { connectToAgent(); });
+}
+
+void UnattendedUiApplication::quit() {
+    if (std::exchange(_isQuitRequested, true)) return;
+    _logger.info("quit requested...");
+    _taskQueue->finish(
+        [this](bool&, std::uint32_t) {
+            letGo();
+            _logger.info("ui over and out");
+            _scheduler.stop();
+        },
+        false);
+}
+
+void UnattendedUiApplication::letGo() {
+    _controller.reset();
+    if (!_ipcController) return;
+    _ipcController->removeObserver(this);
+    _ipcController->stop();
+    _ipcController.reset();
+}
+
+} // namespace solvane::unattended

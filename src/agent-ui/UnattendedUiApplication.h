@@ -1,0 +1,52 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+
+#include "agent-ui/Controller.h"
+#include "agent-ui/Uninstaller.h"
+#include "application/Application.h"
+#include "common/events/EventBus.h"
+
+namespace solvane::unattended {
+
+// The agent's tray in the session of whoever is signed in. Without the agent it is of no use: it ends when
+// that one stays away.
+class UnattendedUiApplication final : public common::Application, private interprocess::IIpcControllerClient {
+public:
+    // All must outlive the object.
+    UnattendedUiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+                            IUnattendedUiProvider& provider, IQtPlatform& platform, Uninstaller& uninstaller);
+    ~UnattendedUiApplication() override;
+
+    // False when another process is the tray of this installation.
+    bool start() override;
+    void quit() override;
+
+private:
+    using Kind = helper::ApplicationType;
+    using Clock = std::chrono::steady_clock;
+
+    void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
+
+    void connectToAgent();
+    void letGo();
+
+    common::Logger _logger{"UnattendedUi"};
+    common::ITaskScheduler& _scheduler;
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    IUnattendedUiProvider& _provider;
+    IQtPlatform& _platform;
+    Uninstaller& _uninstaller;
+    const bool _isOffline;
+    const Kind _agent;
+    std::unique_ptr<interprocess::IIpcController> _ipcController;
+    std::unique_ptr<Controller> _controller;
+    common::events::IEventBus::Connection _endOfSession;
+    Clock::time_point _agentLost = Clock::now();
+    bool _isAgentConnected = false;
+    bool _isQuitRequested = false;
+};
+
+} // namespace solvane::unattended

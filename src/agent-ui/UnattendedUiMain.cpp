@@ -1,0 +1,104 @@
+#include "agent-ui/UnattendedUiMain.h"
+
+#include <cstdlib>
+
+#include "agent-ui/UnattendedUiApplication.h"
+#include "common/CommandLine.h"
+#include "common/Folders.h"
+#include "common/logging/FileSink.h"
+#include "common/messages/Languages.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/JsonFileParams.h"
+#include "common/params/MandatoryParams.h"
+#include "common/params/Params.h"
+#include "common/tasks/TaskSchedulerWin.h"
+#include "deployment/Settings.h"
+#include "qt-platform/QtMainLoop.h"
+#include "surroundings/Surroundings.h"
+#include "system/CrashHandler.h"
+#include "telemetry/LoggingSetup.h"
+#include "widgets/QtUiPlatform.h"
+#include "widgets/WindowApplication.h"
+
+using common::IParams;
+
+namespace solvane::unattended {
+namespace {
+
+constexpr auto schedulerPeriod = std::chrono::milliseconds(10);
+
+// A higher number is asked first. What was known at the first start counts least here.
+enum Priority { Mandatory = 1, File, CommandLine };
+
+void addFiles(common::Params& params) {
+    const auto folder = params.getValue("WorkFolder");
+    std::error_code ignored;
+    std::filesystem::current_path(
+        folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), ignored);
+    params.addLayer(common::createUnattendedJson(IParams::AccessLevel::ReadOnly), File);
+    params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
+    std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
+}
+
+int runApplication(const std::vector<std::string>& arguments, common::Params& params, QtUiPlatform& platform,
+                   Uninstaller& uninstaller) {
+    const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
+        std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
+    platform.createUnattendedUiProvider({params.getValue("CompanyId"),
+                                         environmentOf(params.getValue("WebsiteUrl")),
+                                         params.getBool("Offline", false)});
+    common::IApplication::createDelegate = [&](const auto& ownArguments, auto& ownScheduler, auto& ownParams,
+                                               IQtPlatform& sockets) {
+        return std::make_unique<UnattendedUiApplication>(
+            ownArguments, ownScheduler, ownParams,
+            *surroundings::reachTray(platform.getUnattendedUiProvider()), sockets, uninstaller);
+    };
+    const auto application = common::IApplication::create(arguments, *scheduler, params, platform);
+    return application->start() ? scheduler->run(arguments) : 1;
+}
+
+} // namespace
+
+UnattendedEnvironment environmentOf(std::string_view websiteUrl) {
+    const std::pair<std::string_view, UnattendedEnvironment> parts[] = {
+        {"dev-", UnattendedEnvironment::Dev},
+        {"dev01-", UnattendedEnvironment::Dev},
+        {"stage-", UnattendedEnvironment::Stage},
+        {deployment::localWebsiteDomain, UnattendedEnvironment::Local},
+    };
+    for (const auto& [part, environment] : parts) {
+        if (!part.empty() && websiteUrl.find(part) != websiteUrl.npos) return environment;
+    }
+    return UnattendedEnvironment::Prod;
+}
+
+int unattendedUiMain() {
+    const auto arguments = common::util::getCommandLineArguments();
+    common::Params params;
+    params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
+    addFiles(params);
+
+    const common::LoggingSetup logging("UnattendedUI", params);
+    const auto logFile = common::addFileSink(arguments.front(), {});
+    SetupCrashHandler(params, "UnattendedUi",
+                      {{"unattended.json", (common::util::getModuleDirectory() / "unattended.json").string()},
+                       {logFile.filename().string(), logFile.string()}});
+    if (!hasScreen()) {
+        common::Logger("UnattendedUi").error("There is no screen for a tray.");
+        common::Logger::shutdown();
+        return 1;
+    }
+
+    Uninstaller uninstaller;
+    int result = 0;
+    {
+        QtUiPlatform platform(arguments.front(), common::getThreadLocaleName());
+        result = runApplication(arguments, params, platform, uninstaller);
+        common::Logger::shutdown();
+    }
+    // Its thread may be waiting for the user's answer. It must not go on while the process is taken apart.
+    if (uninstaller.isUnderWay()) std::_Exit(result);
+    return result;
+}
+
+} // namespace solvane::unattended

@@ -1,0 +1,58 @@
+#include "agent-ui/Uninstaller.h"
+
+#include <thread>
+
+#include "common/Folders.h"
+#include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
+#include "shellapi.h"
+#include "synchapi.h"
+#include "system/ApplicationType.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
+
+namespace solvane::unattended {
+namespace {
+
+void uninstall(const std::wstring& arguments) {
+    common::Logger logger("Uninstaller");
+    const auto program =
+        text::toWide((common::util::getModuleDirectory() / "VeyradeskUnattendedRemover.exe").string());
+    SHELLEXECUTEINFOW info{};
+    info.cbSize = sizeof(info);
+    info.fMask = SEE_MASK_NOCLOSEPROCESS;
+    info.lpVerb = L"runas";
+    info.lpFile = program.c_str();
+    info.lpParameters = arguments.c_str();
+    info.nShow = SW_SHOWNORMAL;
+    if (!ShellExecuteExW(&info)) {
+        return logger.error("Cannot execute uninstaller, errorcode:, %u", GetLastError());
+    }
+    const common::ScopedHandle remover(info.hProcess);
+    if (!remover.isValid()) return logger.error("Can't find uninstaller process, uninstall failed");
+    DWORD exitCode = 0;
+    if (WaitForSingleObject(remover.get(), INFINITE) == WAIT_OBJECT_0 &&
+        GetExitCodeProcess(remover.get(), &exitCode) && exitCode == 0) {
+        logger.info("Uninstaller executed successfully");
+    } else {
+        logger.error("Uninstall failed");
+    }
+}
+
+} // namespace
+
+void Uninstaller::start(const std::string& workFolder, bool isCustomerAttended) {
+    if (_isUnderWay->exchange(true)) return;
+    std::wstring arguments;
+    if (!workFolder.empty()) arguments += L"-WorkFolder " + text::quoted(text::toWide(workFolder)) + L' ';
+    // Its settings need not tell which of the two agents they are for.
+    const auto type = isCustomerAttended ? helper::ApplicationType::CustomerAttendedApp
+                                         : helper::ApplicationType::Unattended;
+    arguments += L"-ApplicationType " + std::to_wstring(static_cast<int>(type));
+    std::thread([isUnderWay = _isUnderWay, arguments] {
+        uninstall(arguments);
+        *isUnderWay = false;
+    }).detach();
+}
+
+} // namespace solvane::unattended
