@@ -120,10 +120,16 @@ void ComponentTest::wire() {
         _parameterSource->getValue("TestBackend"), [this](const rapidjson::Value& event) { onEvent(event); },
         [this] { abandon(); });
     _attended = std::make_unique<AttendedComponent>(
-        *_ipcController, [this](const auto& work) { onMainThread(work); },
-        [this] { _servers->tell("record " + std::to_string(_session) + " on"); },
+        *_ipcController, [this](const auto& work) { onMainThread(work); }, [this] { record(); },
         [this] { return playUser("journal"); });
     _ipcController->start();
+}
+
+// What has just been picked up may be gone by then. A test that needs the recording waits for it.
+void ComponentTest::record() try {
+    _servers->tell("record " + std::to_string(_session) + " on");
+} catch (const std::exception& error) {
+    _logger.warning("The session is not recorded. %s", error.what());
 }
 
 // Whoever started the test has gone. Nothing of the client may stay behind.

@@ -62,6 +62,7 @@ private:
 
     void wire();
     void onMainThread(const std::function<void()>& work);
+    void record();
     void abandon();
     void onEvent(const rapidjson::Value& event);
 

@@ -112,12 +112,14 @@ int surroundings::runComponentTest() {
     common::Logger::init("ComponentTest", common::ILogger::Level::Debug);
     common::addFileSink(common::util::getCommandLineArguments().front(), {});
     registerComponentTestCases();
+    // Made here, since its links belong to the thread that makes them.
+    auto& test = ComponentTest::instance();
     int result = 1;
-    std::thread worker([&result] {
+    std::thread worker([&] {
         result = runTestSession();
-        ComponentTest::instance().stop();
+        test.stop();
     });
-    ComponentTest::instance().run();
+    test.run();
     worker.join();
     ComponentTest::remove();
     copyAppData();

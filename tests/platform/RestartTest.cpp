@@ -8,6 +8,7 @@
 #include "platform/machine/Restart.h"
 #include "platform/machine/Services.h"
 #include "platform/state/Sessions.h"
+#include "platform/system/Launch.h"
 #include "platform/system/Shutdown.h"
 #include "support/Built.h"
 #include "support/ForkedProcess.h"
@@ -77,6 +78,29 @@ TEST_CASE("a restart stops the services and starts the automatic ones") {
     CHECK(platform::findService(L"Deaf")->process->id != before);
     CHECK(machine.state(byHand) == SERVICE_STOPPED);
     CHECK(machine.running().size() == 2);
+}
+
+TEST_CASE("one service can be put through a restart while the machine runs on") {
+    const ServiceMachine machine;
+    const auto service = machine.create(L"Hand");
+    REQUIRE(StartServiceW(service, 0, nullptr));
+    REQUIRE(machine.notes(L"Hand", 1).size() == 1);
+    // As its administrator has it done.
+    const auto restart = [](const std::wstring& process) {
+        platform::Launch tool{{L"rmlogotest.exe", process}, {platform::consoleSession()->user->sid, 1, true}};
+        tool.program = built("tools/rmlogotest.exe");
+        tool.isDetached = true;
+        std::shared_ptr<platform::HostProcess> run;
+        REQUIRE(platform::launch(tool, run) == ERROR_SUCCESS);
+        CHECK(run->wait(std::chrono::seconds(60)) == true);
+        return run->exitCode() == 0u;
+    };
+    REQUIRE(restart(std::to_wstring(platform::findService(L"Hand")->process->id)));
+    CHECK(machine.notes(L"Hand", 4) == Lines{"main [Hand]", "control 5", "stopped", "main [Hand]"});
+    CHECK(machine.waitFor([&] { return machine.state(service) == SERVICE_RUNNING; }));
+    // Where a process wasn't found, its id is that of all.
+    for (const auto* const process : {L"0", L"-1", L"4294967295", L"1x", L""}) CHECK_FALSE(restart(process));
+    CHECK(machine.running().size() == 1);
 }
 
 TEST_CASE("programs see the machine's screen, and never that of whoever starts them") {

@@ -8,13 +8,17 @@
 #include <iostream>
 #include <sstream>
 
+#include "component-test/FakeMessages.h"
+#include "interprocess/IpcMessage.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Launch.h"
 #include "support/Browser.h"
 #include "support/Built.h"
+#include "support/Customer.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
+#include "support/SupportSession.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -36,7 +40,7 @@ public:
         for (const auto* file : {library, runner})
             client.install(built(std::string("component-test/") + file), file);
         client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
-        const auto page = servers.pageUrl();
+        const auto page = servers->pageUrl();
         std::ofstream(client.folder() / "component-test.json")
             << R"({"TestBackend":")" << page.substr(7, page.size() - 8)
             << R"(","InstallationId":"test","ChatEnabled":"1")" << parameters << '}';
@@ -44,12 +48,28 @@ public:
         platform::setSetting("restarts", "noted");
     }
     ~TestedClient() {
-        if (_process) TerminateProcess(_process.get(), 1);
+        if (_process) kill();
     }
 
-    // Plays a test case and tells each of its sections. Nothing when the runner has got stuck.
-    std::optional<unsigned> play(const std::string& name) {
-        start(name);
+    // Plays a test case. Only an administrator sees how services are.
+    void start(const std::string& name) {
+        // After the third failure there is no session left in which something could still be found out.
+        platform::Launch what{{text::toWide(runner), text::toWide(name), L"-w", L"NoTests", L"-x", L"3"},
+                              platform::processIdentity()};
+        what.identity.elevated = true;
+        what.program = client.folder() / runner;
+        what.folder = client.folder();
+        what.isDetached = true;
+        std::shared_ptr<platform::HostProcess> process;
+        if (platform::launch(what, process) != ERROR_SUCCESS)
+            throw std::runtime_error("the component test could not be started");
+        _process.reset(
+            OpenProcess(PROCESS_TERMINATE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, process->id()));
+    }
+    void kill() const { TerminateProcess(_process.get(), 1); }
+
+    // Tells each section, and in the end the exit code. Nothing when the runner has got stuck.
+    std::optional<unsigned> waitForEnd() const {
         // No step of a test takes that long.
         constexpr int longestSilence = 90;
         std::size_t told = 0, length = 0;
@@ -63,45 +83,27 @@ public:
         return std::nullopt;
     }
 
-    // Each failure, and what every process logged before it.
+    // Each failure, and what every process logged before it. Without any, what they logged last.
     std::string failures() const {
         std::string text;
         std::istringstream log(client.log(runner));
         for (std::string line; std::getline(log, line);) {
             const auto failure = line.find("FAILED: ");
-            if (failure == std::string::npos) continue;
-            text += '\n' + line.substr(failure) + '\n';
-            for (const auto& file : fs::directory_iterator(client.folder() / "appdata")) {
-                if (file.path().extension() == ".log") text += latestLines(file, line.substr(0, timeLength));
-            }
+            if (failure != std::string::npos)
+                text += '\n' + line.substr(failure) + '\n' + latestLines(line.substr(0, timeLength));
         }
-        return text;
+        return text.empty() ? "\nNo check has failed.\n" + latestLines("~") : text;
     }
 
     const Installation client;
     // They know the machine, and play its user.
-    const StandIn servers;
+    std::optional<StandIn> servers{std::in_place};
 
 private:
     struct Closer {
         void operator()(HANDLE process) const { CloseHandle(process); }
     };
     static constexpr std::size_t timeLength = 25;
-
-    // Only an administrator sees how services are.
-    void start(const std::string& name) {
-        platform::Launch what{{text::toWide(runner), text::toWide(name), L"-w", L"NoTests"},
-                              platform::processIdentity()};
-        what.identity.elevated = true;
-        what.program = client.folder() / runner;
-        what.folder = client.folder();
-        what.isDetached = true;
-        std::shared_ptr<platform::HostProcess> process;
-        if (platform::launch(what, process) != ERROR_SUCCESS)
-            throw std::runtime_error("the component test could not be started");
-        _process.reset(
-            OpenProcess(PROCESS_TERMINATE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, process->id()));
-    }
 
     // Also where ./test shows them.
     static std::size_t tellSections(const std::string& log, std::size_t told) {
@@ -117,6 +119,15 @@ private:
             steps << step << std::flush;
         }
         return told;
+    }
+
+    // Of every log, before a time.
+    std::string latestLines(const std::string& until) const {
+        std::string text;
+        for (const auto& file : fs::directory_iterator(client.folder() / "appdata")) {
+            if (file.path().extension() == ".log") text += latestLines(file, until);
+        }
+        return text;
     }
 
     static std::string latestLines(const fs::path& file, const std::string& until) {
@@ -163,13 +174,24 @@ private:
     const Browser _browser;
 };
 
+std::vector<std::string> runningIn(const fs::path& folder) {
+    std::vector<std::string> programs;
+    for (const auto& process : fs::directory_iterator("/proc")) {
+        std::error_code ignored;
+        const auto program = fs::read_symlink(process.path() / "exe", ignored).string();
+        if (program.rfind(folder.string(), 0) == 0) programs.push_back(program);
+    }
+    return programs;
+}
+
 void play(const std::string& name, const std::string& parameters = {}) {
     TestedClient tested(parameters);
     const MachineScreen screen;
-    const Onlooker technician(tested.servers);
-    const auto result = tested.play(name);
+    const Onlooker technician(*tested.servers);
+    tested.start(name);
+    const auto result = tested.waitForEnd();
     INFO(tested.failures());
-    CHECK(result == 0u);
+    CHECK((result ? "ended with " + std::to_string(*result) : "got stuck") == "ended with 0");
 }
 
 } // namespace
@@ -182,8 +204,38 @@ TEST_CASE("Attended Stress Test over message queues") {
     play("Attended Stress Test", R"(,"IpcOverLocalSocket":"0")");
 }
 
-TEST_CASE("Attended Smoke Test", "[.]") {
+TEST_CASE("Attended Smoke Test") {
     play("Attended Smoke Test");
+}
+
+TEST_CASE("A component test that can't go on fails and leaves nothing behind") {
+    fs::path folder;
+    {
+        TestedClient tested;
+        const MachineScreen screen;
+        folder = tested.client.folder();
+        const auto startWithWindows = [&] {
+            tested.start("Attended Stress Test");
+            tested.client.waitForProcess("VeyradeskUi.exe");
+        };
+        SECTION("without one of the client's programs") {
+            fs::remove(folder / "VeyradeskService.exe");
+            tested.start("Attended Stress Test");
+            CHECK(tested.waitForEnd().value_or(0) != 0);
+        }
+        SECTION("without the servers") {
+            startWithWindows();
+            tested.servers.reset();
+            CHECK(tested.waitForEnd().value_or(0) != 0);
+            CHECK(runningIn(folder) == std::vector<std::string>());
+        }
+        SECTION("without the runner") {
+            startWithWindows();
+            tested.kill();
+            CHECK(tested.waitForEnd().value_or(0) != 0);
+        }
+    }
+    CHECK(runningIn(folder) == std::vector<std::string>());
 }
 
 TEST_CASE("What customers get can't be tested, and is not linked with what tests") {
@@ -195,4 +247,27 @@ TEST_CASE("What customers get can't be tested, and is not linked with what tests
     CHECK(content.find("This installation has no tests.") != std::string::npos);
     for (const auto* part : {"Catch2", "testport", "componenttest"})
         CHECK(content.find(part) == std::string::npos);
+}
+
+TEST_CASE("What a component test asks for does nothing at a customer's, whoever of the client says it") {
+    using namespace interprocess::ipcmessages;
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto service = session.client.waitForProcess("VeyradeskService.exe");
+    for (const IpcMessage& message : {
+             IpcMessage(MockConnectionMessage{componenttest::createEnded()}),
+             IpcMessage(MockConnectionMessage{componenttest::createRebootRequest()}),
+             IpcMessage(MockDataChannelMessage{"AAAA"}),
+             IpcMessage(DiagCommand{SimulateCrash{}}),
+             IpcMessage(ScreenLockEvent{SessionChange::SignOut}),
+             IpcMessage(EndSessionRequest{}),
+         }) {
+        customer::play("tell '" + persistence::json_serialize(message) + "'");
+    }
+    // Behind all of them.
+    customer::play("say Still here.");
+    CHECK(session.copies("Still here.") == std::pair(1, 1));
+    CHECK(session.client.running("VeyradeskService.exe") == std::vector{service});
+    CHECK(session.backend.tell("statuses 1").find("SignedOut") == std::string::npos);
 }

@@ -126,6 +126,8 @@ void PlaceholderCustomer::act(const std::string& verb, const std::string& rest) 
         tellService(FileTransferCancelled{_lastFile});
     } else if (verb == "close") {
         tellService(CustomerCloseRequest{false});
+    } else if (verb == "tell") {
+        _ipcController.send(ApplicationType::Attended, rest);
     } else if (_question && (verb == "allow" || verb == "decline" || verb == "password")) {
         answer(verb, rest);
     } else {

@@ -195,11 +195,15 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(answer.message.value == "Good morning");
     CHECK(answer.ownMessage);
 
+    // Nobody answers for the customer, as in a component test.
+    service.say(ChangeMockUiAnswer{3, true});
+    service.say(EndSessionRequest{});
     // The customer is still typing when the question comes.
     service.say(FileBrowserPermissionRequest{});
     REQUIRE(dialogIsActive());
     press("Return space");
     CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
+    CHECK(service.hearsNothing<CustomerCloseRequest>(0ms));
     press("Tab Return");
     CHECK_FALSE(service.hear<FileBrowserPermissionResponse>().decline);
     REQUIRE(chatIsActive());
