@@ -5,21 +5,15 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <atomic>
 #include <csignal>
 #include <thread>
 
 #include "ProcessFigures.h"
 #include "Rest.h"
-#include "agent/ApiEndpointCalls.h"
-#include "agent/AppletCache.h"
-#include "agent/AppletController.h"
-#include "agent/SessionController.h"
-#include "agent/UnattendedUpdateController.h"
-#include "common/params/ComputerParams.h"
 #include "common/tasks/TaskSchedulerWin.h"
-#include "connection/Downloader.h"
-#include "interprocess/IpcLocalSocketController.h"
 #include "qt-platform/QtCorePlatform.h"
+#include "support/AgentLink.h"
 #include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
@@ -140,121 +134,85 @@ void attendedStartToHello(benchmark::State& state) {
 }
 BENCHMARK(attendedStartToHello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// Leaves the link's pauses out.
-class ImpatientScheduler final : public common::ITaskScheduler {
+// How long something that wants to run each millisecond has had to wait at most: by the clock, and by what
+// its thread has computed meanwhile, which no other program's work makes longer.
+class LongestWait {
 public:
-    explicit ImpatientScheduler(common::ITaskScheduler& scheduler) : _scheduler(scheduler) {}
-
-    std::unique_ptr<common::ITaskQueue> createTaskQueue(const std::string& name) override {
-        return std::make_unique<Queue>(_scheduler.createTaskQueue(name));
+    void begin() {
+        _last = Clock::now();
+        _lastComputed = computed();
     }
-    int run(const std::vector<std::string>& arguments) override { return _scheduler.run(arguments); }
-    void stop() override { _scheduler.stop(); }
-    void runWhile(const common::ITaskQueue::Condition& condition) override { _scheduler.runWhile(condition); }
-    void runTasks(const std::string& queue, bool ignoreDelay) override {
-        _scheduler.runTasks(queue, ignoreDelay);
+    void note() {
+        _wait = std::max(_wait, Clock::now() - _last);
+        _work = std::max(_work, computed() - _lastComputed);
+        begin();
     }
-    std::size_t taskCount() const override { return _scheduler.taskCount(); }
-    common::IMainLoop& mainLoop() override { return _scheduler.mainLoop(); }
+    double waitMs() const { return std::chrono::duration<double, std::milli>(_wait).count(); }
+    double workMs() const { return 1000 * _work; }
 
 private:
-    struct Queue final : common::ITaskQueue {
-        explicit Queue(std::unique_ptr<ITaskQueue> queue) : queue(std::move(queue)) {}
+    static double computed() {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+    }
 
-        std::string name() const override { return queue->name(); }
-        std::uint32_t push(Task task, TaskPriority priority) override {
-            return queue->push(std::move(task), priority);
-        }
-        std::uint32_t push(Task task, std::int64_t, TaskPriority priority) override {
-            return queue->push(std::move(task), priority);
-        }
-        void runNow(const Condition& condition, bool ignoreDelay) override {
-            queue->runNow(condition, ignoreDelay);
-        }
-        void finish(Task finalTask, bool drop) override { queue->finish(std::move(finalTask), drop); }
-        bool hasTasks() const override { return queue->hasTasks(); }
-        void assertOnNextPush() override { queue->assertOnNextPush(); }
-
-        const std::unique_ptr<ITaskQueue> queue;
-    };
-
-    common::ITaskScheduler& _scheduler;
+    Clock::time_point _last = Clock::now();
+    double _lastComputed = computed();
+    Clock::duration _wait{};
+    double _work = 0;
 };
 
-struct NoTray final : solvane::unattended::IUserInterfaceController {
-    bool send(const interprocess::ipcmessages::IpcMessage&) override { return true; }
-    bool sendSync(const interprocess::ipcmessages::IpcMessage&) override { return true; }
-};
-
-// 1,000 connections of one link. Meanwhile something else wants the main thread each millisecond, as a
-// session would.
+// 1,000 connections of one link, without the pauses between them. Each begins with a new description of the
+// computer. Meanwhile something else wants the main thread, as a session would; and so does, as a measure for
+// what the computer itself costs, the same on a thread that has nothing else to do.
 void reconnects(benchmark::State& state) {
-    using namespace solvane::unattended;
     constexpr int first = 100;
     // Without a place to go, its records would wait for one.
     common::Logger::init("Benchmark", common::ILogger::Level::None);
-    const TestMachine machine;
+    AgentLink link(1, 0);
     const StandIn servers;
-    trustAuthority();
     servers.tell("admit any");
-    const auto scheduler =
-        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 10ms);
-    ImpatientScheduler impatient(*scheduler);
-    QtCorePlatform platform(scheduler.get(), nullptr, "Benchmark");
-    common::Logger logger("Benchmark");
-    common::ComputerParams params;
-    params.setValue("CompanyToken", "company-token");
-    interprocess::IpcLocalSocketController links("Unattended", "benchmark", *scheduler, &platform,
-                                                 std::make_unique<common::Logger>("Links"));
-    NoTray tray;
-    const auto downloader = [&] {
-        return common::Downloader::create(scheduler->createTaskQueue("Downloader"),
-                                          std::make_unique<common::Logger>("Downloader"), platform);
-    };
-    SessionController::Parts parts;
-    parts.link =
-        common::createConnectionController(logger, impatient, platform, helper::ApplicationType::Unattended);
-    parts.calls = std::make_unique<ApiEndpointCalls>(platform);
-    parts.applets = std::make_unique<AppletController>(params, scheduler->createTaskQueue("AppletController"),
-                                                       std::make_unique<AppletCache>(downloader()),
-                                                       std::weak_ptr<IUserInterfaceController>());
-    parts.updates =
-        std::make_unique<UnattendedUpdateController>(scheduler->createTaskQueue("Updates"), downloader());
-    SessionController link(*scheduler, params, links, tray, std::move(parts));
 
-    const auto queue = scheduler->createTaskQueue("Other work");
-    auto last = Clock::now();
-    Clock::duration longest{};
+    LongestWait mainThread, bareThread;
+    const auto queue = link.platform.scheduler().createTaskQueue("Other work");
     queue->push(
         [&](bool& runAgain, std::uint32_t) {
-            const auto now = Clock::now();
-            longest = std::max(longest, now - last);
-            last = now;
+            mainThread.note();
             runAgain = true;
         },
         1);
+    std::atomic<bool> isOver = false;
+    std::thread bare([&] {
+        for (bareThread.begin(); !isOver; std::this_thread::sleep_for(1ms)) bareThread.note();
+    });
+    // Looking what the servers have heard takes its time too, which does not count.
     const auto waitForLink = [&](std::size_t number) {
-        // The heard text grows; only its end is new.
-        scheduler->runWhile([&] {
-            static int round = 0;
-            return ++round % 20 != 0 || count(servers.output(), "DeviceUpdate") < number;
+        link.platform.runUntil([&, round = 0]() mutable {
+            if (++round % 20 != 0) return false;
+            mainThread.note();
+            const bool isThere = count(servers.output(), "DeviceUpdate") >= number;
+            mainThread.begin();
+            return isThere;
         });
     };
-    link.start(servers.url());
+    link.controller->start(servers.url());
     waitForLink(1);
     Belongings before{};
     std::size_t connection = 1;
-    longest = {};
     for (auto _ : state) {
         servers.tell("cut");
-        last = Clock::now();
+        mainThread.begin();
         waitForLink(++connection);
         if (connection == first) before = belongingsOf();
     }
-    state.counters["longest_wait_ms"] = std::chrono::duration<double, std::milli>(longest).count();
+    isOver = true;
+    bare.join();
+    state.counters["longest_work_ms"] = mainThread.workMs();
+    state.counters["longest_wait_ms"] = mainThread.waitMs();
+    state.counters["bare_thread_wait_ms"] = bareThread.waitMs();
     // The last check of a connection comes after a minute.
-    const auto end = Clock::now() + 62s;
-    scheduler->runWhile([end] { return Clock::now() < end; });
+    link.platform.runUntil([] { return false; }, 62s);
     report(state, before, belongingsOf());
     queue->finish([](bool&, std::uint32_t) {}, true);
 }

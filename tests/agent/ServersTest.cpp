@@ -1,0 +1,58 @@
+// The agent's link and servers that fail it, over real connections. Its hour passes in half a minute.
+
+#include <algorithm>
+#include <optional>
+#include <sstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/AgentLink.h"
+#include "support/StandIn.h"
+
+TEST_CASE("The link comes back from servers that do not let it in, fall silent, or are gone") {
+    AgentLink link(100, 100);
+    const StandIn servers;
+    std::optional<StandIn> others(std::in_place);
+    link.params.setValue("HeartbeatTimeoutInMs", "300");
+    link.params.setValue("WebsiteUrl", servers.url());
+
+    // How often it has introduced itself.
+    const auto visits = [](const StandIn& at) {
+        std::istringstream output(at.output());
+        int number = 0;
+        for (std::string line; std::getline(output, line);)
+            number += line.find("DeviceUpdate") != std::string::npos;
+        return number;
+    };
+    const auto comes = [&](const StandIn& to, int times = 1) {
+        const int before = visits(to);
+        return link.platform.runUntil([&] { return visits(to) >= before + times; });
+    };
+    const auto stays = [&] {
+        const int before = visits(servers);
+        return !link.platform.runUntil([&] { return visits(servers) > before; }, std::chrono::seconds(2));
+    };
+
+    servers.tell("admit any");
+    link.controller->start(servers.url());
+    CHECK(comes(servers));
+    servers.tell("admit none");
+    servers.tell("cut");
+    CHECK(comes(servers, 4));
+    servers.tell("admit any");
+    CHECK(comes(servers));
+    CHECK(stays());
+
+    servers.tell("silent");
+    CHECK(stays());
+    servers.tell("back");
+    CHECK(comes(servers));
+    CHECK(stays());
+
+    others->tell("admit any");
+    servers.tell("move 1 " + others->url());
+    CHECK(comes(*others));
+    others.reset();
+    CHECK(comes(servers));
+    CHECK(stays());
+}
