@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cctype>
 
 #include "platform/desktop/Desktop.h"
 #include "platform/system/Errors.h"
@@ -111,6 +112,16 @@ void PostQuitMessage(int exitCode) {
     auto& queue = desktop().ownQueue();
     queue.quitCode = exitCode;
     queue.update();
+}
+
+// The number comes from the name, so that nobody has to be asked. None is among those of the system.
+UINT RegisterWindowMessageA(LPCSTR name) {
+    constexpr UINT basis = 2166136261, prime = 16777619;
+    UINT hash = basis;
+    for (const char* character = name; *character; ++character) {
+        hash = (hash ^ static_cast<unsigned char>(std::tolower(*character))) * prime;
+    }
+    return hash | 0x80000000;
 }
 
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove) {

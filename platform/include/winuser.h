@@ -50,6 +50,7 @@ constexpr UINT WM_QUIT = 0x0012;
 constexpr UINT WM_ENDSESSION = 0x0016;
 constexpr UINT WM_TIMER = 0x0113;
 constexpr UINT WM_WTSSESSION_CHANGE = 0x02B1;
+constexpr UINT WM_DWMCOMPOSITIONCHANGED = 0x031E;
 constexpr UINT WM_USER = 0x0400;
 
 // The second parameter of WM_QUERYENDSESSION and WM_ENDSESSION; 0 for a shutdown.
@@ -97,6 +98,8 @@ BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 // Fails until the thread has asked for a message or made a window.
 BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int exitCode);
+// A message of one's own that other programs may know too. The same name has the same number everywhere.
+UINT RegisterWindowMessageA(LPCSTR name);
 
 // The order of a thread's messages: those sent to its windows, which are handled on the way; posted ones;
 // WM_QUIT, once nothing posted is left; timers.

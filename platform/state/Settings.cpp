@@ -134,6 +134,7 @@ const std::vector<Setting>& settings() {
          isNumber},
         {"suites", "0", "the bits of what else an old system is, such as 512 for XP Home Edition", isNumber},
         {"domain", "", "the domain that the computer belongs to, such as example.org, or nothing", isDomain},
+        {"composition", "on", "whether the system draws each window apart: on or off", isOnOrOff},
         {"network", "on", "whether the computer sees a network: on or off", isOnOrOff},
     };
     return all;

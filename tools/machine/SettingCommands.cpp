@@ -4,6 +4,7 @@
 
 #include "Command.h"
 #include "Table.h"
+#include "platform/desktop/CompositionSetting.h"
 #include "platform/security/OpenSsl.h"
 #include "platform/state/Settings.h"
 #include "wincrypt.h"
@@ -34,6 +35,7 @@ void set(const Arguments& arguments) {
     if (!setSetting(setting.name, arguments[1])) {
         throw Refusal(arguments[0] + " can't be \"" + arguments[1] + "\". It is " + setting.help);
     }
+    if (arguments[0] == "composition") announceComposition();
 }
 
 // Takes the certificates of a PEM file.

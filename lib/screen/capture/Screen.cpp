@@ -154,7 +154,8 @@ bool CQDMScreen::buildSource() {
         subscription = _owner.GetProviderManager().CreateSubscription(capture.collector, _scope.GetMonitor(),
                                                                       defaultProviders);
     }
-    capture.source = CQDMUpdateSource::Create(_grabbers, capture.grabber, _scope, capture.collector);
+    capture.source = CQDMUpdateSource::Create(_grabbers, capture.grabber, _scope, capture.collector,
+                                              subscription->GetRequestedMask() & QDMDiffPicker);
     if (!capture.source) Log(QDMLogLevel::Error, "Update source construction failed!");
     return capture.source != nullptr;
 }

@@ -21,24 +21,32 @@ DWORD toFrameFlags(DWORD updateFlags) {
 
 std::unique_ptr<CQDMUpdateSource> CQDMUpdateSource::Create(const CQDMScreenGrabberFactory& grabbers,
                                                            QDMGrabber type, CQDMCaptureScope& scope,
-                                                           IQDMScreenUpdateCollector& collector) {
-    std::unique_ptr<CQDMUpdateSource> source(new CQDMUpdateSource(grabbers, type, scope, collector));
+                                                           IQDMScreenUpdateCollector& collector,
+                                                           bool usesDiffPicker) {
+    std::unique_ptr<CQDMUpdateSource> source(
+        new CQDMUpdateSource(grabbers, type, scope, collector, usesDiffPicker));
     return source->createGrabber() ? std::move(source) : nullptr;
 }
 
 CQDMUpdateSource::CQDMUpdateSource(const CQDMScreenGrabberFactory& grabbers, QDMGrabber type,
-                                   CQDMCaptureScope& scope, IQDMScreenUpdateCollector& collector)
+                                   CQDMCaptureScope& scope, IQDMScreenUpdateCollector& collector,
+                                   bool usesDiffPicker)
     : TQDMLogFacilityW("CQDMUpdateSource"),
       _grabbers(grabbers),
       _type(type),
       _scope(scope),
-      _collector(collector) {}
+      _collector(collector),
+      _usesDiffPicker(usesDiffPicker) {}
 
 bool CQDMUpdateSource::createGrabber() {
+    _diffPicker = nullptr;
     _grabber = _grabbers.Create(_type, _scope);
-    if (_grabber) return createImage();
-    Log(QDMLogLevel::Debug, "Initialize error: Failed to create grabber!");
-    return false;
+    if (!_grabber) {
+        Log(QDMLogLevel::Debug, "Initialize error: Failed to create grabber!");
+        return false;
+    }
+    if (_usesDiffPicker) _diffPicker = std::make_unique<CQDMDiffPicker>(*_grabber, _grabbers.GetStatistics());
+    return createImage();
 }
 
 bool CQDMUpdateSource::createImage() {
@@ -49,6 +57,7 @@ bool CQDMUpdateSource::createImage() {
         return false;
     }
     const auto& info = _image->GetImageInfo();
+    if (_usesDiffPicker) _reference = std::make_unique<CQDMByteArrayImageBuffer>(info);
     Log(QDMLogLevel::Info, "Image buffers initialized successfully. Resolution: %ux%u (%u bits, %s)",
         info.width, info.height, info.bitsPerPixel, info.isTopDown ? "Top down" : "Bottom up");
     return true;
@@ -64,9 +73,13 @@ DWORD CQDMUpdateSource::GetNextFrame(CQDMFrame& frame) {
         }
         if (const auto result = grabNext(frame); result != QDMSuccess) return result;
     }
+    if (_diffPicker && frame.changes.IsEmpty() && !isWhole()) pickDifferences(frame);
     frame.image = _image;
     frame.hidden = _grabber->GetGrabbedRegion();
     if (frame.changes.IsEmpty()) return QDMSuccess;
+    for (int i = 0; _reference && i < frame.changes.GetRectCount(); ++i) {
+        _reference->CopyFrom(*_image, frame.changes.GetRect(i));
+    }
     frame.flags = std::exchange(_frameFlags, 0);
     if (!_rects.IsEmpty() || !_changes.IsEmpty()) frame.flags |= CQDMFrame::MorePending;
     return QDMSuccess;
@@ -85,6 +98,7 @@ DWORD CQDMUpdateSource::gatherUpdates() {
     }
     _frameFlags |= toFrameFlags(update.flags);
     _changes.Union(update.changes);
+    if (update.flags & CQDMScreenUpdate::RefreshAll) _changes.Union(CQDMRegion_Win32(_scope.GetArea()));
     if (isWholeArea) {
         // Which includes all that is known.
         _rects = {};
@@ -130,4 +144,10 @@ DWORD CQDMUpdateSource::grabNext(CQDMFrame& frame) {
                 static_cast<int>(result));
             return QDMFailure;
     }
+}
+
+void CQDMUpdateSource::pickDifferences(CQDMFrame& frame) {
+    if (_diffPicker->Pick(*_image, *_reference, frame.changes) != QDMGrabResult::WrongSize) return;
+    _image = nullptr;
+    frame.changes.SetEmpty();
 }

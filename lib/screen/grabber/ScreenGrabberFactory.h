@@ -12,6 +12,7 @@ public:
 
     // Null rather than one that would show what is not to be seen. The scope has to outlive it.
     std::unique_ptr<IQDMScreenGrabber> Create(QDMGrabber type, CQDMCaptureScope& scope) const;
+    CQDMScreenStat& GetStatistics() const { return _statistics; }
 
 private:
     CQDMScreenStat& _statistics;

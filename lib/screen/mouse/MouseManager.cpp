@@ -33,12 +33,13 @@ void CQDMMouseManager::Unregister(IQDMMouseEventHandler& handler) {
 
 void CQDMMouseManager::start() {
     _cursor.Capture();
-    // Not every system tells of the moves by itself.
-    for (const DWORD provider : {QDMMouseHookProvider, QDMMouseMovePollProvider}) {
-        _movesProvider = provider;
-        if (_providers.SubscribeMouse(*this, provider)) break;
+    // Not every screen tells of the pointer by itself.
+    if (_providers.SubscribeMouse(*this, QDMMouseHookProvider)) {
+        _subscribed = {QDMMouseHookProvider};
+    } else {
+        _subscribed = {QDMMouseMovePollProvider, QDMMouseShapeProvider};
+        for (const auto provider : _subscribed) _providers.SubscribeMouse(*this, provider);
     }
-    _providers.SubscribeMouse(*this, QDMMouseShapeProvider);
     _isRunning = true;
     _thread = std::make_unique<CQDMThread>(
         "MouseUpdateCollector", [](void* manager) { static_cast<CQDMMouseManager*>(manager)->run(); }, this);
@@ -46,8 +47,7 @@ void CQDMMouseManager::start() {
 }
 
 void CQDMMouseManager::stop() {
-    _providers.UnsubscribeMouse(*this, _movesProvider);
-    _providers.UnsubscribeMouse(*this, QDMMouseShapeProvider);
+    for (const auto provider : _subscribed) _providers.UnsubscribeMouse(*this, provider);
     {
         const std::lock_guard lock(_stateMutex);
         _isRunning = false;

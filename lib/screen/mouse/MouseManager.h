@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "screen/mouse/MouseProviders.h"
 
@@ -38,7 +39,7 @@ private:
     CQDMProviderManager& _providers;
     // While somebody comes or goes.
     std::mutex _registrationMutex;
-    DWORD _movesProvider = 0;
+    std::vector<DWORD> _subscribed;
     std::unique_ptr<CQDMThread> _thread;
 
     // While the handlers are called.

@@ -9,8 +9,6 @@ CQDMMousePollProvider::CQDMMousePollProvider(const char* threadName, std::chrono
       _thread(
           threadName, [](void* provider) { static_cast<CQDMMousePollProvider*>(provider)->run(); }, this) {}
 
-CQDMMousePollProvider::~CQDMMousePollProvider() = default;
-
 void CQDMMousePollProvider::Stop() {
     {
         const std::lock_guard lock(_mutex);
@@ -18,16 +16,6 @@ void CQDMMousePollProvider::Stop() {
         _changed.notify_all();
     }
     _thread.Wait(INFINITE);
-}
-
-void CQDMMousePollProvider::AddListener(IQDMMouseUpdateCollector& listener) {
-    const std::lock_guard lock(_mutex);
-    _listeners.insert(&listener);
-}
-
-bool CQDMMousePollProvider::RemoveListener(IQDMMouseUpdateCollector& listener) {
-    const std::lock_guard lock(_mutex);
-    return _listeners.erase(&listener) > 0;
 }
 
 void CQDMMousePollProvider::run() {
@@ -43,7 +31,7 @@ void CQDMMouseShapeProvider::Look() {
     CQDMCursor cursor;
     if (!cursor.Capture() || cursor.IsSame(_cursor)) return;
     _cursor = std::move(cursor);
-    Notify([this](auto& listener) { listener.OnCursorShapeChanged(_cursor); });
+    NotifyShape(_cursor);
 }
 
 CQDMMouseMovePollProvider::CQDMMouseMovePollProvider() : CQDMMousePollProvider("CursorMovePollThread", 40ms) {
@@ -54,5 +42,5 @@ void CQDMMouseMovePollProvider::Look() {
     const auto position = QDMGetCursorPosition();
     if (position.x == _position.x && position.y == _position.y) return;
     _position = position;
-    Notify([](auto& listener) { listener.OnMousePositionChanged(); });
+    NotifyPosition();
 }

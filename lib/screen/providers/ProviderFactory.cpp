@@ -3,55 +3,85 @@
 #include <algorithm>
 
 #include "screen/capture/IQDMScreen.h"
+#include "screen/mouse/MouseProviders.h"
 #include "screen/providers/FullscreenUpdatedProvider.h"
+#include "screen/providers/MirrorDriver.h"
+#include "screen/providers/SvhookProvider.h"
+#include "screen/providers/WindowMsgProvider.h"
 
 namespace {
+
+using Factory = CQDMSingletonProviderFactory;
 
 template <typename Interface>
 struct Row {
     QDMProvider provider;
-    std::unique_ptr<Interface> (*create)();
+    std::shared_ptr<Interface> (*create)(Factory& factory);
 };
 
 template <typename Interface, typename Provider>
-std::unique_ptr<Interface> create() {
-    return std::make_unique<Provider>();
+std::shared_ptr<Interface> create(Factory&) {
+    return std::make_shared<Provider>();
+}
+
+template <typename Interface>
+std::shared_ptr<Interface> shareHook(Factory& factory) {
+    return factory.GetHook();
+}
+
+// No such driver exists for this system, and nothing here could speak to one.
+std::shared_ptr<IQDMScreenUpdateProvider> refuseMirrorDriver(Factory&) {
+    CQDMMirrorDriverLink().FindDevice();
+    return nullptr;
 }
 
 constexpr Row<IQDMScreenUpdateProvider> screenProviders[] = {
+    {QDMMirrorDriverProvider, refuseMirrorDriver},
+    {QDMHookProvider, shareHook<IQDMScreenUpdateProvider>},
+    {QDMWindowMsgProvider,
+     [](Factory&) -> std::shared_ptr<IQDMScreenUpdateProvider> { return CQDMWindowMsgProvider::Create(); }},
     {QDMFullscreenUpdatedProvider, create<IQDMScreenUpdateProvider, CQDMFullscreenUpdatedProvider>},
 };
 
 constexpr Row<IQDMMouseUpdateProvider> mouseProviders[] = {
+    {QDMHookProvider, shareHook<IQDMMouseUpdateProvider>},
     {QDMMouseShapeProvider, create<IQDMMouseUpdateProvider, CQDMMouseShapeProvider>},
     {QDMMouseMovePollProvider, create<IQDMMouseUpdateProvider, CQDMMouseMovePollProvider>},
+    {QDMMouseHookProvider, shareHook<IQDMMouseUpdateProvider>},
 };
 
 template <typename Interface, std::size_t size>
-Interface* getOrMake(std::map<DWORD, std::unique_ptr<Interface>>& made, const Row<Interface> (&rows)[size],
-                     DWORD provider) {
+Interface* getOrMake(Factory& factory, std::map<DWORD, std::shared_ptr<Interface>>& made,
+                     const Row<Interface> (&rows)[size], DWORD provider) {
     if (const auto known = made.find(provider); known != made.end()) return known->second.get();
     const auto* const row =
         std::find_if(std::begin(rows), std::end(rows),
                      [&](const Row<Interface>& candidate) { return candidate.provider == provider; });
     if (row == std::end(rows)) return nullptr;
-    return (made[provider] = row->create()).get();
+    auto created = row->create(factory);
+    return created ? (made[provider] = std::move(created)).get() : nullptr;
 }
 
 } // namespace
 
 IQDMScreenUpdateProvider* CQDMSingletonProviderFactory::GetScreenUpdateProvider(DWORD provider) {
     const std::lock_guard lock(_mutex);
-    return getOrMake(_screenProviders, screenProviders, provider);
+    return getOrMake(*this, _screenProviders, screenProviders, provider);
 }
 
 IQDMMouseUpdateProvider* CQDMSingletonProviderFactory::GetMouseUpdateProvider(DWORD provider) {
     const std::lock_guard lock(_mutex);
-    return getOrMake(_mouseProviders, mouseProviders, provider);
+    return getOrMake(*this, _mouseProviders, mouseProviders, provider);
 }
 
 void CQDMSingletonProviderFactory::ReleaseProvider(DWORD provider) {
     const std::lock_guard lock(_mutex);
     _screenProviders.erase(provider);
     _mouseProviders.erase(provider);
+}
+
+std::shared_ptr<CQDMSvhookProvider> CQDMSingletonProviderFactory::GetHook() {
+    auto hook = _hook.lock();
+    if (!hook) _hook = hook = CQDMSvhookProvider::Create(!_isDeferralDisabled);
+    return hook;
 }

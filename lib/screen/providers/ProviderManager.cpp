@@ -83,6 +83,8 @@ CQDMProviderSubscription::~CQDMProviderSubscription() {
 }
 
 void CQDMProviderSubscription::Resubscribe(const CQDMMonitor& monitor) {
+    // Some take a while to start, and would miss what happens meanwhile.
+    if (monitor == _monitor && _subscribed == _requested) return;
     _subscribed = 0;
     if (monitor == _monitor) {
         unsubscribe(_monitor);

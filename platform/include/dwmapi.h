@@ -1,0 +1,13 @@
+#pragma once
+
+// Whether the system draws each window apart and puts the desktop together from them.
+// Simulated: a setting of the machine, which programs and `machine set composition` change.
+
+#include "winerror.h"
+
+constexpr UINT DWM_EC_DISABLECOMPOSITION = 0;
+constexpr UINT DWM_EC_ENABLECOMPOSITION = 1;
+
+HRESULT DwmIsCompositionEnabled(BOOL* isEnabled);
+// All windows of the machine get WM_DWMCOMPOSITIONCHANGED.
+HRESULT DwmEnableComposition(UINT action);

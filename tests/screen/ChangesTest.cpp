@@ -1,0 +1,194 @@
+#include <catch2/catch.hpp>
+#include <chrono>
+#include <cstdlib>
+#include <set>
+#include <thread>
+
+#include "screen/capture/DiffPicker.h"
+#include "screen/runtime/LogWriter.h"
+#include "screen/server/IQDMScreenServer.h"
+#include "support/Installation.h"
+#include "support/LogCapture.h"
+#include "support/MachineScreen.h"
+#include "support/ScreenSession.h"
+#include "support/TestMachine.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// A viewer of the whole screen with some providers.
+class Viewer {
+public:
+    explicit Viewer(DWORD providers, QDMGrabber grabber = QDMGrabber::BitBlt) {
+        REQUIRE(_server);
+        _screen = _server->CreateScreen();
+        REQUIRE(_screen->Start(providers, grabber) == QDMSuccess);
+        REQUIRE(_screen->SetCaptureScope({QDMGetPrimaryMonitor(), nullptr}) == QDMSuccess);
+        // The first one has all of the screen.
+        CHECK(next().GetBounds() == QDMGetPrimaryMonitor().rect);
+    }
+
+    // What is new in the next picture.
+    CQDMRegion_Win32 next() {
+        CQDMFrame frame;
+        REQUIRE(_screen->GetNextFrame(frame) == QDMSuccess);
+        _screen->ReleaseFrame();
+        return frame.changes;
+    }
+    // All that is new until nothing has been for a while.
+    CQDMRegion_Win32 settle() {
+        CQDMRegion_Win32 all;
+        for (auto end = std::chrono::steady_clock::now() + 500ms; std::chrono::steady_clock::now() < end;
+             std::this_thread::sleep_for(10ms)) {
+            const auto changes = next();
+            if (changes.IsEmpty()) continue;
+            all.Union(changes);
+            end = std::chrono::steady_clock::now() + 500ms;
+        }
+        return all;
+    }
+
+    // Until something is new, or all of a place has been.
+    CQDMRegion_Win32 waitForAny() {
+        CQDMRegion_Win32 changes;
+        REQUIRE(Installation::waitFor([&] {
+            changes = next();
+            return !changes.IsEmpty();
+        }));
+        return changes;
+    }
+    void waitFor(const CQDMRect& place) {
+        CQDMRegion_Win32 missing(place);
+        while (!missing.IsEmpty()) missing.Subtract(waitForAny());
+    }
+
+    IQDMScreen& screen() { return *_screen; }
+
+private:
+    const std::unique_ptr<IQDMScreenServer, decltype(&DestroyScreenServer)> _server{CreateScreenServer(),
+                                                                                    &DestroyScreenServer};
+    std::unique_ptr<IQDMScreen> _screen;
+};
+
+// Ticks every second, in a window of some hundred pixels.
+class Clock {
+public:
+    Clock()
+        : _program(popen("exec setpriv --pdeathsig TERM xclock -update 1 -geometry 100x100+300+200 "
+                         "2> /dev/null",
+                         "w")) {
+        runOnHost("xdotool search --sync --onlyvisible --class xclock");
+    }
+    ~Clock() {
+        close();
+        pclose(_program);
+    }
+
+    void move(int x, int y) const {
+        runOnHost("xdotool search --class xclock windowmove " + std::to_string(x) + " " + std::to_string(y));
+    }
+    void close() const { std::system("xdotool search --class xclock windowkill 2> /dev/null > /dev/null"); }
+
+private:
+    std::FILE* const _program;
+};
+
+bool covers(const CQDMRegion_Win32& region, const CQDMRect& rect) {
+    CQDMRegion_Win32 missing(rect);
+    missing.Subtract(region);
+    return missing.IsEmpty();
+}
+
+// Where the clock is, with its frame.
+constexpr CQDMRect clockFace(310, 230, 390, 310);
+constexpr CQDMRect aroundClock(290, 190, 420, 340);
+
+} // namespace
+
+TEST_CASE("A picture costs what has changed since the last one") {
+    const TestMachine machine;
+    const MachineScreen display;
+    const DWORD providers = GENERATE(QDMHookProvider | QDMWindowMsgProvider, DWORD{QDMDiffPicker});
+    const bool isTold = providers != QDMDiffPicker;
+    Viewer viewer(providers);
+    CHECK(viewer.screen().GetSubscribedProviders() == providers);
+    viewer.settle();
+    viewer.screen().GetStat().Enable();
+    CHECK(viewer.settle().IsEmpty());
+    if (isTold) CHECK(viewer.screen().GetStat().GetAndReset()[L"TotalNumberOfGrabs"] == 0);
+
+    const Clock clock;
+    viewer.waitFor(clockFace);
+    // The window manager has more to do, and no hand moves before the next second.
+    viewer.settle();
+    for (int tick = 0; tick < 2; ++tick) {
+        const auto changes = viewer.waitForAny();
+        CHECK(covers(CQDMRegion_Win32(aroundClock), changes.GetBounds()));
+    }
+    // The old place is as new as the other one.
+    clock.move(800, 500);
+    viewer.waitFor(clockFace);
+    clock.move(300, 200);
+    viewer.waitFor(clockFace);
+    clock.close();
+    viewer.waitFor(clockFace);
+}
+
+TEST_CASE("Who can't be told of changes has them looked for") {
+    const LogCapture log;
+    rc::initLogWrapper(common::ILogger::Level::Debug);
+    const TestMachine machine;
+    const auto [screen, provider, subscribed, reason] =
+        GENERATE(table<const char*, DWORD, DWORD, const char*>(
+            {{"800x600 --without DAMAGE", QDMHookProvider, QDMDiffPicker,
+              "Failed to initialize hook (SetHook)."},
+             {"800x600", QDMMirrorDriverProvider, QDMHookProvider | QDMDiffPicker,
+              "Mirror driver not found!"}}));
+    const MachineScreen display(screen);
+    Viewer viewer(provider);
+    CHECK(viewer.screen().GetSubscribedProviders() == subscribed);
+    CHECK_FALSE(log.find(reason).empty());
+    CHECK_FALSE(log.find("Restarting with default providers.").empty());
+    const Clock clock;
+    viewer.waitFor(clockFace);
+    QDMSetLogger(nullptr);
+}
+
+TEST_CASE("Two pictures differ from the first to the last pixel that does") {
+    const auto [bits, isTopDown] =
+        GENERATE(table<std::uint32_t, bool>({{32, true}, {32, false}, {24, false}, {16, true}}));
+    const auto info = CQDMImageInfo::Make(7, 30, bits, isTopDown);
+    CQDMByteArrayImageBuffer current(info), previous(info);
+    const CQDMRect all = info.GetRect();
+    CQDMRect found;
+    CHECK_FALSE(QDMTrimChangedRect(current, previous, all, found));
+
+    const auto change = [&](LONG x, LONG y) { current.GetData()[info.GetOffset(x, y)] ^= 1; };
+    change(6, 3);
+    CHECK((QDMTrimChangedRect(current, previous, all, found) && found == CQDMRect(6, 3, 7, 4)));
+    change(2, 20);
+    change(4, 29);
+    CHECK((QDMTrimChangedRect(current, previous, all, found) && found == CQDMRect(2, 3, 7, 30)));
+    // Only what was asked for, and nothing outside.
+    CHECK((QDMTrimChangedRect(current, previous, {0, 10, 7, 25}, found) && found == CQDMRect(2, 20, 3, 21)));
+    for (const CQDMRect outside :
+         {CQDMRect(-1, 0, 7, 30), CQDMRect(0, 0, 8, 30), CQDMRect(0, 0, 7, 31), CQDMRect()}) {
+        CHECK_FALSE(QDMTrimChangedRect(current, previous, outside, found));
+    }
+}
+
+TEST_CASE("Every line has its turn, also in a picture of a few lines") {
+    const LONG height = GENERATE(1, 7, 19, 101, 1080);
+    CQDMScanlineEnum bands(2);
+    bands.Reset({0, 0, 10, height});
+    std::set<LONG> lines;
+    const LONG count = (height + 1) / 2, perRound = std::max(count / 10, LONG{1});
+    for (LONG seen = 0; seen < count; seen += perRound) {
+        bands.BeginRound();
+        for (auto band = bands.NextBand(); !band.IsEmpty(); band = bands.NextBand()) {
+            for (LONG line = band.top; line < band.bottom; ++line) lines.insert(line);
+        }
+    }
+    CHECK(lines.size() == static_cast<std::size_t>(height));
+}
