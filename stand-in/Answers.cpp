@@ -80,6 +80,10 @@ Response unattendedPackage(Service& service, Request& request) {
     return response;
 }
 
+Response helperPackage(Service& service, Request& request) {
+    return service.packages.answer(request);
+}
+
 struct Endpoint {
     http::verb method;
     std::string_view path; // one that ends with "/" stands for all below it
@@ -97,6 +101,7 @@ constexpr Endpoint endpoints[] = {
     {http::verb::post, "//Applet/api/Sessions/v1/InitPrivateSession", admit},
     {http::verb::get, "/downloadApplet", sessionParameters},
     {http::verb::get, packagePath, unattendedPackage},
+    {http::verb::get, packagesPath, helperPackage},
     {http::verb::get, "/unattendedSettings", unattendedSettings},
     {http::verb::get, "/Unattended/api/v1/GetAppletDownloadParam", parametersAddress},
     {http::verb::get, "/Unattended/api/v1/GetUnattendedUpdateParam", updateParameters},

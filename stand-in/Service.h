@@ -10,6 +10,7 @@
 #include "Manners.h"
 #include "Monitoring.h"
 #include "Output.h"
+#include "Packages.h"
 #include "Page.h"
 #include "Sessions.h"
 
@@ -30,6 +31,7 @@ struct Service {
     Page page;
     Sessions sessions;
     Devices devices;
+    Packages packages;
     CustomerMachine machine;
 
     net::ssl::context tls{net::ssl::context::tls_server};

@@ -56,4 +56,11 @@ bool createAndSetFullAccessRightsToDirectory(const fs::path& path) {
     return true;
 }
 
+std::error_code createPrivateDirectory(const fs::path& path) {
+    std::error_code error;
+    fs::create_directories(path, error);
+    if (!error) fs::permissions(path, fs::perms::owner_all, error);
+    return error;
+}
+
 } // namespace common::util

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <system_error>
 
 namespace common::util {
 
@@ -18,5 +19,8 @@ std::filesystem::path getSystemDirectory();
 // Makes the folder, open to every signed-in user, so that a user's processes can write where the service has
 // made it; what is written there goes through SharedFile.h. A folder that exists stays open or closed.
 bool createAndSetFullAccessRightsToDirectory(const std::filesystem::path& path);
+
+// Makes the folder, with those above it, and keeps the computer's other users out.
+std::error_code createPrivateDirectory(const std::filesystem::path& path);
 
 } // namespace common::util

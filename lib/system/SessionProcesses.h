@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -48,6 +49,9 @@ bool RunProcess(const std::wstring& commandLine, StartedProcess& started);
 bool KillProcessAsync(DWORD processId);
 // Ends what runs from this very file. The result is that of the last one, false when there was none.
 bool KillProcessesByPath(const std::filesystem::path& path);
+// Ends what runs from anywhere below the folder, and waits for the end of each, but not longer than the
+// limit.
+void KillProcessesInFolder(const std::filesystem::path& folder, std::chrono::milliseconds limit);
 // Ends what runs under this name from a path that holds the company id, and leaves other companies' processes
 // alone.
 bool KillProcessByNameUnderCompanyId(const std::wstring& executableName, const std::string& companyId);

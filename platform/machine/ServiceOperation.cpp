@@ -7,6 +7,7 @@
 #include "platform/machine/Supervisor.h"
 #include "platform/system/CommandLine.h"
 #include "platform/system/Shutdown.h"
+#include "text/Quoting.h"
 #include "text/Text.h"
 
 // Starting services and sending them controls.
@@ -96,7 +97,7 @@ BOOL StartServiceW(SC_HANDLE handle, DWORD count, LPCWSTR* arguments) {
     return withService(
         handle, SERVICE_START,
         [&](const Service& service) {
-            return start(service, joinCommandLine({arguments, arguments + (arguments ? count : 0)}));
+            return start(service, text::commandLine({arguments, arguments + (arguments ? count : 0)}));
         },
         ERROR_SERVICE_DISABLED);
 }

@@ -85,16 +85,6 @@ std::vector<std::wstring> splitCommandLine(std::wstring_view commandLine) {
     }
 }
 
-std::wstring joinCommandLine(const std::vector<std::wstring>& arguments) {
-    std::wstring line;
-    for (const auto& argument : arguments) {
-        if (!line.empty()) line += L' ';
-        const bool isPlain = !argument.empty() && argument.find_first_of(L" \t\"") == std::wstring::npos;
-        line += isPlain ? argument : text::quoted(argument);
-    }
-    return line;
-}
-
 } // namespace platform
 
 std::wstring text::quoted(std::wstring_view argument) {
@@ -109,8 +99,18 @@ std::wstring text::quoted(std::wstring_view argument) {
     return line += L'"';
 }
 
+std::wstring text::commandLine(const std::vector<std::wstring>& arguments) {
+    std::wstring line;
+    for (const auto& argument : arguments) {
+        if (!line.empty()) line += L' ';
+        const bool isPlain = !argument.empty() && argument.find_first_of(L" \t\"") == std::wstring::npos;
+        line += isPlain ? argument : quoted(argument);
+    }
+    return line;
+}
+
 LPCWSTR GetCommandLineW() {
-    static const auto line = platform::joinCommandLine(platform::ownArguments());
+    static const auto line = text::commandLine(platform::ownArguments());
     return line.c_str();
 }
 

@@ -4,10 +4,10 @@
 #include <string_view>
 #include <vector>
 
-// Windows passes one text where Linux passes a list; these two turn one into the other without loss.
+// Windows passes one text where Linux passes a list. This one and text::commandLine turn one into the other
+// without loss.
 namespace platform {
 
 std::vector<std::wstring> splitCommandLine(std::wstring_view commandLine);
-std::wstring joinCommandLine(const std::vector<std::wstring>& arguments);
 
 } // namespace platform

@@ -1,8 +1,8 @@
 #include "agent/AppletCache.h"
 
-#include <algorithm>
 #include <vector>
 
+#include "agent/helpers/VersionFolder.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
 #include "text/Random.h"
@@ -14,12 +14,9 @@ using Status = IAppletCacheDelegate::DownloadStatus;
 
 namespace {
 
-// The version comes from outside and names a folder: one that is no plain name is as good as none.
+// A version that can't name a folder is as good as none.
 std::string plainName(const std::string& version) {
-    const bool isPlain = std::all_of(version.begin(), version.end(), [](unsigned char c) {
-        return c >= 0x80 || std::isalnum(c) || c == '.' || c == '-' || c == '_';
-    });
-    return isPlain && version.find_first_not_of('.') != std::string::npos ? version : std::string();
+    return isFolderName(version) ? version : std::string();
 }
 
 // Empty when it can't be made.

@@ -17,6 +17,7 @@ JSON_READ_RECORD(Reconnect, Type, Url)
 
 JSON_WRITTEN_RECORD(Heartbeat, Type)
 JSON_WRITTEN_RECORD(UninstallRequested, Type)
+JSON_WRITTEN_RECORD(TokenRequest, type)
 JSON_WRITTEN_RECORD(UnattendedError, Type, Message)
 JSON_WRITTEN_RECORD(DeviceUpdate, Type, Platform, OSName, OSVersion, HostName, Version, DeviceName, IPAddress,
                     MacAddress, TlsInfo, SystemModel, SystemManufacturer, UserName, Processor, BiosVersion,
@@ -58,6 +59,7 @@ std::string toJson(const Record& record) {
 }
 template std::string toJson(const Heartbeat&);
 template std::string toJson(const UninstallRequested&);
+template std::string toJson(const TokenRequest&);
 template std::string toJson(const UnattendedError&);
 template std::string toJson(const DeviceUpdate&);
 template std::string toJson(const InSessionUpdate&);

@@ -54,6 +54,10 @@ struct Heartbeat {
 struct UninstallRequested {
     std::string Type = "UninstallRequested";
 };
+// The modules need a new one.
+struct TokenRequest {
+    std::string type = "TokenRequest";
+};
 struct UnattendedError {
     std::string Type = "UnattendedError";
     std::string Message;

@@ -26,13 +26,15 @@ constexpr std::int32_t dayInMinutes = 1440;
 
 SelfUpdate::SelfUpdate(common::IParams& params, common::ITaskQueue& queue,
                        interprocess::IIpcController& ipcController, IApiEndpointCalls& calls,
-                       std::unique_ptr<IUpdateController> controller, std::function<bool()> isInSession)
+                       std::unique_ptr<IUpdateController> controller, std::function<bool()> isInSession,
+                       std::function<bool()> isRunningJob)
     : _params(params),
       _queue(queue),
       _ipcController(ipcController),
       _calls(calls),
       _controller(std::move(controller)),
-      _isInSession(std::move(isInSession)) {}
+      _isInSession(std::move(isInSession)),
+      _isRunningJob(std::move(isRunningJob)) {}
 
 void SelfUpdate::checkRegularly() {
     if (_params.getBool("Offline", false)) {
@@ -74,6 +76,8 @@ void SelfUpdate::start(const std::string& version, const std::string& url) {
     }
     if (_controller->getState() != State::Idle && _controller->getVersion() == version)
         return _logger.debug("Update is already in progress for version: %s", version.c_str());
+    if (_isRunningJob())
+        return _logger.debug("Update can not start until the remote execution command is not finished.");
     _controller->setState(State::Downloading);
     _controller->setVersion(version);
     _controller->downloadUpdate(url, version, [this](bool ok) { onDownloaded(ok); });
@@ -84,14 +88,18 @@ void SelfUpdate::onDownloaded(bool ok) {
     if (!_controller->hasDownloadedUpdate()) return reset();
     _controller->setState(State::Downloaded);
     _params.setValue(lastVersionKey, _controller->getDownloadedVersion());
-    _queue.push([this](bool&, std::uint32_t) {
-        if (_isInSession()) return _logger.info("Update will be started after session ends.");
-        install();
-    });
+    _queue.push([this](bool&, std::uint32_t) { installWhenIdle(); });
 }
 
-void SelfUpdate::onSessionEnded() {
-    if (_controller->hasDownloadedUpdate()) install();
+void SelfUpdate::onWorkEnded() {
+    if (_controller->hasDownloadedUpdate()) installWhenIdle();
+}
+
+void SelfUpdate::installWhenIdle() {
+    if (_isInSession()) return _logger.info("Update will be started after session ends.");
+    if (_isRunningJob())
+        return _logger.info("Update will be started after the remote execution command is finished.");
+    install();
 }
 
 void SelfUpdate::install() {

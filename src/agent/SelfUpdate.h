@@ -16,18 +16,20 @@
 namespace solvane::unattended {
 
 // Keeps the agent up to date: asks for a newer one each day, fetches it, and starts it when no session would
-// suffer. One that fails again and again is left alone until the next day.
+// and no job would suffer. One that fails again and again is left alone until the next day.
 class SelfUpdate {
 public:
     // All outlive the object but for the controller.
     SelfUpdate(common::IParams& params, common::ITaskQueue& queue,
                interprocess::IIpcController& ipcController, IApiEndpointCalls& calls,
-               std::unique_ptr<IUpdateController> controller, std::function<bool()> isInSession);
+               std::unique_ptr<IUpdateController> controller, std::function<bool()> isInSession,
+               std::function<bool()> isRunningJob);
 
     void checkRegularly();
     // The servers offer one by themselves.
     void offer(const vdkcommands::UpdateYourself& update);
-    void onSessionEnded();
+    // A session or a job. What has waited for it is installed when there is no other.
+    void onWorkEnded();
     // From now on nothing begins.
     void close() { _isClosed = true; }
 
@@ -35,6 +37,7 @@ private:
     void check();
     void start(const std::string& version, const std::string& url);
     void onDownloaded(bool ok);
+    void installWhenIdle();
     void install();
     void tellProcessChecker(interprocess::ipcmessages::UpdateStatusChanged::Status status);
     void reset();
@@ -45,6 +48,7 @@ private:
     IApiEndpointCalls& _calls;
     const std::unique_ptr<IUpdateController> _controller;
     const std::function<bool()> _isInSession;
+    const std::function<bool()> _isRunningJob;
     common::Logger _logger{"SelfUpdate"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     bool _isClosed = false;

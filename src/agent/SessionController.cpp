@@ -50,14 +50,19 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _taskQueue(scheduler.createTaskQueue("SessionController")),
       _connectionController(std::move(parts.link)),
       _calls(std::move(parts.calls)),
+      _helpers(std::move(parts.helpers)),
       _systemInfo(scheduler.createTaskQueue("SystemInfo")),
       _device(*_connectionController, params, scheduler),
       _requests(*this, params, *_calls, std::move(parts.applets)),
-      _update(params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
-              [this] { return _requests.isBusy(); }) {
+      _update(
+          params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
+          [this] { return _requests.isBusy(); }, [this] { return _helpers.runner->isRunning(); }) {
     addMessages();
     _connectionController->setDelegate(this);
     _systemInfo.setDelegate(this);
+    _helpers.modules->setDelegate(this);
+    _helpers.runner->setReferencePublicKeyHash({});
+    _helpers.runner->setIdleHandler([this] { _update.onWorkEnded(); });
     _ipcController.addObserver(this);
     using namespace common::events;
     _subscriptions.push_back(EventBus::instance().subscribeWithLastEvent(
@@ -79,6 +84,8 @@ SessionController::~SessionController() {
     for (auto& subscription : _subscriptions) subscription.disconnect();
     _ipcController.removeObserver(this);
     _connectionController->setDelegate(nullptr);
+    _helpers.modules->setDelegate(nullptr);
+    _helpers.runner->setIdleHandler({});
     _requests.close();
     _update.close();
     _taskQueue->finish([](bool&, std::uint32_t) {}, true);
@@ -122,6 +129,7 @@ void SessionController::stop(StopType reason) {
     _stopReason = reason;
     _requests.close();
     _update.close();
+    if (reason == StopType::UninstallRequest) _helpers.runner->killAll();
     if (_hasEnded) {
         if (hasDelegate()) delegate()->sessionControllerStopped(reason);
         return;
@@ -202,6 +210,11 @@ void SessionController::sendError(const std::string& message) {
     UnattendedError error;
     error.Message = message;
     send(error);
+}
+
+void SessionController::requestToken() {
+    _logger.info("Requesting new external feature module token.");
+    send(TokenRequest());
 }
 
 // -- What the servers say
@@ -332,7 +345,7 @@ void SessionController::onRemoteSessionStarted() {
 
 void SessionController::onRemoteSessionEnded() {
     _device.sendInSession(false);
-    if (!_requests.onEnded()) _update.onSessionEnded();
+    if (!_requests.onEnded()) _update.onWorkEnded();
 }
 
 // -- This computer

@@ -12,6 +12,7 @@
 #include "agent/SelfUpdate.h"
 #include "agent/SessionRequests.h"
 #include "agent/SystemInfo.h"
+#include "agent/helpers/Helpers.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
@@ -29,6 +30,7 @@ namespace solvane::unattended {
 class SessionController final : public ISessionController,
                                 public ISystemInfoDelegate,
                                 private common::IConnectionControllerDelegate,
+                                private IExternalFeatureModuleControllerDelegate,
                                 private interprocess::IIpcControllerClient {
 public:
     struct Parts {
@@ -36,6 +38,7 @@ public:
         std::unique_ptr<IApiEndpointCalls> calls;
         std::unique_ptr<IAppletController> applets;
         std::unique_ptr<IUpdateController> updates;
+        Helpers helpers;
     };
 
     // All but the parts must outlive it.
@@ -85,6 +88,9 @@ private:
     void onMessage(const common::Bytes& message) override;
     void onProxyAuthenticationRequired(const std::string& proxy) override;
 
+    // IExternalFeatureModuleControllerDelegate
+    void requestToken() override;
+
     // ISystemInfoDelegate
     void onQuickView(const vdkcommands::QuickView& view, const std::string& text) override;
     void onQuickViewHistory(const vdkcommands::QuickViewHistory& history) override;
@@ -101,6 +107,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const std::unique_ptr<common::IConnectionController> _connectionController;
     const std::unique_ptr<IApiEndpointCalls> _calls;
+    const Helpers _helpers;
     SystemInfo _systemInfo;
     DeviceReporter _device;
     SessionRequests _requests;

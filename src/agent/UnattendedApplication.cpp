@@ -168,6 +168,7 @@ void UnattendedApplication::makeLink(std::unique_ptr<common::IConnectionControll
     parts.updates =
         std::make_unique<UnattendedUpdateController>(_scheduler.createTaskQueue("UnattendedUpdateController"),
                                                      makeDownloader("UnattendedUpdateDownloader"));
+    parts.helpers = makeHelpers(_scheduler, _params, _platform);
     _link =
         std::make_unique<SessionController>(_scheduler, _params, *_ipcController, *_tray, std::move(parts));
     _link->setDelegate(this);

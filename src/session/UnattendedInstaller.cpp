@@ -27,10 +27,7 @@ namespace {
 std::filesystem::path makeFolder() {
     const auto folder =
         common::util::getModuleDirectory() / ("agent-" + common::util::generateRandomString(8));
-    std::error_code error;
-    std::filesystem::create_directory(folder, error);
-    if (!error) std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
-    return error ? std::filesystem::path() : folder;
+    return common::util::createPrivateDirectory(folder) ? std::filesystem::path() : folder;
 }
 
 } // namespace

@@ -113,6 +113,31 @@ struct FakeUpdates final : IUpdateController {
     std::vector<std::string> installed;
 };
 
+struct FakeModules final : IExternalFeatureModuleController {
+    void start() override {}
+    void stop() override {}
+    void forwardCommand(const ExternalFeatureModuleCommand&) override {}
+    void onTokenReceived(const std::string&) override {}
+};
+
+struct FakeRunner final : IRemoteExecutionController {
+    void run(const RemoteExecutionRequest&) override { ++jobs; }
+    void runQueued() override {}
+    void setRunnerPath(const std::wstring&) override {}
+    void queueRun(const RemoteExecutionRequest&) override {}
+    bool isRunning() const override { return jobs > 0; }
+    void killAll() override { end(); }
+    void setReferencePublicKeyHash(const std::wstring&) override {}
+    void setIdleHandler(std::function<void()> handler) override { onIdle = std::move(handler); }
+    void end() {
+        jobs = 0;
+        onIdle();
+    }
+
+    int jobs = 0;
+    std::function<void()> onIdle;
+};
+
 struct FakeTray final : IUserInterfaceController {
     bool send(const interprocess::ipcmessages::IpcMessage&) override { return true; }
     bool sendSync(const interprocess::ipcmessages::IpcMessage&) override { return true; }
@@ -149,6 +174,8 @@ public:
         calls = make(parts.calls, new FakeCalls);
         applets = make(parts.applets, new FakeApplets);
         updates = make(parts.updates, new FakeUpdates);
+        modules = make(parts.helpers.modules, new FakeModules);
+        runner = make(parts.helpers.runner, new FakeRunner);
         controller.emplace(scheduler, params, links, tray, std::move(parts));
         controller->setDelegate(this);
         servers = link->delegate();
@@ -184,6 +211,8 @@ public:
     FakeCalls* calls = nullptr;
     FakeApplets* applets = nullptr;
     FakeUpdates* updates = nullptr;
+    FakeModules* modules = nullptr;
+    FakeRunner* runner = nullptr;
     std::optional<SessionController> controller;
     common::IConnectionControllerDelegate* servers = nullptr;
     int started = 0;
@@ -353,6 +382,40 @@ TEST_CASE("An agent that ends begins nothing, and an uninstallation replaces any
         CHECK(agent.stopped ==
               std::vector{UnattendedStopReasonType::SignedOut, UnattendedStopReasonType::UninstallRequest});
     }
+}
+
+TEST_CASE("An update waits for the jobs of the agent's helpers, and an uninstallation ends them") {
+    Agent agent;
+    const auto offer = [&] { agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"u","NewVersion":"6"})"); };
+    using Versions = std::vector<std::string>;
+    agent.runner->run({});
+    offer();
+    CHECK(agent.updates->downloaded.empty());
+    agent.runner->end();
+    offer();
+    // One that begins while it is being fetched.
+    agent.runner->run({});
+    agent.pass(0);
+    CHECK(agent.updates->installed.empty());
+
+    SECTION("also when a session has begun before they end") {
+        agent.controller->onRemoteSessionStarted();
+        agent.runner->end();
+        CHECK(agent.updates->installed.empty());
+        agent.controller->onRemoteSessionEnded();
+        CHECK(agent.updates->installed == Versions{"6"});
+    }
+    SECTION("and then there is nothing to update any more") {
+        agent.say(R"({"Type":"UninstallYourself"})");
+        CHECK_FALSE(agent.runner->isRunning());
+        CHECK(agent.updates->installed.empty());
+    }
+}
+
+TEST_CASE("The modules' need of a new token reaches the servers") {
+    Agent agent;
+    agent.modules->delegate()->requestToken();
+    CHECK(agent.link->sent == std::vector<std::string>{R"({"type":"TokenRequest"})"});
 }
 
 TEST_CASE("A quick view of the computer is sent whole or not at all") {

@@ -8,6 +8,7 @@
 #include "agent/AppletController.h"
 #include "agent/SessionController.h"
 #include "agent/UnattendedUpdateController.h"
+#include "agent/helpers/Helpers.h"
 #include "common/params/ComputerParams.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcLocalSocketController.h"
@@ -98,6 +99,7 @@ private:
             std::make_unique<AppletCache>(downloader()), std::weak_ptr<IUserInterfaceController>());
         parts.updates =
             std::make_unique<UnattendedUpdateController>(scheduler.createTaskQueue("Updates"), downloader());
+        parts.helpers = makeHelpers(scheduler, params, *platform);
         return parts;
     }
 

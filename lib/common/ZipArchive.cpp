@@ -1,0 +1,84 @@
+#include "common/ZipArchive.h"
+
+#include <minizip/unzip.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <stdexcept>
+#include <utility>
+#include <vector>
+
+namespace common {
+namespace {
+
+constexpr std::size_t pieceSize = 256 * 1024;
+// A longer one is no name of a file.
+constexpr std::size_t longestName = 512;
+
+[[noreturn]] void fail(const std::string& what) {
+    throw std::runtime_error(what);
+}
+
+// Where it leads out of the folder that the archive is unpacked to.
+bool leadsOut(const std::string& name) {
+    if (name.front() == '/' || (name.size() > 1 && name[1] == ':')) return true;
+    const std::filesystem::path path(name);
+    return std::find(path.begin(), path.end(), "..") != path.end();
+}
+
+} // namespace
+
+ZipArchive::ZipArchive(const std::filesystem::path& path) : _archive(unzOpen64(path.c_str()), &unzClose) {
+    if (!_archive) fail("Could not read zipfile: " + path.string());
+    unz_global_info64 information;
+    if (unzGetGlobalInfo64(_archive.get(), &information) != UNZ_OK)
+        fail("Could not read file global info: " + path.string());
+    _left = information.number_entry;
+}
+
+bool ZipArchive::next() {
+    if (_left == 0) return false;
+    --_left;
+    if (std::exchange(_hasBegun, true) && unzGoToNextFile(_archive.get()) != UNZ_OK)
+        fail("Could not read next file.");
+
+    std::vector<char> name(longestName + 1);
+    unz_file_info64 information;
+    if (unzGetCurrentFileInfo64(_archive.get(), &information, name.data(), longestName, nullptr, 0, nullptr,
+                                0) != UNZ_OK)
+        fail("Could not read file info");
+    _name = name.data();
+    // A longer name has been cut, and one with a NUL seems shorter than it is.
+    if (_name.empty() || _name.size() != information.size_filename) fail("An entry has no proper name");
+    _size = information.uncompressed_size;
+    std::replace(_name.begin(), _name.end(), '\\', '/');
+    if (leadsOut(_name)) fail("An entry would lie elsewhere: " + _name);
+    return true;
+}
+
+void ZipArchive::unpack(const std::filesystem::path& path, const GoesOn& goesOn) {
+    if (unzOpenCurrentFile(_archive.get()) != UNZ_OK) fail("Could not open file");
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "wb"), &std::fclose);
+    if (!file) fail("Could not open destination file");
+    // The pieces are large already.
+    std::setvbuf(file.get(), nullptr, _IONBF, 0);
+
+    std::vector<char> piece(pieceSize);
+    std::uint64_t unpacked = 0;
+    int size = 0;
+    while ((size = unzReadCurrentFile(_archive.get(), piece.data(), pieceSize)) > 0) {
+        if (std::fwrite(piece.data(), 1, static_cast<std::size_t>(size), file.get()) !=
+            static_cast<std::size_t>(size))
+            fail("Could not write file");
+        unpacked += static_cast<std::uint64_t>(size);
+        if (goesOn && !goesOn()) fail("Given up");
+    }
+    // Only here the checksum is compared, of a file that is as long as it should be.
+    if (size == 0) size = unzCloseCurrentFile(_archive.get());
+    if (size < 0) fail("Error: " + std::to_string(size));
+    if (unpacked != _size) fail("A file has another size than it should");
+    // A full disk may show as late as here.
+    if (std::fclose(file.release()) != 0) fail("Could not write file");
+}
+
+} // namespace common

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+#include "common/events/Delegate.h"
+
+namespace solvane::unattended {
+
+struct ExternalFeatureModuleCommand {
+    // For the log.
+    std::string label;
+    // "AlertsModule", "PatchManagementModule" or "AntivirusModule".
+    std::string moduleName;
+    // The module gets it as it stands.
+    std::string command;
+};
+
+class IExternalFeatureModuleControllerDelegate {
+public:
+    virtual ~IExternalFeatureModuleControllerDelegate() = default;
+    // The answer comes with onTokenReceived.
+    virtual void requestToken() = 0;
+};
+
+// The modules that run beside the agent. Lives on the main thread.
+class IExternalFeatureModuleController : public common::Delegate<IExternalFeatureModuleControllerDelegate> {
+public:
+    virtual void start() = 0;
+    // For good.
+    virtual void stop() = 0;
+    virtual void forwardCommand(const ExternalFeatureModuleCommand& command) = 0;
+    virtual void onTokenReceived(const std::string& token) = 0;
+};
+
+} // namespace solvane::unattended

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace solvane::unattended {
+
+// A job for the remote-execution runner.
+struct RemoteExecutionRequest {
+    std::string name;
+    std::string runId;
+    std::string hostId;
+    // The job's credential.
+    std::string token;
+};
+
+// Has the runner do one job each time. Lives on the main thread.
+class IRemoteExecutionController {
+public:
+    virtual ~IRemoteExecutionController() = default;
+
+    virtual void run(const RemoteExecutionRequest& request) = 0;
+    // Those that were queued so far, in their order.
+    virtual void runQueued() = 0;
+    virtual void setRunnerPath(const std::wstring& path) = 0;
+    // From any thread.
+    virtual void queueRun(const RemoteExecutionRequest& request) = 0;
+    virtual bool isRunning() const = 0;
+    virtual void killAll() = 0;
+    virtual void setReferencePublicKeyHash(const std::wstring& hash) = 0;
+    // Called each time the last job under way is over.
+    virtual void setIdleHandler(std::function<void()> onIdle) = 0;
+};
+
+} // namespace solvane::unattended

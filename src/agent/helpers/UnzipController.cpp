@@ -1,0 +1,94 @@
+#include "agent/helpers/UnzipController.h"
+
+#include <stdexcept>
+#include <utility>
+
+#include "common/ZipArchive.h"
+#include "system/SignCertificate.h"
+
+namespace solvane::unattended {
+
+namespace fs = std::filesystem;
+
+void UnzipController::unzip(const fs::path& package, const fs::path& folder, const std::string& program,
+                            Completion completion) {
+    _worker.run(
+        [this, package, folder, program] {
+            const bool isInstalled = install(package, folder, program);
+            std::error_code error;
+            fs::remove_all(package.parent_path(), error);
+            if (error) {
+                _logger.warning("Could not remove zip file (%s), error: %s", package.c_str(),
+                                error.message().c_str());
+            }
+            return isInstalled;
+        },
+        std::move(completion));
+}
+
+bool UnzipController::install(const fs::path& package, const fs::path& folder, const std::string& program) {
+    const auto unpacked = folder.parent_path() / "unpacking";
+    std::error_code error;
+    // What somebody left who was killed.
+    fs::remove_all(unpacked, error);
+    fs::create_directories(unpacked, error);
+    if (error) {
+        _logger.error("Could not create unzip folder %s", unpacked.c_str());
+        return false;
+    }
+    bool isOurs = false;
+    if (extract(package, unpacked)) {
+        isOurs = common::util::hasOwnSigner(unpacked / program);
+        if (!isOurs) _logger.error("%s has another signer than this program", program.c_str());
+    }
+    if (isOurs && place(unpacked, folder)) return true;
+    fs::remove_all(unpacked, error);
+    return false;
+}
+
+bool UnzipController::extract(const fs::path& package, const fs::path& folder) {
+    try {
+        common::ZipArchive archive(package);
+        while (archive.next()) {
+            const auto path = folder / archive.name();
+            if (archive.isFolder()) {
+                std::error_code error;
+                fs::create_directories(path, error);
+                if (error) throw std::runtime_error("Could not create directory.");
+            } else {
+                archive.unpack(path, [this] { return !_isOver; });
+            }
+        }
+        return true;
+    } catch (const std::runtime_error& error) {
+        _logger.error("Unzip - %s", error.what());
+        return false;
+    }
+}
+
+// A program that runs from the folder goes on with its files, since they are not touched.
+bool UnzipController::place(const fs::path& unpacked, const fs::path& folder) {
+    const auto replaced = folder.parent_path() / "replaced";
+    std::error_code error, ignored;
+    if (fs::exists(folder, ignored)) {
+        _logger.warning("Unzip to folder already contains files, removing it. Folder: %s.", folder.c_str());
+        fs::remove_all(replaced, ignored);
+        fs::rename(folder, replaced, error);
+    }
+    if (!error) {
+        fs::rename(unpacked, folder, error);
+        if (error) fs::rename(replaced, folder, ignored);
+    }
+    if (error) {
+        _logger.error("Could not put %s into its place: %s", folder.c_str(), error.message().c_str());
+        return false;
+    }
+    fs::remove_all(replaced, error);
+    if (error) {
+        _logger.warning("Could not remove unzip to folder (%s), error: %s", replaced.c_str(),
+                        error.message().c_str());
+    }
+    return true;
+}
+
+} // namespace solvane::unattended

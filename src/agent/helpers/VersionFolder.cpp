@@ -1,0 +1,34 @@
+#include "agent/helpers/VersionFolder.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "text/IgnoreCase.h"
+
+namespace solvane::unattended {
+namespace {
+
+constexpr char downloads[] = "downloads";
+constexpr const char* otherFolders[] = {downloads, "IPC", "IPC.new", "unpacking", "replaced"};
+
+} // namespace
+
+bool isFolderName(const std::string& version) {
+    const bool isPlain = std::all_of(version.begin(), version.end(), [](unsigned char c) {
+        return c >= 0x80 || std::isalnum(c) || c == '.' || c == '-' || c == '_' || c == '+';
+    });
+    // Some file systems leave out dots at the end.
+    return isPlain && !version.empty() && version.back() != '.' &&
+           std::none_of(std::begin(otherFolders), std::end(otherFolders),
+                        [&](const char* name) { return common::equalsIgnoringCase(version, name); });
+}
+
+std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, const std::string& version,
+                                         std::error_code& error) {
+    std::filesystem::remove_all(home / downloads, error);
+    const auto folder = home / downloads / version;
+    std::filesystem::create_directories(folder, error);
+    return folder;
+}
+
+} // namespace solvane::unattended
