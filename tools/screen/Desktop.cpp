@@ -1,7 +1,6 @@
 #include "Desktop.h"
 
 #include <QGuiApplication>
-#include <QLinearGradient>
 #include <QPainter>
 #include <QScreen>
 
@@ -33,11 +32,7 @@ void Desktop::paintEvent(QPaintEvent*) {
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         return painter.drawPixmap(place, _wallpaper);
     }
-    QLinearGradient sky(0, 0, width() * 0.3, height());
-    sky.setColorAt(0, QColor(0x2b, 0x4a, 0x6f));
-    sky.setColorAt(0.6, QColor(0x3f, 0x6f, 0x8f));
-    sky.setColorAt(1, QColor(0x7f, 0xa8, 0xa8));
-    painter.fillRect(rect(), sky);
+    painter.fillRect(rect(), QColor(0x2b, 0x4a, 0x6f));
     painter.setPen(QColor(255, 255, 255, 210));
     auto font = painter.font();
     font.setPixelSize(17);
