@@ -18,8 +18,7 @@ ours.onkeydown = event => {
     if (event.key === "Enter" && event.ctrlKey) give.click();
 };
 
-onCustomer("ClipboardChanged", () => panel.mark("•"));
-panel.body.onpointerenter = panel.body.onfocusin = () => panel.mark();
+onCustomer("ClipboardChanged", () => panel.mark());
 
 const isShared = session => session.events.findLast(({event_type}) => event_type === "ClipboardSyncToggled")?.event.enabled ?? false;
 

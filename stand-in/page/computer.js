@@ -17,7 +17,7 @@ function addRow(title, ...buttons) {
 
 // Each kind of status belongs to a row, which says it in its own words.
 function tell(kind, title, textOf) {
-    onCustomer(kind, () => panel.mark("•"));
+    onCustomer(kind, () => panel.mark());
     watch(session => {
         const status = session?.statuses[kind];
         // A client that has come back starts anew.
@@ -74,7 +74,7 @@ addRow("Locked screen", sendKey, signIn);
 const isAway = ({LoginScreenEvent, ConnectToSession}) =>
     LoginScreenEvent ? ["Locked", "SignedOut"].includes(LoginScreenEvent.event) : ConnectToSession?.user_session_available === false;
 for (const kind of ["V4CredentialsAvailable", "V4CredentialsUnavailable", "AutologonStatus", "LoginScreenEvent"])
-    onCustomer(kind, () => panel.mark("•"));
+    onCustomer(kind, () => panel.mark());
 watch(session => {
     const statuses = session?.statuses ?? {};
     // The later of the two counts.
@@ -92,8 +92,6 @@ watch(session => {
 const toggle = isShown => () => command("ToggleWallpaper", {show_wallpaper: isShown});
 addRow("Wallpaper", make("button", {onclick: toggle(false)}, "Take it off"), make("button", {onclick: toggle(true)}, "Put it back"));
 tell("WallpaperResult", "Wallpaper", ({succeeded}) => succeeded ? "Done." : "It did not work.");
-
-panel.body.onpointerenter = panel.body.onfocusin = () => panel.mark();
 
 watch(session => {
     const isHelped = session?.stage === "picked up";

@@ -94,12 +94,11 @@ const save = guid => make("a", {href: `/page/files?file=${guid}`, download: ""})
 // What the technician has asked for needs no further click.
 on("happened", ({session, it: {event_type, event}}) => {
     if (shortName(event_type) !== "FileTransferEventPayload") return;
-    if (event.event_type === "FileOffered") panel.mark("•");
+    if (event.event_type === "FileOffered") panel.mark();
     const from = sessions.get(session);
     const file = filesOf(from).get(event.event.guid);
     if (event.event_type === "FileUploaded" && !file.isOurs && file.auto_download && isMine(from)) save(event.event.guid);
 });
-panel.body.onpointerenter = panel.body.onfocusin = () => panel.mark();
 
 // -- What there is to see
 

@@ -17,7 +17,7 @@ export function make(tag, attributes = {}, ...children) {
 //   body, actions   elements to fill; the actions stand beside the title
 //   show(isShown)   a panel that has nothing to do takes no room
 //   select()        brings it to the front of its tabs
-//   mark(text)      a note on its tab, such as the number of unread lines
+//   mark()          there is news: a dot on its tab until it comes to the front
 export function addPanel(place, name, title) {
     const heading = make("h2", {id: `${name}-title`}, title);
     const actions = make("div", {class: "actions"});
@@ -32,7 +32,7 @@ export function addPanel(place, name, title) {
 
     const tabs = home.querySelector("[role=tablist]") ?? make("div", {role: "tablist", onkeydown: moveAlong});
     home.prepend(tabs);
-    const note = make("span", {class: "note"});
+    const note = make("span", {class: "note", hidden: true}, "•");
     const tab = make("button", {role: "tab", "aria-controls": name, onclick: () => select(tab)}, title, note);
     tabs.append(tab);
     panel.setAttribute("role", "tabpanel");
@@ -44,7 +44,7 @@ export function addPanel(place, name, title) {
             selectAny(tabs);
         },
         select: () => select(tab),
-        mark: text => note.textContent = text ?? "",
+        mark: () => note.hidden = tab.ariaSelected === "true",
     };
 }
 
@@ -54,6 +54,7 @@ function select(chosen) {
         tab.tabIndex = tab === chosen ? 0 : -1;
         document.getElementById(tab.getAttribute("aria-controls")).hidden = tab !== chosen;
     }
+    chosen.querySelector(".note").hidden = true;
 }
 
 function selectAny(tabs) {
