@@ -103,6 +103,8 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     CHECK(customer::sees("link online", customer::Place::Tray));
     CHECK_FALSE(contains(customer::play("look", customer::Place::Tray), "session running"));
     CHECK_FALSE(contains(reach.servers.tell("devices"), "in a session"));
+    customer::play("revoke", customer::Place::Tray);
+    CHECK(customer::sees("credentials revoked", customer::Place::Tray));
 
     int searched = 0;
     for (const auto& file : password.filesWith(client.machine().folder(), searched))

@@ -13,6 +13,7 @@
 #include "support/InputWitness.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/ScreenSession.h"
 #include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
@@ -244,14 +245,38 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     browser.click(".device .icon", "✎");
     browser.type("dialog input", "Till 3\n");
     sees(".devices", "Till 3");
+
+    // A colleague is there already.
+    reach.service.tell("reach 1 Sam");
+    REQUIRE(reach.shows("customers", {"1 picked up by Sam"}));
     browser.click(".device .customer");
+    sees("#session-panel", "Another session is running there.");
+    browser.click("button", "Take over by force");
     browser.waitFor("document.querySelector('#screen video').videoWidth");
+    CHECK(reach.shows("customers", {"1 ended"}));
 
     browser.type("#chat textarea", "Is anybody there?\n");
     sees(".lines", "Is anybody there?");
     browser.click("[role=tab]", "Files");
+    const auto& folder = reach.machine.machine().folder();
+    std::ofstream(folder / "prices.txt") << "Bread 3.20";
+    browser.type("input[type=file]", folder / "prices.txt");
+    // Whoever sits there takes it.
+    const auto press = [&](const std::string& title, const std::string& keys) {
+        REQUIRE(Installation::waitFor(
+            [&] { return outputOf("xdotool getactivewindow getwindowname 2> /dev/null").find(title) == 0; }));
+        runOnHost("xdotool " + keys);
+    };
+    press("Veyradesk Remote Support", "key shift+Tab shift+Tab shift+Tab space");
+    press("Save As", "key ctrl+a type --delay 5 \"" + (folder / "saved.txt").string() + '"');
+    press("Save As", "key Return");
+    sees(".transfers", "The customer has it");
     browser.click(".folders button", "Look around");
-    browser.click(".folders td button", "/./");
+    for (const auto& name : {std::string("/./"), std::string("tmp"), folder.filename().string()})
+        browser.click(".folders td button", name);
+    browser.click(".folders td button", "saved.txt");
+    std::ifstream fetched(browser.download("saved.txt"));
+    CHECK(std::string(std::istreambuf_iterator<char>(fetched), {}) == "Bread 3.20");
     browser.click("[role=tab]", "Computer");
     sees("#information", "Windows 10");
     browser.click("[role=tab]", "Machine");
@@ -262,10 +287,15 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     sees("#session", "Nobody is signed in.");
     reach.machine.play("sign-in");
     browser.waitFor("document.querySelector('#screen video').checkVisibility({visibilityProperty: true})");
-    InputWitness witness(reach.machine.machine().folder());
+    InputWitness witness(folder);
     browser.click("#screen video");
     // After some moves.
     std::string played;
     CHECK(Installation::waitFor([&] { return contains(played += witness.next("m "), "+b1 "); }));
+
+    browser.click(".device .icon", "✕");
+    browser.click("dialog button", "Remove");
+    browser.waitFor("!document.querySelector('.device')");
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1001")); }));
     CHECK(browser.log() == "");
 }
