@@ -1,5 +1,6 @@
 // Pictures of the screen in memory. Real, on X11.
 
+#include <sys/mman.h>
 #include <xcb/xfixes.h>
 
 #include <algorithm>
@@ -27,6 +28,21 @@ std::size_t strideOf(int bitsPerPixel, int width) {
     return (static_cast<std::size_t>(bitsPerPixel) * static_cast<std::size_t>(width) + 31) / 32 * 4;
 }
 
+struct Unmapper {
+    std::size_t size;
+
+    void operator()(std::uint8_t* memory) const { munmap(memory, size); }
+};
+using Memory = std::unique_ptr<std::uint8_t[], Unmapper>;
+
+// All zeros. Taken at once, since page by page it costs more than a picture.
+Memory allocate(std::size_t size) {
+    void* const memory =
+        mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_POPULATE, -1, 0);
+    if (memory == MAP_FAILED) throw std::bad_alloc();
+    return {static_cast<std::uint8_t*>(memory), {size}};
+}
+
 class Bitmap final : public Object {
 public:
     explicit Bitmap(const BITMAPINFOHEADER& about)
@@ -35,7 +51,7 @@ public:
           bitsPerPixel(about.biBitCount),
           isTopDown(about.biHeight < 0),
           stride(strideOf(bitsPerPixel, width)),
-          pixels(new std::uint8_t[stride * static_cast<std::size_t>(height)]()) {}
+          pixels(allocate(stride * static_cast<std::size_t>(height))) {}
 
     std::uint8_t* at(int x, int y) const {
         const auto row = static_cast<std::size_t>(isTopDown ? y : height - 1 - y);
@@ -47,7 +63,7 @@ public:
     const int bitsPerPixel;
     const bool isTopDown;
     const std::size_t stride;
-    const std::unique_ptr<std::uint8_t[]> pixels;
+    const Memory pixels;
 };
 
 class CompatibleBitmap final : public Object {
@@ -186,7 +202,7 @@ void copyText(const std::wstring& text, WCHAR (&target)[size]) {
 } // namespace
 
 BOOL EnumDisplayMonitors(HDC context, const RECT*, MONITORENUMPROC procedure, LPARAM parameter) try {
-    for (auto& monitor : Screen().monitors()) {
+    for (auto& monitor : ownScreen().monitors()) {
         const auto handle = reinterpret_cast<HMONITOR>(static_cast<ULONG_PTR>(monitor.id));
         if (!procedure(handle, context, &monitor.area, parameter)) return FALSE;
     }
@@ -196,7 +212,7 @@ BOOL EnumDisplayMonitors(HDC context, const RECT*, MONITORENUMPROC procedure, LP
 }
 
 BOOL EnumDisplayDevicesW(LPCWSTR adapter, DWORD index, DISPLAY_DEVICEW* device, DWORD) try {
-    const auto monitors = Screen().monitors();
+    const auto monitors = ownScreen().monitors();
     const auto found = std::find_if(monitors.begin(), monitors.end(), [&](const Monitor& monitor) {
         return adapter ? monitor.name == adapter && index == 0 : index-- == 0;
     });
@@ -210,7 +226,7 @@ BOOL EnumDisplayDevicesW(LPCWSTR adapter, DWORD index, DISPLAY_DEVICEW* device, 
 }
 
 BOOL EnumDisplaySettingsW(LPCWSTR adapter, DWORD mode, DEVMODEW* settings) try {
-    const Screen screen;
+    const auto& screen = ownScreen();
     const auto monitor = findMonitor(screen.monitors(), adapter);
     if (!monitor || mode != ENUM_CURRENT_SETTINGS) return FALSE;
     const auto& area = monitor->area;

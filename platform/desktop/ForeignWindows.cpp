@@ -22,16 +22,11 @@ using namespace platform;
 
 namespace {
 
-// Asked for now and then, and by the main thread only.
-const Screen* sharedScreen() {
-    thread_local const auto screen = [] {
-        try {
-            return std::make_unique<Screen>();
-        } catch (const std::runtime_error&) {
-            return std::unique_ptr<Screen>();
-        }
-    }();
-    return screen.get();
+// Null when there is none.
+const Screen* findScreen() try {
+    return &ownScreen();
+} catch (const std::runtime_error&) {
+    return nullptr;
 }
 
 xcb_atom_t findAtom(const Screen& screen, std::string_view name) {
@@ -109,7 +104,7 @@ int handOut(std::string_view text, LPWSTR buffer, int size) {
 } // namespace
 
 HWND GetForegroundWindow() {
-    const auto* const screen = sharedScreen();
+    const auto* const screen = findScreen();
     if (!screen) return nullptr;
     auto* const connection = screen->connection();
     constexpr std::string_view name = "_NET_ACTIVE_WINDOW";
@@ -135,7 +130,7 @@ DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
     }
 
     // From the X server, since a program can write what it likes into its window's properties.
-    const auto* const screen = sharedScreen();
+    const auto* const screen = findScreen();
     if (!screen || !screen->hasExtension(xcb_res_id)) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
     auto* const connection = screen->connection();
     XcbReply<xcb_res_query_version_reply_t>(
@@ -155,7 +150,7 @@ DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
 }
 
 BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {
-    const auto* const screen = sharedScreen();
+    const auto* const screen = findScreen();
     if (!screen) return TRUE;
     const auto list = findAtom(*screen, "_NET_CLIENT_LIST");
     for (const auto window : list == XCB_ATOM_NONE ? windowsOnScreen(*screen) : windowsOf(*screen, list)) {
@@ -165,7 +160,7 @@ BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {
 }
 
 int GetWindowTextW(HWND handle, LPWSTR text, int size) {
-    const auto* const screen = sharedScreen();
+    const auto* const screen = findScreen();
     if (!screen) return 0;
     const auto window = toForeignWindow(handle);
     const auto title = propertyOf(*screen, window, findAtom(*screen, "_NET_WM_NAME"));
@@ -173,7 +168,7 @@ int GetWindowTextW(HWND handle, LPWSTR text, int size) {
 }
 
 int GetClassNameW(HWND handle, LPWSTR name, int size) {
-    const auto* const screen = sharedScreen();
+    const auto* const screen = findScreen();
     if (!screen) return 0;
     // Two texts, each with its zero.
     auto names = propertyOf(*screen, toForeignWindow(handle), XCB_ATOM_WM_CLASS);
@@ -183,7 +178,7 @@ int GetClassNameW(HWND handle, LPWSTR name, int size) {
 }
 
 BOOL IsWindowVisible(HWND handle) {
-    const auto* const screen = sharedScreen();
+    const auto* const screen = findScreen();
     const auto window = screen ? xWindowOf(handle) : 0;
     if (!window) return FALSE;
     const XcbReply<xcb_get_window_attributes_reply_t> reply(xcb_get_window_attributes_reply(
@@ -192,7 +187,7 @@ BOOL IsWindowVisible(HWND handle) {
 }
 
 BOOL GetWindowRect(HWND handle, RECT* area) {
-    const auto* const screen = sharedScreen();
+    const auto* const screen = findScreen();
     const auto window = screen ? frameOf(*screen, xWindowOf(handle)) : 0;
     if (!window) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
     const XcbReply<xcb_get_geometry_reply_t> reply(xcb_get_geometry_reply(

@@ -56,7 +56,7 @@ int createFile(std::size_t size) {
 SharedMemory::SharedMemory(std::size_t size)
     : _size(size),
       _file(createFile(size)),
-      _address(mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, _file, 0)) {
+      _address(mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, _file, 0)) {
     if (_address != MAP_FAILED) return;
     const int error = errno;
     close(_file);
