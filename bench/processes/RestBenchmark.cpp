@@ -9,7 +9,7 @@
 
 #include "BareProgram.h"
 #include "Rest.h"
-#include "support/Built.h"
+#include "TestedClient.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
@@ -18,21 +18,15 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// With 1, the client is the one that the component test plays with.
 void family(benchmark::State& state) {
     const StandIn backend;
     const Installation client;
-    constexpr auto library = "libVeyradeskRemoteSupport.so";
-    if (state.range() == 1) client.install(built(std::string("component-test/") + library), library);
+    chooseClient(client, state.range());
     const MachineScreen screen;
     trustAuthority();
     backend.tell("open 123456");
     backend.download("/downloadApplet?pin=123456", client.folder() / "params.json");
-    const auto start = std::chrono::steady_clock::now();
     client.start("VeyradeskService.exe");
-    Installation::waitFor([&] { return backend.tell("customers").find("arrived") != std::string::npos; });
-    state.counters["ms_until_hello"] =
-        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
     client.waitForProcess("VeyradeskUi.exe");
     // By then what belongs to the start is over, and what repeats has found its common time.
     std::this_thread::sleep_for(30s);

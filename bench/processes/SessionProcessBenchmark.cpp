@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "Rest.h"
+#include "TestedClient.h"
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
@@ -82,13 +83,14 @@ void measureHello(benchmark::State& state, const Customer& customer, const Start
 
 void hello(benchmark::State& state) {
     const Customer customer;
+    chooseClient(customer.client, state.range());
     measureHello(state, customer, [&] {
         std::ofstream(customer.client.folder() / "params.json")
             << R"({"PinCode":"123456","WebsiteUrl":")" << customer.backend.url() << R"("})";
         return customer.client.start(service, {"-RegisteredProcess"});
     });
 }
-BENCHMARK(hello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(hello)->Arg(0)->Arg(1)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 void bareHello(benchmark::State& state) {
     const Customer customer;

@@ -135,7 +135,8 @@ private:
         std::ifstream log(file);
         std::deque<std::string> latest;
         for (std::string line; std::getline(log, line) && line.substr(0, timeLength) <= until;) {
-            if (line.empty()) continue;
+            // How messages travel fills the logs, and tells nothing here.
+            if (line.empty() || line.find("IpcLocalSocket") != std::string::npos) continue;
             latest.push_back(line.substr(0, widest));
             if (latest.size() > most) latest.pop_front();
         }
@@ -190,7 +191,8 @@ void play(const std::string& name, const std::string& parameters = {}) {
     const Onlooker technician(*tested.servers);
     tested.start(name);
     const auto result = tested.waitForEnd();
-    INFO(tested.failures());
+    // The framework would break the lines.
+    if (result != 0u) std::cout << tested.failures();
     CHECK((result ? "ended with " + std::to_string(*result) : "got stuck") == "ended with 0");
 }
 
