@@ -91,11 +91,11 @@ bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::fi
            written == text.size();
 }
 
-void cleanUpApplicationFiles(IParams& params) {
+bool cleanUpApplicationFiles(IParams& params) {
     Logger logger("common::util::cleanUpApplicationFiles");
     if (params.getBool("NoDel", false)) {
         logger.info("NoDel is true, skipping cleanup");
-        return;
+        return true;
     }
     char name[sizeof("cleanup0000.bat")];
     std::snprintf(name, sizeof(name), "cleanup%04u.bat", static_cast<unsigned>(randomInt(0, 9999)) % 10000);
@@ -103,16 +103,17 @@ void cleanUpApplicationFiles(IParams& params) {
     const auto batchPath = folder.parent_path() / name;
     if (!writeCleanupBatchFile(batchPath, folder)) {
         logger.warning("Couldn't create cleanup batch file: %s.", batchPath.c_str());
-        return;
+        return false;
     }
     // The batch file goes on for some seconds. A user who signs out meanwhile would end it with his session.
     const bool isStarted =
         params.getBool("Service", false) ? startAmongServices(batchPath) : start(batchPath);
     if (!isStarted) {
         logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
-        return;
+        return false;
     }
     removeRegistryEntries(params.getValue("CompanyId"), logger);
+    return true;
 }
 
 } // namespace common::util

@@ -11,7 +11,7 @@ namespace common::util {
 bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::filesystem::path& folder);
 
 // Starts such a file for the running program's own folder and removes the agent's registry entries, unless
-// the parameter "NoDel" is set.
-void cleanUpApplicationFiles(IParams& params);
+// the parameter "NoDel" is set. False when that fails; nothing is removed then.
+bool cleanUpApplicationFiles(IParams& params);
 
 } // namespace common::util

@@ -128,7 +128,6 @@ bool CredentialProviderInstaller::tryInstall() {
     return true;
 }
 
-// Once for each agent, however often it starts.
 void CredentialProviderInstaller::takePlace() {
     if (!_semaphore) {
         SetLastError(ERROR_SUCCESS);

@@ -28,9 +28,12 @@ public:
     // Waits up to five seconds for another agent.
     void uninstall() override;
 
+    // Counts this agent as one that uses the provider, once, however often it starts. Whoever uninstalls for
+    // an agent that does not run does this first, or the others don't count.
+    void takePlace();
+
 private:
     bool tryInstall();
-    void takePlace();
     std::filesystem::path findProvider() const;
     bool copyProvider();
     bool isUsedByOthers();

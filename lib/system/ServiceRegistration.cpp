@@ -1,6 +1,7 @@
 #include "system/ServiceRegistration.h"
 
 #include <filesystem>
+#include <regex>
 
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
@@ -62,7 +63,10 @@ void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool
     if (!removeMsi || !params.hasValue("msiinstanceguid")) return;
     Logger logger("common::util::deleteMsiEntry");
     logger.info("Remove msi entry");
-    const auto package = text::quoted(text::toWide(params.getValue("msiinstanceguid")));
+    // The installer would also take the path of any package, and this runs as administrator.
+    static const std::wregex guid(L"\\{[0-9A-Fa-f]{8}(-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}\\}");
+    const auto package = text::toWide(params.getValue("msiinstanceguid"));
+    if (!std::regex_match(package, guid)) return logger.error("The package's identifier is none");
     wts::StartedProcess installer;
     if (!wts::RunProcess(L"msiexec.exe /x " + package + L" /quiet", installer)) {
         logger.info("Remove msi entry failed");

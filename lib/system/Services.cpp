@@ -249,6 +249,7 @@ void stopAndDeleteService(const std::wstring& wideName) {
 bool deleteServiceEntry(const std::wstring& wideName) {
     Logger logger("common::serviceutils::deleteServiceEntry");
     const auto name = text::toUtf8(wideName);
+    deleteSafeModeEntry(wideName, logger);
     const auto service = FindService(wideName);
     if (!service) {
         logger.error("Unable to find service to restart (name=\"%s\"). Error: %u", name.c_str(),

@@ -1,9 +1,9 @@
 #include "entry/EntryPoints.h"
 
-#include <cstdio>
 #include <memory>
 #include <utility>
 
+#include "agent-remover/UnattendedRemover.h"
 #include "agent-ui/UnattendedUiMain.h"
 #include "agent/UnattendedApplication.h"
 #include "application/ApplicationHandler.h"
@@ -38,11 +38,6 @@ std::unique_ptr<common::IApplication> makeApplication(
                                          std::move(connectionController));
 }
 
-int notBuiltYet(const char* process) {
-    std::fprintf(stderr, "%s is not built yet.\n", process);
-    return 1;
-}
-
 } // namespace
 
 int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
@@ -60,7 +55,7 @@ int SV_UnattendedUiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return solvane::unattended::unattendedUiMain();
 }
 int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return notBuiltYet("The remover");
+    return solvane::unattended::unattendedRemoverMain();
 }
 int SV_ProcessCheckerWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
     return solvane::processchecker::processCheckerMain(instance, previous, commandLine, show);

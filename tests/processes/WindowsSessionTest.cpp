@@ -7,6 +7,7 @@
 #include <cstdio>
 
 #include "support/Built.h"
+#include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
 #include "support/UserProxy.h"
 
@@ -14,13 +15,6 @@ namespace {
 
 constexpr auto service = "VeyradeskService.exe";
 constexpr auto windows = "VeyradeskUi.exe";
-
-// The bus on which a reader and the programs meet. Its port tells that it is ready.
-constexpr char bus[] = R"(<busconfig>
-    <listen>unix:path=FOLDER/bus</listen>
-    <listen>tcp:host=127.0.0.1,port=PORT,family=ipv4</listen>
-    <policy context="default"><allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy>
-</busconfig>)";
 
 // A frame's colour; nothing else on this screen has it.
 bool isYellow(const QImage& picture, int x, int y) {
@@ -60,42 +54,6 @@ bool isFramed(const Installation& client, bool left, bool right) {
     });
 }
 
-class Reader {
-public:
-    Reader() : _bus("dbus-daemon --nofork --config-file FOLDER/configuration", bus) {
-        std::filesystem::permissions(_bus.folder(), std::filesystem::perms::owner_all);
-        setenv("XDG_RUNTIME_DIR", _bus.folder().c_str(), 1);
-        setenv("DBUS_SESSION_BUS_ADDRESS", ("unix:path=" + (_bus.folder() / "bus").string()).c_str(), 1);
-    }
-    ~Reader() {
-        unsetenv("XDG_RUNTIME_DIR");
-        unsetenv("DBUS_SESSION_BUS_ADDRESS");
-    }
-    Reader(const Reader&) = delete;
-    Reader& operator=(const Reader&) = delete;
-
-    // Qt describes its windows to a reader that starts after them. It ends with the bus.
-    void start() const {
-        runOnHost(
-            "/usr/libexec/at-spi-bus-launcher --launch-immediately --screen-reader=1 > /dev/null 2>&1 &");
-    }
-    // A line for each thing that can be seen: what it is and what it says.
-    std::string text(const std::string& kind = {}) const {
-        return outputOf("timeout 10 /usr/bin/python3 -B " + built("tests/scripts/screen_reader.py") + ' ' +
-                        windows + " 2> /dev/null | grep '^" + kind + "'");
-    }
-    bool reads(const std::string& text) const {
-        std::string all;
-        const bool isRead =
-            Installation::waitFor([&] { return (all = this->text()).find(text) != std::string::npos; });
-        if (!isRead) UNSCOPED_INFO(all);
-        return isRead;
-    }
-
-private:
-    const ServerProcess _bus;
-};
-
 } // namespace
 
 TEST_CASE("A customer's windows bring a session through a proxy, a crash and two monitors") {
@@ -103,7 +61,7 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     const StandIn backend;
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), windows);
-    const Reader reader;
+    const ScreenReader reader(windows);
     const MachineScreen screen;
     trustAuthority();
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));

@@ -139,7 +139,8 @@ TEST_CASE("The process checker registers itself as administrator") {
 
 TEST_CASE("The package goes with the service only when asked for") {
     const ServiceMachine machine;
-    const auto params = makeParams(machine.folder(), {{"msiinstanceguid", "{47 11}"}});
+    constexpr auto package = "{12345678-9ABC-def0-1234-56789abcdef0}";
+    const auto params = makeParams(machine.folder(), {{"msiinstanceguid", package}});
     const auto journal = [] {
         const auto entries = platform::journalEntries();
         return entries.empty() ? "" : entries.back().text;
@@ -148,6 +149,6 @@ TEST_CASE("The package goes with the service only when asked for") {
     util::deleteMsiEntry(*params, L"Packed", false);
     CHECK_FALSE(FindService(L"Packed"));
     util::deleteMsiEntry(*params, L"Packed", true);
-    CHECK(machine.waitFor([&] { return journal() == "removed the package {47 11}"; }));
+    CHECK(machine.waitFor([&] { return journal() == std::string("removed the package ") + package; }));
     CHECK(platform::journalEntries().size() == 1);
 }

@@ -1,0 +1,108 @@
+#include "agent-remover/UnattendedRemover.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+
+#include "common/CommandLine.h"
+#include "common/Folders.h"
+#include "common/logging/FileSink.h"
+#include "common/params/CommandLineParams.h"
+#include "common/params/JsonFileParams.h"
+#include "common/params/Params.h"
+#include "common/tasks/TaskSchedulerWin.h"
+#include "qt-platform/QtCorePlatform.h"
+#include "system/ApplicationLauncher.h"
+#include "system/Cleanup.h"
+#include "system/CredentialProviderInstaller.h"
+#include "system/ServiceRegistration.h"
+#include "system/Services.h"
+#include "telemetry/LoggingSetup.h"
+#include "text/Text.h"
+
+using common::IParams;
+using helper::ApplicationType;
+
+namespace solvane::unattended {
+namespace {
+
+constexpr auto schedulerPeriod = std::chrono::milliseconds(1);
+
+// A higher number is asked first.
+enum Priority { FolderName, File, CommandLine };
+
+void addFiles(common::Params& params, const std::string& program) {
+    const auto workFolder = params.getValue("WorkFolder");
+    const auto home = common::util::getModuleDirectory();
+    std::error_code ignored;
+    std::filesystem::current_path(workFolder.empty() ? home : std::filesystem::path(workFolder), ignored);
+    params.addLayer(common::createUnattendedJson(IParams::AccessLevel::ReadOnly), File);
+    // Where the file is lost or damaged, the folder still bears the company's number, as the agent knows too.
+    const auto name = home.filename().string();
+    if (!name.empty() && std::all_of(name.begin(), name.end(), [](char c) { return c >= '0' && c <= '9'; }))
+        params.addLayer(common::CommandLineParams::create({program, "-CompanyId", name}), FolderName);
+}
+
+// The tray and the logger process, which have just been of use, go too.
+void endProcesses(ApplicationType agent) {
+    const auto tray = agent == ApplicationType::CustomerAttendedApp ? ApplicationType::CustomerAttendedAppUi
+                                                                    : ApplicationType::UnattendedUi;
+    for (const auto type : {ApplicationType::ProcessChecker, agent, tray, ApplicationType::LoggerProcess})
+        helper::sendRequestKillApplication(type);
+}
+
+// Leaves the provider to the agents of other companies.
+void removeCredentialProvider(common::Params& params) {
+    common::CredentialProviderInstaller provider(params,
+                                                 std::make_unique<common::Logger>("CredentialProvider"),
+                                                 common::CredentialProviderInstaller::createMutex());
+    provider.takePlace();
+    provider.uninstall();
+}
+
+// Whether it has begun.
+bool uninstall(common::Params& params, common::Logger& logger) {
+    const auto agent = static_cast<ApplicationType>(
+        params.getInt("ApplicationType", static_cast<std::int32_t>(ApplicationType::Unattended)));
+    const bool isFromPackage = params.getInt("msiuninstall", 0) != 0;
+    const auto service = common::serviceutils::getServiceName(agent, &params, false);
+    if (common::serviceutils::isServiceRunning(service)) {
+        logger.info("Unattended service is running, sending custom uninstall service message to %s",
+                    text::toUtf8(service).c_str());
+        using common::serviceutils::CustomControl;
+        const auto control =
+            isFromPackage ? CustomControl::MsiUninstallYourself : CustomControl::UninstallYourself;
+        return common::serviceutils::ServiceMessageSender(service, static_cast<int>(control));
+    }
+    logger.info("Unattended service not running, doing manual cleanup");
+    endProcesses(agent);
+    removeCredentialProvider(params);
+    const bool hasBegun = common::util::cleanUpApplicationFiles(params);
+    common::util::deleteMsiEntry(params, service, !isFromPackage);
+    return hasBegun;
+}
+
+} // namespace
+
+int unattendedRemoverMain() {
+    const auto arguments = common::util::getCommandLineArguments();
+    common::Params params;
+    params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
+    addFiles(params, arguments.front());
+
+    // Its loop never runs.
+    const std::shared_ptr<common::ITaskScheduler> scheduler =
+        common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod);
+    QtCorePlatform platform(scheduler.get(), nullptr, arguments.front());
+    common::LoggingSetup logging("UnattendedRemover", params);
+    common::addFileSink(arguments.front(), {});
+    logging.addLoggerProcessSink(platform);
+
+    common::Logger logger("UnattendedRemover");
+    logger.info("Uninstall starting");
+    const bool hasBegun = uninstall(params, logger);
+    common::Logger::shutdown();
+    return hasBegun || params.getInt("msiuninstall", 0) != 0 ? 0 : 1;
+}
+
+} // namespace solvane::unattended

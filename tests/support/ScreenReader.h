@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+
+#include "support/ServerProcess.h"
+
+// Tells what a program shows, as a blind person would hear it. Goes before the screen and the programs on it:
+// it gives them the bus on which they meet.
+class ScreenReader {
+public:
+    explicit ScreenReader(std::string program);
+    ~ScreenReader();
+    ScreenReader(const ScreenReader&) = delete;
+    ScreenReader& operator=(const ScreenReader&) = delete;
+
+    // Qt describes its windows to a reader that starts after them. It ends with the bus.
+    void start() const;
+    // A line for each thing that can be seen: what it is and what it says.
+    std::string text(const std::string& kind = {}) const;
+    bool reads(const std::string& text) const;
+    // The menu that a command of the host opens and goes into: its entries, a line each, such as "About" or
+    // "Undo (grey)". Nothing when there is none.
+    static std::string menu(const std::string& command);
+
+private:
+    const std::string _program;
+    const ServerProcess _bus;
+};
