@@ -90,6 +90,7 @@ UnattendedApplication::UnattendedApplication(
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
     _processManager->start({});
     _tray = std::make_shared<UserInterfaceController>(safeStore, *_ipcController, params);
+    if (!_params.hasValue("BaseUrl")) _logger.warning("An optional parameter is empty: %s", "BaseUrl");
     checkPublicKey();
     makeLink(std::move(connectionController));
     answerProxies();

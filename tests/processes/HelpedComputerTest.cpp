@@ -77,6 +77,7 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
     CHECK(session.says(R"("status": "Installed")"));
     CHECK(Installation::waitFor(
         [&] { return contains(session.client.play("services"), "VDKRemoteSupport_1001"); }));
+    CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
     // The session goes on beside it.
     CHECK(session.isListedAs("picked up"));
 }

@@ -94,6 +94,10 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     CHECK(reach.lists({"1 Front desk", "away"}));
     CHECK(reach.lists({"1 Front desk", "Windows 10"}));
 
+    reach.machine.play("user ben administrator");
+    reach.machine.play("switch-user ben");
+    CHECK(reach.lists({"1 Front desk", "192.0.2.2, ben"}));
+
     // Another server has it until the computer starts anew.
     const StandIn other;
     other.tell("admit any");
