@@ -6,20 +6,38 @@
 // itself.
 constexpr std::size_t longestQueue = 10'000;
 
+namespace {
+
+// Somebody stands in a list as long as they are served. What they still have to say may outlive the page.
+template <typename Guest>
+class Listed {
+public:
+    Listed(std::set<Guest*>& list, Guest* guest) : _list(list), _guest(guest) { _list.insert(_guest); }
+    ~Listed() { _list.erase(_guest); }
+    Listed(const Listed&) = delete;
+    Listed& operator=(const Listed&) = delete;
+
+private:
+    std::set<Guest*>& _list;
+    Guest* const _guest;
+};
+
+} // namespace
+
 class Page::Window : public Socket {
 public:
     Window(Page& page, std::shared_ptr<ClientStream> stream) : Socket(std::move(stream)), _page(page) {}
-    ~Window() override { _page._windows.erase(this); }
 
     void run(const Request::Header& upgrade, Yield yield) {
         accept(upgrade, yield);
         for (const auto& greeting : _page._greetings) {
             greeting([this](const Json& event) { send({event.text()}); });
         }
-        _page._windows.insert(this);
-        if (_page._windows.size() == 1) announce(true);
-        while (receive(yield)) continue;
-        _page._windows.erase(this);
+        {
+            const Listed listed(_page._windows, this);
+            if (_page._windows.size() == 1) announce(true);
+            while (receive(yield)) continue;
+        }
         if (_page._windows.empty()) announce(false);
     }
 
@@ -33,12 +51,10 @@ private:
 
 class Page::Viewer : public Socket {
 public:
-    Viewer(Page& page, std::shared_ptr<ClientStream> stream) : Socket(std::move(stream)), _page(page) {
-        _page._viewers.insert(this);
-    }
-    ~Viewer() override { _page._viewers.erase(this); }
+    Viewer(Page& page, std::shared_ptr<ClientStream> stream) : Socket(std::move(stream)), _page(page) {}
 
     void run(const Request::Header& upgrade, Yield yield, const std::function<void(bool)>& listener) {
+        const Listed listed(_page._viewers, this);
         accept(upgrade, yield);
         listener(true);
         while (receive(yield)) continue;

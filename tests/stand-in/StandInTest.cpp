@@ -282,6 +282,24 @@ TEST_CASE("The service takes commands from its input, and ends with it") {
     CHECK(output.find("\nended with 0\n") != std::string::npos);
 }
 
+TEST_CASE("The service ends in order while the technician's page shows a machine") {
+    CHECK(run("python3 - " + built("tools/service") + R"PY( <<'END'
+import socket, subprocess, sys, tempfile
+with tempfile.TemporaryDirectory() as machine:
+    service = subprocess.Popen([sys.argv[1], "--port", "0", "--end-with-input", "--machine", machine],
+                               stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
+    port = service.stdout.readline().split("127.0.0.1:")[1].split(";")[0]
+    page = socket.create_connection(("127.0.0.1", int(port)), 60)
+    page.sendall(("GET /page/events HTTP/1.1\r\nHost: 127.0.0.1:" + port + "\r\nOrigin: http://127.0.0.1:" + port +
+                  "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Version: 13\r\n"
+                  "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n").encode())
+    assert b"101" in page.recv(65536) and page.recv(1)
+    service.stdin.close()
+    print(service.wait(60), service.stdout.read())
+END
+)PY") == "0 \n");
+}
+
 TEST_CASE("Two services on one computer take a port each") {
     const auto output =
         run("for i in 1 2; do sleep 1 | " + built("tools/service") + " --end-with-input & done; wait");
