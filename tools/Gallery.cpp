@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileDialog>
+#include <QMenu>
 #include <QProcess>
 #include <QPushButton>
 #include <QScrollBar>
@@ -20,6 +21,7 @@
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 #include "widgets/theme/ThemeController.h"
+#include "widgets/tray/UnattendedUiProvider.h"
 
 namespace {
 
@@ -48,6 +50,8 @@ public:
         takeFiles();
         takeStates();
         takeDialogs();
+        takeTray(false);
+        takeTray(true);
     }
 
 private:
@@ -195,6 +199,29 @@ private:
         RemoteControlPermissionDialog stranger(
             "Doctor Wilhelmina Featherstonehaugh-Cholmondeley from the second floor", ignore, nullptr);
         save(stranger, "ask-control-long");
+        LogonCredentialsDialog logon(ignore);
+        save(logon, "tray-credentials");
+        JoinASessionDialog join(ignore);
+        save(join, "tray-join");
+        AboutDialog about("1234567", "Prod");
+        save(about, "tray-about");
+        UninstallConfirmationDialog uninstall(ignore);
+        save(uninstall, "tray-uninstall");
+    }
+
+    // The open menu of an agent, or of the customer's own application.
+    void takeTray(bool isOffline) {
+        UnattendedUiProvider tray({"1234567", UnattendedEnvironment::Prod, isOffline});
+        tray.setConnectionState(IUnattendedUiProvider::ConnectionState::Online);
+        tray.credentialsStored();
+        tray.sessionStateChanged(true);
+        settle();
+        for (auto* const window : QApplication::topLevelWidgets()) {
+            auto* const menu = qobject_cast<QMenu*>(window);
+            if (!menu || menu->isEmpty()) continue;
+            menu->setActiveAction(menu->actions()[1]);
+            save(*menu, isOffline ? "tray-menu-offline" : "tray-menu");
+        }
     }
 
     const QDir _folder;

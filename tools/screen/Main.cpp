@@ -20,11 +20,12 @@ namespace {
 constexpr char help[] =
     R"(Gives the simulated machine a screen with a window manager, until the standard input ends.
 
-  screen [--size 1280x800] [--title TITLE] [--note TEXT] [--without EXTENSION]
+  screen [--size 1280x800] [--title TITLE] [--note TEXT] [--tray] [--without EXTENSION]
 
   --size 1280x800  or with the bits of a pixel: 1280x800x16
   --title TITLE    of the window with the screen; where there is no display, it is in memory only
   --note TEXT      stands on the empty desktop
+  --tray           there is a place for the icons of programs, in the lower right corner
   --without NAME   the screen lacks this extension of X, such as DAMAGE, which tells what has changed
 
   screen --picture FILE
@@ -38,6 +39,7 @@ struct Options {
     std::string note;
     std::string picture;
     std::string missingExtension;
+    bool hasTray = false;
 };
 
 bool read(int count, char** values, Options& options) {
@@ -47,6 +49,11 @@ bool read(int count, char** values, Options& options) {
                                                           {"--picture", &options.picture},
                                                           {"--without", &options.missingExtension}};
     for (int i = 1; i < count; i += 2) {
+        if (!std::strcmp(values[i], "--tray")) {
+            options.hasTray = true;
+            --i;
+            continue;
+        }
         const auto option = std::find_if(std::begin(known), std::end(known), [&](const auto& each) {
             return !std::strcmp(each.first, values[i]);
         });
@@ -105,6 +112,10 @@ int show(int count, char** values, const Options& options) {
     setResolution();
     const QApplication application(count, values);
     startCompanion({"openbox", "--sm-disable", "--config-file", "/etc/xdg/openbox/rc.xml"});
+    if (options.hasTray) {
+        startCompanion({"trayer", "--edge", "bottom", "--align", "right", "--widthtype", "request",
+                        "--heighttype", "pixel", "--height", "26"});
+    }
     Desktop desktop(QString::fromStdString(options.note));
     desktop.show();
     setScreen(screen);

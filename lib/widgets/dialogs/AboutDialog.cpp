@@ -8,6 +8,8 @@
 namespace {
 
 constexpr int spacing = 16;
+// So that the title has room.
+constexpr int narrowestText = 250;
 
 } // namespace
 
@@ -26,6 +28,7 @@ AboutDialog::AboutDialog(const std::string& companyId, const std::string& enviro
         label->setTextFormat(Qt::PlainText);
         label->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
         label->setText(text);
+        label->setMinimumWidth(narrowestText);
         layout->addWidget(label);
     };
     add("versionLabel", fill(tr("QMSG_UNATTENDED_ABOUT_VERSION"), {common::clientVersion}));

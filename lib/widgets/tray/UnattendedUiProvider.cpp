@@ -59,7 +59,7 @@ const char* nameOf(UnattendedEnvironment environment) {
 
 UnattendedUiProvider::UnattendedUiProvider(UnattendedUiSettings settings) : _settings(std::move(settings)) {
     QApplication::setQuitOnLastWindowClosed(false);
-    QApplication::setPalette(ThemeController(UiTheme::defaults(), UiTheme::defaults()).palette());
+    QApplication::setPalette(ThemeController(UiTheme::loaded(), UiTheme::defaults()).palette());
     later("setupTray", [this] { setupTray(); });
 }
 

@@ -1,0 +1,106 @@
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+
+#include "widgets/WindowsFixture.h"
+#include "widgets/tray/UnattendedUiProvider.h"
+
+namespace {
+
+using State = IUnattendedUiProvider::ConnectionState;
+
+struct TrayFixture : WindowsFixture {
+    // What the menu has, with "-" for a line and brackets around what is grey.
+    static QStringList menu() {
+        settle();
+        QStringList entries;
+        for (const auto* const entry : find<QMenu>()->actions()) {
+            if (!entry->isVisible()) continue;
+            entries += entry->isSeparator() ? "-"
+                       : entry->isEnabled() ? entry->text()
+                                            : '(' + entry->text() + ')';
+        }
+        return entries;
+    }
+    static void choose(const QString& text) {
+        settle();
+        for (auto* const entry : find<QMenu>()->actions()) {
+            if (entry->text() == text) return entry->trigger();
+        }
+        FAIL("no such entry: " << text.toStdString());
+    }
+    template <typename Window>
+    static Window* find() {
+        for (auto* const window : QApplication::topLevelWidgets()) {
+            if (auto* const found = qobject_cast<Window*>(window)) return found;
+        }
+        FAIL("there is no such window");
+        return nullptr;
+    }
+};
+
+struct Agent final : solvane::unattended::IViewDelegate {
+    void storeCredentials(const std::wstring&, const std::wstring&) override { heard += "store"; }
+    void revokeCredentials() override { heard += "revoke"; }
+    void joinSession(const std::string& key) override { heard += QString::fromStdString("join " + key); }
+    void uninstall() override { heard += "uninstall"; }
+
+    QStringList heard;
+};
+
+} // namespace
+
+TEST_CASE_METHOD(TrayFixture, "the tray's menu shows what the agent has told, however early") {
+    UnattendedUiProvider tray({"acme", UnattendedEnvironment::Prod, false});
+    SECTION("nothing yet") {
+        CHECK(menu() ==
+              QStringList{"(Status: Offline)", "About", "Store autologin credentials...", "-", "Uninstall"});
+        tray.setConnectionState(State::Reconnecting);
+        CHECK(menu().front() == "(Status: Reconnecting...)");
+        tray.setConnectionState(static_cast<State>(7));
+        CHECK(menu().front() == "(Status: )");
+    }
+    SECTION("before there was a menu") {
+        tray.setConnectionState(State::Online);
+        tray.credentialsStored();
+        CHECK(menu() == QStringList{"(Status: Online)", "About", "Change autologin credentials...",
+                                    "Revoke autologin credentials", "-", "Uninstall"});
+        tray.credentialsRevoked();
+        CHECK(menu().size() == 5);
+    }
+}
+
+TEST_CASE_METHOD(TrayFixture, "the customer's own application has sessions to join, one at a time") {
+    UnattendedUiProvider tray({"acme", UnattendedEnvironment::Prod, true});
+    tray.sessionStateChanged(true);
+    CHECK(menu() ==
+          QStringList{"About", "Store autologin credentials...", "(Join a Session)", "-", "Uninstall"});
+    tray.sessionStateChanged(false);
+    CHECK(menu()[2] == "Join a Session");
+    // Nobody would act on it.
+    choose("Join a Session");
+    for (const auto* const window : QApplication::topLevelWidgets()) CHECK_FALSE(window->isVisible());
+
+    Agent agent;
+    tray.setDelegate(&agent);
+    choose("Join a Session");
+    auto* const dialog = find<JoinASessionDialog>();
+    auto* const key = dialog->findChild<QLineEdit*>("supportKeyLineEdit");
+    auto* const ok = dialog->findChild<QPushButton*>("confirmButton");
+    key->setText("123-45");
+    ok->click();
+    CHECK(dialog->isVisible());
+    CHECK(agent.heard.isEmpty());
+    key->setText("123-456-789");
+    ok->click();
+    CHECK_FALSE(dialog->isVisible());
+    CHECK(key->text() == "--");
+
+    choose("Uninstall");
+    find<UninstallConfirmationDialog>()->reject();
+    choose("Revoke autologin credentials");
+    choose("Uninstall");
+    find<UninstallConfirmationDialog>()->accept();
+    CHECK(agent.heard == QStringList{"join 123456789", "revoke", "uninstall"});
+    tray.setDelegate(nullptr);
+}
