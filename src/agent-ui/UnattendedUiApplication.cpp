@@ -32,6 +32,7 @@ UnattendedUiApplication::UnattendedUiApplication(Arguments arguments, common::IT
 
 UnattendedUiApplication::~UnattendedUiApplication() {
     _endOfSession.disconnect();
+    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
     letGo();
 }
 
@@ -84,13 +85,12 @@ void UnattendedUiApplication::onIpcClientDisconnected(const std::string& name) {
 void UnattendedUiApplication::quit() {
     if (std::exchange(_isQuitRequested, true)) return;
     _logger.info("quit requested...");
-    _taskQueue->finish(
-        [this](bool&, std::uint32_t) {
-            letGo();
-            _logger.info("ui over and out");
-            _scheduler.stop();
-        },
-        false);
+    // Behind the message that asks for it, which still uses the links.
+    _taskQueue->push([this](bool&, std::uint32_t) {
+        letGo();
+        _logger.info("ui over and out");
+        _scheduler.stop();
+    });
 }
 
 void UnattendedUiApplication::letGo() {
