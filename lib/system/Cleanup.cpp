@@ -106,8 +106,9 @@ bool cleanUpApplicationFiles(IParams& params) {
         return false;
     }
     // The batch file goes on for some seconds. A user who signs out meanwhile would end it with his session.
+    // Only the service itself can start it elsewhere, and not who cleans up after one.
     const bool isStarted =
-        params.getBool("Service", false) ? startAmongServices(batchPath) : start(batchPath);
+        (params.getBool("Service", false) && startAmongServices(batchPath)) || start(batchPath);
     if (!isStarted) {
         logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
         return false;

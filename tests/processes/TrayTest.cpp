@@ -3,15 +3,23 @@
 
 #include <catch2/catch.hpp>
 #include <fstream>
+#include <iterator>
 
+#include "common/ScopedHandle.h"
+#include "shellapi.h"
+#include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenReader.h"
+#include "support/ScreenSession.h"
 #include "support/SecretSearch.h"
 #include "support/StandIn.h"
 #include "support/TrayHand.h"
 #include "support/UserProxy.h"
+#include "synchapi.h"
+#include "system/Services.h"
+#include "text/Text.h"
 
 namespace {
 
@@ -49,6 +57,65 @@ struct Desk {
     const MachineScreen screen;
     const TrayHand tray;
 };
+
+// A computer on which a customer is being helped, and with agents of several companies.
+struct Computer {
+    Computer() {
+        trustAuthority();
+        client.play("set consent accept");
+        REQUIRE(client.waitForExit(client.start(helper)) == 0u);
+        session = client.waitForProcess(helper);
+    }
+
+    void install(const std::string& company) const {
+        const auto invitation = servers.tell("invite " + company);
+        const auto code = invitation.substr(invitation.find("code ") + 5, 20);
+        REQUIRE(std::system((built("tools/unattended-updater.exe") + " -settings '" + servers.url() +
+                             "/unattendedSettings?code=" + code + "'")
+                                .c_str()) == 0);
+        REQUIRE(Installation::waitFor([&] { return isListed(company); }));
+    }
+    std::filesystem::path folder(const std::string& company) const {
+        return client.machine().folder() / "Program Files/Veyradesk Remote Support Unattended" / company;
+    }
+    bool isListed(const std::string& company) const {
+        return contains(servers.tell("devices"), "company " + company + ", Windows");
+    }
+    bool isInRegistry(const std::string& text) const { return contains(client.play("registry HKLM"), text); }
+    bool isGone(const std::string& company) const {
+        const bool isSo = Installation::waitFor([&] {
+            return !std::filesystem::exists(folder(company)) && !isInRegistry(company) &&
+                   !contains(client.play("processes"), folder(company).string());
+        });
+        if (!isSo) UNSCOPED_INFO(client.play("processes") + client.play("registry HKLM"));
+        return isSo;
+    }
+    bool isSessionUntouched() const { return client.running(helper) == std::vector{session}; }
+
+    static constexpr char helper[] = "VeyradeskService.exe";
+    const StandIn servers;
+    const Installation client;
+    unsigned session = 0;
+};
+
+// As administrator; its exit code.
+DWORD runRemover(const std::filesystem::path& folder, const std::wstring& arguments = {}) {
+    const auto program = text::toWide((folder / "VeyradeskUnattendedRemover.exe").string());
+    SHELLEXECUTEINFOW info{};
+    info.cbSize = sizeof(info);
+    info.fMask = SEE_MASK_NOCLOSEPROCESS;
+    info.lpVerb = L"runas";
+    info.lpFile = program.c_str();
+    info.lpParameters = arguments.c_str();
+    REQUIRE(ShellExecuteExW(&info));
+    const common::ScopedHandle process(info.hProcess);
+    DWORD exitCode = STILL_ACTIVE;
+    CHECK(WaitForSingleObject(process.get(), 60'000) == WAIT_OBJECT_0);
+    CHECK(GetExitCodeProcess(process.get(), &exitCode));
+    std::ifstream log(folder / "appdata/VeyradeskUnattendedRemover.log");
+    UNSCOPED_INFO(std::string(std::istreambuf_iterator<char>(log), {}));
+    return exitCode;
+}
 
 } // namespace
 
@@ -140,74 +207,84 @@ TEST_CASE("A customer begins a session with a key, in the tray of the customer's
     CHECK(searched > 10);
 }
 
-TEST_CASE("Who uninstalls an agent is rid of it, and of nothing else") {
-    const StandIn servers;
-    const Installation attended;
+TEST_CASE("Who uninstalls an agent in the tray is rid of it, and of nothing else") {
     const ScreenReader reader(InstalledAgent::tray);
-    const MachineScreen screen;
-    trustAuthority();
-    attended.play("set consent accept");
+    const Computer computer;
+    const MachineScreen screen("1280x800 --tray");
     reader.start();
-    TrayHand::startTray();
     const TrayHand tray(InstalledAgent::tray);
-    const auto folder = [&](const std::string& company) {
-        return attended.machine().folder() / "Program Files/Veyradesk Remote Support Unattended" / company;
+    computer.install("7001");
+    const auto& client = computer.client;
+    const auto confirm = [&] {
+        tray.choose("Uninstall");
+        REQUIRE(reader.reads("Are you sure you want to uninstall Veyradesk Remote Support?"));
+        pressKeys("Return");
     };
-    const auto isListed = [&](const std::string& company) {
-        return contains(servers.tell("devices"), "company " + company + ", Windows");
-    };
-    const auto install = [&](const std::string& company) {
-        const auto invitation = servers.tell("invite " + company);
-        const auto code = invitation.substr(invitation.find("code ") + 5, 20);
-        REQUIRE(std::system((built("tools/unattended-updater.exe") + " -settings '" + servers.url() +
-                             "/unattendedSettings?code=" + code + "'")
-                                .c_str()) == 0);
-        REQUIRE(Installation::waitFor([&] { return isListed(company); }));
-    };
-    const auto isGone = [&](const std::string& company) {
-        const auto isOver = [&] {
-            return !std::filesystem::exists(folder(company)) &&
-                   !contains(attended.play("processes"), folder(company).string()) &&
-                   !contains(attended.play("registry HKLM"), company);
-        };
-        const bool isSo = Installation::waitFor(isOver);
-        UNSCOPED_INFO(attended.play("processes") + attended.play("registry HKLM"));
-        return isSo;
-    };
-    const auto hasCredentialProvider = [&] {
-        return contains(attended.play("registry HKLM/SOFTWARE/Microsoft/Windows"), "SolvaneCredProv");
-    };
-    // A customer is being helped meanwhile.
-    REQUIRE(attended.waitForExit(attended.start("VeyradeskService.exe")) == 0u);
-    const auto session = attended.waitForProcess("VeyradeskService.exe");
-    install("7001");
-
-    attended.play("set consent decline");
-    tray.choose("Uninstall");
-    REQUIRE(reader.reads("Are you sure you want to uninstall Veyradesk Remote Support?"));
-    pressKeys("Return");
     const auto isLogged = [&](const std::string& text) {
         return Installation::waitFor([&] {
-            std::ifstream log(folder("7001") / "appdata/VeyradeskUnattendedUi.log");
+            std::ifstream log(computer.folder("7001") / "appdata/VeyradeskUnattendedUi.log");
             return contains({std::istreambuf_iterator<char>(log), {}}, text);
         });
     };
+
+    client.play("set consent decline");
+    confirm();
     CHECK(isLogged("Cannot execute uninstaller, errorcode:, 1223"));
-    CHECK(isListed("7001"));
+    CHECK(computer.isListed("7001"));
 
     // While the system asks, the icon goes on, and nobody is asked twice.
-    attended.play("set consent ask");
-    for (int i = 0; i < 2; ++i) {
-        tray.choose("Uninstall");
-        REQUIRE(reader.reads("Are you sure you want to uninstall"));
-        pressKeys("Return");
-    }
+    client.play("set consent ask");
+    confirm();
+    confirm();
     CHECK(tray.isOffered("Status: Online (grey)"));
-    REQUIRE(Installation::waitFor([&] { return !contains(attended.play("consent"), "nothing"); }));
-    attended.play("consent accept");
-    CHECK(isGone("7001"));
-    CHECK(contains(attended.play("consent"), "nothing"));
-    CHECK(servers.tell("devices").empty());
-    CHECK_FALSE(hasCredentialProvider());
-    CHECK(attended.running("VeyradeskService.exe") == std::vector{session});
+    REQUIRE(Installation::waitFor([&] { return contains(client.play("consent"), "Remover"); }));
+    client.play("consent accept");
+    CHECK(computer.isGone("7001"));
+    CHECK_FALSE(contains(client.play("consent"), "Remover"));
+    CHECK(computer.servers.tell("devices").empty());
+    CHECK(computer.servers.crashReports().empty());
+    CHECK_FALSE(computer.isInRegistry("SolvaneCredProv"));
+    CHECK(computer.isSessionUntouched());
+}
+
+TEST_CASE("An agent that does not run is removed as completely") {
+    constexpr auto package = "{12345678-9ABC-DEF0-1234-56789ABCDEF0}";
+    const Computer computer;
+    const auto& client = computer.client;
+    for (const auto* const company : {"7001", "7002", "7003"}) {
+        computer.install(company);
+        const auto settings = (computer.folder(company) / "unattended.json").string();
+        runOnHost("sed -i '0,/{/s/{/{\"msiinstanceguid\":\"" + std::string(package) + "\",/' '" + settings +
+                  "'");
+    }
+    const auto stop = [&](const std::string& company) {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::StopService(L"VDKRemoteSupport_" + text::toWide(company),
+                                                  computer.folder(company)));
+    };
+    const auto countPackages = [&] {
+        const auto journal = client.play("journal");
+        int count = 0;
+        for (auto at = journal.find(package); at != journal.npos; at = journal.find(package, at + 1)) ++count;
+        return count;
+    };
+
+    stop("7001");
+    CHECK(runRemover(computer.folder("7001")) == 0);
+    CHECK(computer.isGone("7001"));
+    CHECK_FALSE(contains(client.play("services"), "7001"));
+    CHECK(Installation::waitFor([&] { return countPackages() == 1; }));
+    CHECK(computer.isInRegistry("SolvaneCredProv"));
+
+    // The installer removes its package itself, and may want to keep the files.
+    stop("7002");
+    CHECK(runRemover(computer.folder("7002"), L"-msiuninstall 1 -NoDel") == 0);
+    CHECK_FALSE(contains(client.play("services"), "7002"));
+    CHECK(std::filesystem::exists(computer.folder("7002") / "VeyradeskUnattendedRemover.exe"));
+    CHECK(computer.isListed("7003"));
+    CHECK(runRemover(computer.folder("7003"), L"-msiuninstall 1") == 0);
+    CHECK(computer.isGone("7003"));
+    CHECK(countPackages() == 1);
+    CHECK_FALSE(computer.isInRegistry("SolvaneCredProv"));
+    CHECK(computer.isSessionUntouched());
 }
