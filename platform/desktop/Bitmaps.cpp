@@ -263,7 +263,7 @@ HDC GetWindowDC(HWND handle) try {
     context->window =
         handle == GetDesktopWindow() ? context->composition->screen().root() : toForeignWindow(handle);
     const auto lock = context->composition->take();
-    if (handle != GetDesktopWindow() && !context->composition->find(context->window)) {
+    if (handle != GetDesktopWindow() && !context->composition->tree().find(context->window)) {
         return succeeded(ERROR_INVALID_WINDOW_HANDLE), nullptr;
     }
     return openHandle(std::move(context));

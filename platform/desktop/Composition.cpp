@@ -31,12 +31,18 @@ std::size_t sizeOf(const Screen& screen, int width, int height) {
     return (bits + 31) / 32 * 4 * static_cast<std::size_t>(height);
 }
 
+std::mutex sharedMutex;
+std::weak_ptr<Composition> shared;
+
 } // namespace
 
+std::shared_ptr<Composition> Composition::current() {
+    const std::lock_guard lock(sharedMutex);
+    return shared.lock();
+}
+
 std::shared_ptr<Composition> Composition::open() {
-    static std::mutex mutex;
-    static std::weak_ptr<Composition> shared;
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(sharedMutex);
     auto composition = shared.lock();
     if (!composition || !composition->_screen.isAlive()) {
         composition.reset(new Composition);
@@ -105,14 +111,6 @@ void Composition::thaw() {
     xcb_flush(_screen.connection());
 }
 
-const DesktopWindow* Composition::find(xcb_window_t window) const {
-    const auto& windows = _tree.windows();
-    const auto found = std::find_if(windows.begin(), windows.end(), [&](const DesktopWindow& candidate) {
-        return candidate.window == window && candidate.isShown;
-    });
-    return found == windows.end() ? nullptr : &*found;
-}
-
 // A window's new picture begins as a copy of the screen: it shows what covers the window, or was there before
 // it, until the program paints, which one that hangs never does. A child window that comes and goes leaves
 // black, and has the program paint. Only what no one sees is wiped, and what has just been added.
@@ -163,7 +161,7 @@ void Composition::draw(xcb_render_picture_t target, int x, int y, int width, int
     if (window == _screen.root()) {
         return drawDesktop(target, toRectangle(x, y, width, height), sourceX, sourceY);
     }
-    const auto* const found = find(window);
+    const auto* const found = _tree.find(window);
     const auto format = found ? _formats.find(found->visual) : _formats.end();
     if (format == _formats.end()) return;
     auto* const connection = _screen.connection();

@@ -17,6 +17,8 @@ class Composition {
 public:
     // The process has one, which its users share. Throws std::runtime_error when the screen can't do it.
     static std::shared_ptr<Composition> open();
+    // Null when nobody has it open.
+    static std::shared_ptr<Composition> current();
     ~Composition();
     Composition(const Composition&) = delete;
     Composition& operator=(const Composition&) = delete;
@@ -26,14 +28,10 @@ public:
     // What follows is for the thread that has this, which may have it several times.
     std::unique_lock<std::recursive_mutex> take() { return std::unique_lock(_mutex); }
 
-    // As they lie now, the lowest first.
-    const std::vector<DesktopWindow>& look() { return _tree.look(); }
+    WindowTree& tree() { return _tree; }
     // Keeps all programs from changing anything on the screen. Other connections of this process wait too.
     void freeze();
     void thaw();
-
-    // Null when it can't be seen.
-    const DesktopWindow* find(xcb_window_t window) const;
 
     // An area of the given size in the target, from a place in the window. The root stands for the desktop's
     // own picture, without any window.

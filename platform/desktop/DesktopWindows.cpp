@@ -17,6 +17,25 @@ namespace {
 thread_local std::shared_ptr<Composition> frozen;
 thread_local std::unique_lock<std::recursive_mutex> frozenLock;
 
+// A thread's own list, where nobody needs pictures of single windows.
+struct OwnWindows {
+    Screen screen;
+    WindowTree tree{screen};
+};
+thread_local std::unique_ptr<OwnWindows> own;
+
+// The composition's list, if there is one: while it keeps the screen as it is, only it gets answers.
+template <typename Use>
+void useWindows(const Use& use) {
+    if (const auto composition = Composition::current()) {
+        own = nullptr;
+        const auto lock = composition->take();
+        return use(composition->tree());
+    }
+    if (!own || !own->screen.isAlive()) own = std::make_unique<OwnWindows>();
+    use(own->tree);
+}
+
 } // namespace
 
 HWND GetDesktopWindow() {
@@ -24,15 +43,13 @@ HWND GetDesktopWindow() {
 }
 
 BOOL EnumDesktopWindows(HDESK, WNDENUMPROC visit, LPARAM parameter) try {
-    const auto composition = Composition::open();
     std::vector<HWND> handles;
-    {
-        const auto lock = composition->take();
-        const auto& windows = composition->look();
+    useWindows([&](WindowTree& tree) {
+        const auto& windows = tree.look();
         for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
             if (window->isShown) handles.push_back(toHandle(window->window));
         }
-    }
+    });
     for (const HWND handle : handles) {
         if (!visit(handle, parameter)) return FALSE;
     }
@@ -42,12 +59,15 @@ BOOL EnumDesktopWindows(HDESK, WNDENUMPROC visit, LPARAM parameter) try {
 }
 
 BOOL GetWindowInfo(HWND handle, WINDOWINFO* information) try {
-    const auto composition = Composition::open();
-    const auto lock = composition->take();
-    const auto* const window = composition->find(toForeignWindow(handle));
-    if (!window) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
-    information->rcWindow = window->area;
-    return TRUE;
+    bool isFound = false;
+    useWindows([&](WindowTree& tree) {
+        const auto* const window = tree.find(toForeignWindow(handle));
+        if (!window) return;
+        isFound = true;
+        information->rcWindow = window->area;
+        information->dwExStyle = window->isOpaque ? 0 : WS_EX_LAYERED;
+    });
+    return isFound || succeeded(ERROR_INVALID_WINDOW_HANDLE);
 } catch (const std::runtime_error&) {
     return succeeded(ERROR_NOT_SUPPORTED);
 }

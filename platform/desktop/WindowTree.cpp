@@ -1,7 +1,11 @@
 #include "platform/desktop/WindowTree.h"
 
+#include <xcb/shape.h>
+
 #include <algorithm>
 #include <cstring>
+#include <string_view>
+#include <utility>
 
 namespace platform {
 namespace {
@@ -30,7 +34,12 @@ std::vector<xcb_window_t> childrenOf(const Screen& screen, xcb_window_t window) 
 
 } // namespace
 
-WindowTree::WindowTree(const Screen& screen) : _screen(screen) {
+WindowTree::WindowTree(const Screen& screen)
+    : _screen(screen), _hasShapes(screen.hasExtension(xcb_shape_id)) {
+    constexpr std::string_view mark = "_NET_WM_CM_S0";
+    const XcbReply<xcb_intern_atom_reply_t> atom(xcb_intern_atom_reply(
+        screen.connection(), xcb_intern_atom(screen.connection(), 0, mark.size(), mark.data()), nullptr));
+    if (atom) _compositorMark = atom->atom;
     const std::uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
     xcb_change_window_attributes(screen.connection(), screen.root(), XCB_CW_EVENT_MASK, &events);
 }
@@ -38,11 +47,20 @@ WindowTree::WindowTree(const Screen& screen) : _screen(screen) {
 const std::vector<DesktopWindow>& WindowTree::look() {
     auto* const connection = _screen.connection();
     // What has happened until now has then arrived.
-    XcbReply<xcb_get_input_focus_reply_t>(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    const XcbReply<xcb_get_selection_owner_reply_t> compositor(xcb_get_selection_owner_reply(
+        connection, xcb_get_selection_owner(connection, _compositorMark), nullptr));
+    const bool hasCompositor = compositor && compositor->owner != XCB_NONE;
+    if (std::exchange(_hasCompositor, hasCompositor) != hasCompositor) _isCurrent = false;
     while (const XcbReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) note(*event);
     if (!_isCurrent) read();
     return _windows;
+}
+
+const DesktopWindow* WindowTree::find(xcb_window_t window) const {
+    const auto found = std::find_if(_windows.begin(), _windows.end(), [&](const DesktopWindow& candidate) {
+        return candidate.window == window && candidate.isShown;
+    });
+    return found == _windows.end() ? nullptr : &*found;
 }
 
 void WindowTree::note(const xcb_generic_event_t& event) {
@@ -90,18 +108,28 @@ void WindowTree::note(const xcb_generic_event_t& event) {
 void WindowTree::read() {
     auto* const connection = _screen.connection();
     const auto frames = childrenOf(_screen, _screen.root());
-    std::vector<std::pair<xcb_get_window_attributes_cookie_t, xcb_get_geometry_cookie_t>> questions;
+    struct Questions {
+        xcb_get_window_attributes_cookie_t attributes;
+        xcb_get_geometry_cookie_t place;
+        xcb_shape_query_extents_cookie_t shape;
+    };
+    std::vector<Questions> questions;
     questions.reserve(frames.size());
     for (const auto frame : frames) {
-        questions.emplace_back(xcb_get_window_attributes(connection, frame),
-                               xcb_get_geometry(connection, frame));
+        // Else nobody tells when it gets another one.
+        if (_hasShapes) xcb_shape_select_input(connection, frame, true);
+        questions.push_back(
+            {xcb_get_window_attributes(connection, frame), xcb_get_geometry(connection, frame),
+             _hasShapes ? xcb_shape_query_extents(connection, frame) : xcb_shape_query_extents_cookie_t{}});
     }
     _windows.clear();
     for (std::size_t i = 0; i < frames.size(); ++i) {
         const XcbReply<xcb_get_window_attributes_reply_t> attributes(
-            xcb_get_window_attributes_reply(connection, questions[i].first, nullptr));
+            xcb_get_window_attributes_reply(connection, questions[i].attributes, nullptr));
         const XcbReply<xcb_get_geometry_reply_t> place(
-            xcb_get_geometry_reply(connection, questions[i].second, nullptr));
+            xcb_get_geometry_reply(connection, questions[i].place, nullptr));
+        const XcbReply<xcb_shape_query_extents_reply_t> shape(
+            _hasShapes ? xcb_shape_query_extents_reply(connection, questions[i].shape, nullptr) : nullptr);
         // One without pixels only catches the mouse.
         if (!attributes || !place || attributes->_class == XCB_WINDOW_CLASS_INPUT_ONLY) continue;
         const auto frame = frames[i];
@@ -119,7 +147,8 @@ void WindowTree::read() {
              {place->x, place->y, place->x + place->width + border, place->y + place->height + border},
              place->border_width,
              attributes->visual,
-             _paintings[frame]});
+             _paintings[frame],
+             !_hasCompositor && !(shape && shape->bounding_shaped)});
     }
     _isCurrent = true;
 }

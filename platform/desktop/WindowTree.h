@@ -27,6 +27,8 @@ struct DesktopWindow {
     xcb_visualid_t visual;
     // Another number when what was painted may be lost: when it appears, and with another size.
     unsigned painting;
+    // Nothing of what lies below can be seen through it.
+    bool isOpaque;
 };
 
 // Keeps the list of the desktop's windows with the X server's events, for one thread at a time. It takes all
@@ -39,6 +41,8 @@ public:
     const std::vector<DesktopWindow>& look();
     // As they lay then.
     const std::vector<DesktopWindow>& windows() const { return _windows; }
+    // Null when it could not be seen.
+    const DesktopWindow* find(xcb_window_t window) const;
 
 private:
     void note(const xcb_generic_event_t& event);
@@ -52,6 +56,10 @@ private:
     Identity identify(xcb_window_t frame) const;
 
     const Screen& _screen;
+    const bool _hasShapes;
+    // Belongs to the program that draws the desktop from all windows, if there is one.
+    xcb_atom_t _compositorMark = XCB_ATOM_NONE;
+    bool _hasCompositor = false;
     bool _isCurrent = false;
     std::vector<DesktopWindow> _windows;
     // Both by their frames.

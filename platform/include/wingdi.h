@@ -209,6 +209,8 @@ BOOL EnumDesktopWindows(HDESK desktop, WNDENUMPROC visit, LPARAM parameter);
 struct WINDOWINFO {
     DWORD cbSize;
     RECT rcWindow;
+    // WS_EX_LAYERED: what lies below may be seen through it.
+    DWORD dwExStyle;
 };
 BOOL GetWindowInfo(HWND window, WINDOWINFO* information);
 // With the desktop's window, nothing changes on the screen until the same thread calls it with null. Until

@@ -252,6 +252,12 @@ TEST_CASE("A hidden window is black in every picture, wherever it goes") {
         run("xdotool search --class xterm windowmove " + std::to_string(20 + 8 * i) + " 100");
     CHECK(sink.pictures.waitForMatch(
         [](const Picture& picture) { return picture.at(240, 150) == 0 && picture.at(30, 70) != 0; }));
+    // What lies on it is no secret.
+    run("xterm -name other -class Other -bg '#10A010' -geometry 20x5+240+100 2> /dev/null &");
+    CHECK(sink.pictures.waitForMatch(
+        [](const Picture& picture) { return picture.at(270, 150) == 0x10A010 && picture.at(200, 150) == 0; }));
+    run("xdotool search --class xterm windowraise");
+    CHECK(sink.shows(270, 150, 0));
     capturer.pauseCapturing();
     const auto pictures = sink.pictures.values();
     CHECK(std::none_of(pictures.begin() + static_cast<std::ptrdiff_t>(before), pictures.end(),

@@ -1,8 +1,12 @@
 #pragma once
 
 #include <set>
+#include <vector>
 
-#include "screen/runtime/Rect.h"
+#include "screen/display/Region.h"
+
+class CQDMWindow;
+using CQDMWindows = std::set<CQDMWindow>;
 
 // A window on the desktop, of whatever program.
 class CQDMWindow {
@@ -12,6 +16,8 @@ public:
     HWND GetHandle() const { return _handle; }
     // Its place on the desktop, with the frame. Empty while nobody can see it.
     CQDMRect GetVisualRect() const;
+    // What of it no other window covers but those to ignore. One that may be seen through covers nothing.
+    CQDMRegion_Win32 GetVisibleRegion(const CQDMWindows& ignored = {}) const;
 
     bool operator<(const CQDMWindow& other) const {
         return reinterpret_cast<ULONG_PTR>(_handle) < reinterpret_cast<ULONG_PTR>(other._handle);
@@ -22,7 +28,8 @@ private:
     HWND _handle;
 };
 
-using CQDMWindows = std::set<CQDMWindow>;
+// What can be seen on the desktop, menus and hints too, the topmost first.
+std::vector<CQDMWindow> QDMGetDesktopWindows();
 
 // Tells which windows are not to be seen.
 class IQDMWindowFilter {

@@ -2,7 +2,8 @@
 
 namespace {
 
-// A window that has moved away is still to be seen at its old place until the program below has painted that.
+// A window that has moved away is still to be seen at its old place until the program below has painted that,
+// and so is one that another has just covered.
 constexpr auto paintingTime = std::chrono::seconds(1);
 
 } // namespace
@@ -13,7 +14,8 @@ bool CQDMScreenFilterBitBltImpl::findWindows(Places& places) const {
         Log(QDMLogLevel::Error, "Error while getting filtered windows!");
         return false;
     }
-    for (const auto& window : windows) places.emplace(window, window.GetVisualRect());
+    for (const auto& window : windows)
+        places.emplace(window, Place{window.GetVisualRect(), window.GetVisibleRegion()});
     return true;
 }
 
@@ -24,8 +26,11 @@ QDMGrabResult CQDMScreenFilterBitBltImpl::PrepareGrab(const CQDMRect&) {
     while (!_trails.empty() && _trails.front().end < now) _trails.pop_front();
     for (const auto& [window, former] : _places) {
         const auto place = places.find(window);
-        if (place == places.end() || place->second == former || former.IsEmpty()) continue;
-        _trails.push_back({now + paintingTime, CQDMRect::Union(former, place->second, true)});
+        if (place == places.end() || place->second == former || former.rect.IsEmpty()) continue;
+        const auto& rect = place->second.rect;
+        _trails.push_back({now + paintingTime,
+                           rect == former.rect ? former.visible
+                                               : CQDMRegion_Win32(CQDMRect::Union(former.rect, rect, true))});
     }
     _places = std::move(places);
     return QDMGrabResult::Done;
@@ -36,8 +41,8 @@ QDMGrabResult CQDMScreenFilterBitBltImpl::ApplyFilter(const CQDMRect&) {
     // Where a window was during the grab is known only if it has not moved.
     if (!findWindows(places) || places != _places) return QDMGrabResult::Failed;
     CQDMRegion_Win32 region;
-    for (const auto& [window, place] : places) region.Union(CQDMRegion_Win32(place));
-    for (const auto& trail : _trails) region.Union(CQDMRegion_Win32(trail.rect));
+    for (const auto& [window, place] : places) region.Union(place.visible);
+    for (const auto& trail : _trails) region.Union(trail.region);
     _grabber.GetCaptureScope().ToScopeRegion(region);
     _grabber.GetGrabbedRegion() = region;
     return QDMGrabResult::Done;

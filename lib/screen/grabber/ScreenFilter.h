@@ -28,12 +28,19 @@ public:
 
 private:
     using Clock = std::chrono::steady_clock;
-    using Places = std::map<CQDMWindow, CQDMRect>;
+    struct Place {
+        CQDMRect rect;
+        // What no other window covers.
+        CQDMRegion_Win32 visible;
 
-    // Where one was, and on its way from there.
+        bool operator==(const Place& other) const { return rect == other.rect && visible == other.visible; }
+    };
+    using Places = std::map<CQDMWindow, Place>;
+
+    // Where one was to be seen, and on its way from there.
     struct Trail {
         Clock::time_point end;
-        CQDMRect rect;
+        CQDMRegion_Win32 region;
     };
 
     bool findWindows(Places& places) const;

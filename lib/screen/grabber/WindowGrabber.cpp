@@ -1,26 +1,12 @@
 #include "screen/grabber/WindowGrabber.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "screen/capture/DibSection.h"
 #include "screen/capture/ScreenUpdate.h"
 #include "screen/runtime/Results.h"
 
 namespace {
-
-// The topmost first.
-std::vector<CQDMWindow> desktopWindows() {
-    std::vector<CQDMWindow> windows;
-    EnumDesktopWindows(
-        nullptr,
-        [](HWND window, LPARAM list) -> BOOL {
-            reinterpret_cast<std::vector<CQDMWindow>*>(list)->emplace_back(window);
-            return TRUE;
-        },
-        reinterpret_cast<LPARAM>(&windows));
-    return windows;
-}
 
 // Keeps the screen as it is.
 class StillScreen {
@@ -68,7 +54,7 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
     if (!prepareCanvas(area.Width(), area.Height())) return QDMGrabResult::Failed;
 
     // A window that opens from now on comes with the next picture: nobody has yet been asked whether it may.
-    const auto known = desktopWindows();
+    const auto known = QDMGetDesktopWindows();
     CQDMWindows windows(known.begin(), known.end());
     if (!SelectWindows(windows)) return QDMGrabResult::Failed;
     {
@@ -76,7 +62,7 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
         if (!screen.isStill) return QDMGrabResult::Failed;
         BitBlt(_context, rect.left, rect.top, rect.Width(), rect.Height(), nullptr, 0, 0, BLACKNESS);
         if (ShowsDesktop()) draw(CQDMWindow(GetDesktopWindow()), rect);
-        const auto order = desktopWindows();
+        const auto order = QDMGetDesktopWindows();
         for (auto window = order.rbegin(); window != order.rend(); ++window) {
             if (windows.count(*window) == 0 || draw(*window, rect)) continue;
             Log(QDMLogLevel::Error, "Cannot retrieve window DC for window %p!", window->GetHandle());
@@ -88,7 +74,8 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
 
 bool CQDMWindowGrabber::draw(const CQDMWindow& window, const CQDMRect& rect) const {
     const HWND handle = window.GetHandle();
-    WINDOWINFO about{sizeof about, {}};
+    WINDOWINFO about{};
+    about.cbSize = sizeof about;
     if (handle != GetDesktopWindow() && !GetWindowInfo(handle, &about)) return false;
     const auto place = _scope.ToScopeRect(about.rcWindow);
     auto visible = rect;
