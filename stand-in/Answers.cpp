@@ -70,13 +70,13 @@ Response unattendedPackage(Service& service, Request& request) {
     response.type = "application/octet-stream";
     std::ifstream file(request.value("idle")
                            ? programFolder().parent_path() / "bin" / "VeyradeskCrashHandler.exe"
-                           : programFolder() / response.fileName,
+                           : service.devices.package(),
                        std::ios::binary);
     response.body.assign(std::istreambuf_iterator<char>(file), {});
     if (response.body.empty()) return {404, "The package has not been built: unattended-updater\n"};
     if (request.value("altered")) response.body[response.body.size() / 2] ^= 1;
     // Whoever has it has the latest.
-    response.onSent = [&service] { service.devices.withdrawUpdate(); };
+    response.onSent = [&service] { service.devices.onPackageSent(); };
     return response;
 }
 
@@ -101,6 +101,7 @@ constexpr Endpoint endpoints[] = {
     {http::verb::post, "//Applet/api/Sessions/v1/InitPrivateSession", admit},
     {http::verb::get, "/downloadApplet", sessionParameters},
     {http::verb::get, packagePath, unattendedPackage},
+    {http::verb::get, "/downloadUpdate", unattendedPackage},
     {http::verb::get, packagesPath, helperPackage},
     {http::verb::get, "/unattendedSettings", unattendedSettings},
     {http::verb::get, "/Unattended/api/v1/GetAppletDownloadParam", parametersAddress},

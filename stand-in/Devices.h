@@ -28,7 +28,11 @@ public:
 
     // The next agent that asks for an update gets this version, and whoever asks after that is up to date.
     void offerUpdate(std::string version) { _offeredVersion = std::move(version); }
-    void withdrawUpdate() { _offeredVersion.clear(); }
+    // What brings the agent to a computer, and every update: the one that the build makes as a target of its
+    // own, or another.
+    const std::filesystem::path& package() const { return _package; }
+    void choosePackage(std::filesystem::path file) { _package = std::move(file); }
+    void onPackageSent();
     Response update(const Request& request) const;
 
     void setAdmission(Admission admission) { _admission = admission; }
@@ -51,4 +55,5 @@ private:
     std::map<std::string, std::string> _invitations;
     Admission _admission = Admission::Known;
     std::string _offeredVersion;
+    std::filesystem::path _package;
 };

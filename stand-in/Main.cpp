@@ -42,8 +42,10 @@ It takes links under every path, and these requests:
   GET  /download/NAME?size=BYTES     POST /api/sendEventsV2     log batches
   POST /upload                       POST /api/dump?token=...   crash reports
   POST /Applet/api/Sessions/v1/InitPrivateSession               a customer's PIN
-  GET  /downloadApplet?pin=PIN       the same customer's params.json; or ?session=ID
-  GET  /downloadUnattended           the package of the unattended agent, which keeps a link here
+  GET  /downloadApplet?pin=PIN       the same customer's params.json; or ?session=ID,
+                                     or neither for a new session with an agent
+  GET  /downloadUnattended           the package of the unattended agent, which keeps a link here; also
+                                     under /downloadUpdate
   GET  /unattendedSettings?code=CODE what one of them begins with
 
 http://127.0.0.1:8443/ is the technician's page, for a browser on this computer.

@@ -133,19 +133,22 @@ Response Sessions::parametersAddress(Request& request) const {
     return response;
 }
 
-Response Sessions::parameters(Request& request) const {
+Response Sessions::parameters(Request& request) {
     const auto pin = request.value("pin");
-    const auto id = request.value("session");
+    auto id = request.value("session");
+    const bool isNew = !pin && !id;
+    if (isNew) id = openOn(0, {}).facts().id;
     const auto* const session =
         pin ? findPin(*pin) : findOpen([&](const auto& facts) { return id && facts.id == *id; });
-    if (!session) return {404, "There is no such session; ask with ?pin=PIN or ?session=ID.\n"};
+    if (!session)
+        return {404, "There is no such session; ask with ?pin=PIN or ?session=ID, or for a new one.\n"};
 
     const auto service = request.address();
     Json parameters{{"BaseUrl", service},
                     {"WebsiteUrl", service},
                     {"FileTransferUrl", service},
                     {"MonitoringToken", deployment::monitoringToken},
-                    {"SessionType", session->facts().device ? "Unattended" : "Attended"},
+                    {"SessionType", isNew || session->facts().device ? "Unattended" : "Attended"},
                     {"ChatUrl", service + "/chat"},
                     {"ChatEnabled", "1"}};
     if (pin) {

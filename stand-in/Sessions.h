@@ -26,8 +26,8 @@ public:
     // Lets a client in that knows a PIN.
     Response admit(Request& request) const;
     // What a download hands to a client, its params.json. With ?pin=PIN it asks for the session itself, with
-    // ?session=ID it goes straight there.
-    Response parameters(Request& request) const;
+    // ?session=ID it goes straight there. Without either, an agent gets a new one.
+    Response parameters(Request& request);
 
     // Where a customer's own application finds them, which knows a PIN.
     Response parametersAddress(Request& request) const;

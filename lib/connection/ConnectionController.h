@@ -12,7 +12,7 @@ namespace common {
 
 // Reconnects with a growing, jittered back-off and changes to a fallback address after repeated failures. The
 // state machine runs only in tasks of the controller's own queue.
-class ConnectionController final
+class ConnectionController
     : public IConnectionController,
       private IConnectionDelegate,
       private FiniteStateMachineDelegate<ConnectionController, IConnectionController::State,

@@ -17,7 +17,7 @@ namespace common {
 
 // A connection whose messages travel as binary WebSocket messages. Text that arrives is handed on as its
 // bytes.
-class WebSocketConnection final : public IConnection {
+class WebSocketConnection : public IConnection {
 public:
     WebSocketConnection(IQtNetworkPlugin& platform, std::unique_ptr<ILogger> logger);
     ~WebSocketConnection() override;

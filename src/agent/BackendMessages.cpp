@@ -7,13 +7,13 @@
 
 namespace solvane::unattended::vdkcommands {
 
-JSON_READ_RECORD(MessageType, Type)
-JSON_READ_RECORD(DownloadApplet, Type, DownloadUrl, GetBinariesUrl, GetParamsUrl, Version, Forced)
+JSON_RECORD(MessageType, Type)
+JSON_RECORD(DownloadApplet, Type, DownloadUrl, GetBinariesUrl, GetParamsUrl, Version, Forced)
 JSON_READ_RECORD(CompanyTokenAccepted, Type, DeviceToken)
-JSON_READ_RECORD(UpdateYourself, Type, DownloadUrl, NewVersion)
+JSON_RECORD(UpdateYourself, Type, DownloadUrl, NewVersion)
 JSON_READ_RECORD(SetDeviceName, Type, DeviceName)
 JSON_READ_RECORD(UpdateDeviceToken, Type, Token)
-JSON_READ_RECORD(Reconnect, Type, Url)
+JSON_RECORD(Reconnect, Type, Url)
 
 JSON_WRITTEN_RECORD(Heartbeat, Type)
 JSON_WRITTEN_RECORD(UninstallRequested, Type)
@@ -57,6 +57,10 @@ std::string toJson(const Record& record) {
     toJsonValue(record, document, document.GetAllocator());
     return persistence::toJsonText(document);
 }
+template std::string toJson(const MessageType&);
+template std::string toJson(const DownloadApplet&);
+template std::string toJson(const UpdateYourself&);
+template std::string toJson(const Reconnect&);
 template std::string toJson(const Heartbeat&);
 template std::string toJson(const UninstallRequested&);
 template std::string toJson(const TokenRequest&);

@@ -41,6 +41,8 @@ AttendedStopReasonType sessionReason(UnattendedStopReasonType reason) {
         case UnattendedStopReasonType::UninstallRequest:
             return AttendedStopReasonType::CustomerClose;
         case UnattendedStopReasonType::SessionChange:
+        // The computer or the service restarts, and the next agent goes on with the session.
+        case UnattendedStopReasonType::ProcessCheckerInitiatedStop:
             return AttendedStopReasonType::SessionChange;
         case UnattendedStopReasonType::SignedOut:
             return AttendedStopReasonType::SignOut;

@@ -216,6 +216,8 @@ void AttendedComponent::resetIpcState() {
         _ipcController.disconnectApplication(Kind::Attended, true);
         _ipcController.disconnectApplication(Kind::AttendedUi, true);
     });
+    // After that nobody dials again by itself.
+    connect();
 }
 
 void AttendedComponent::logState() {

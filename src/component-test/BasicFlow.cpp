@@ -33,6 +33,8 @@ std::wstring getClipboardContent() {
 void runBasicFlow(const helper::ApplicationType& sessionType) {
     auto& attended = ComponentTest::instance().getAttended();
     const bool isAttended = sessionType == helper::ApplicationType::Attended;
+    // Elsewhere there need not be anybody who could answer.
+    const bool isAsked = sessionType != helper::ApplicationType::Unattended;
 
     WHEN("injecting keyboard events") {
         pause(3);
@@ -57,8 +59,14 @@ void runBasicFlow(const helper::ApplicationType& sessionType) {
         attended.changeMockUiAnswer(3, false);
         pause(2);
         attended.requestFileBrowserPermission();
-        THEN("permission denied arrives, when Customer says no") {
-            REQUIRE(ComponentTestHelper::checkWithTimeout([attended{ &attended }] { return attended->checkFileBrowserPermission(false); }));
+        if (isAsked) {
+            THEN("permission denied arrives, when Customer says no") {
+                REQUIRE(ComponentTestHelper::checkWithTimeout([attended{ &attended }] { return attended->checkFileBrowserPermission(false); }));
+            }
+        } else {
+            THEN("permission granted arrives, whatever Customer would say") {
+                REQUIRE(ComponentTestHelper::checkWithTimeout([attended{ &attended }] { return attended->checkFileBrowserPermission(true); }));
+            }
         }
     }
     WHEN("asking for filebrowser permission") {

@@ -95,7 +95,7 @@ ComponentTest::ComponentTest()
     try {
         wire();
     } catch (const std::exception& error) {
-        _attended = nullptr;
+        forgetComponents();
         _logger.fatal("Component test started without proper bootstrapping. %s", error.what());
     }
 }
@@ -103,9 +103,15 @@ ComponentTest::ComponentTest()
 ComponentTest::~ComponentTest() {
     _servers = nullptr;
     _queue->finish([](bool&, std::uint32_t) {}, true);
-    _attended = nullptr;
+    forgetComponents();
     _ipcController = nullptr;
     if (_checkpoints) _checkpoints->clearMessageHandler();
+}
+
+void ComponentTest::forgetComponents() {
+    _attended = nullptr;
+    _unattended = nullptr;
+    _caa = nullptr;
 }
 
 void ComponentTest::wire() {
@@ -122,6 +128,12 @@ void ComponentTest::wire() {
     _attended = std::make_unique<AttendedComponent>(
         *_ipcController, [this](const auto& work) { onMainThread(work); }, [this] { record(); },
         [this] { return playUser("journal"); });
+    const auto makeAgent = [this](Kind type) {
+        return std::make_unique<UnattendedComponent>(
+            type, *_ipcController, [this](const auto& work) { onMainThread(work); }, *_servers);
+    };
+    _unattended = makeAgent(Kind::Unattended);
+    _caa = makeAgent(Kind::CustomerAttendedApp);
     _ipcController->start();
 }
 
@@ -137,16 +149,30 @@ void ComponentTest::abandon() {
     _logger.fatal("The servers are gone, and with them the test.");
     common::Logger::flush();
     namespace services = common::serviceutils;
-    services::stopAndDeleteService(services::getServiceName(Kind::Attended, _testParams.get(), false));
-    for (const auto kind : {Kind::ProcessChecker, Kind::Attended, Kind::AttendedUi, Kind::LoggerProcess})
+    for (const auto kind : {Kind::Attended, Kind::Unattended, Kind::CustomerAttendedApp})
+        services::stopAndDeleteService(services::getServiceName(kind, _testParams.get(), false));
+    for (const auto kind :
+         {Kind::ProcessChecker, Kind::Attended, Kind::AttendedUi, Kind::Unattended, Kind::UnattendedUi,
+          Kind::CustomerAttendedApp, Kind::CustomerAttendedAppUi, Kind::LoggerProcess})
         common::wts::KillProcessesByPath(common::util::getModuleDirectory() /
                                          text::toUtf8(helper::GetExecutableName(kind)));
     TerminateProcess(GetCurrentProcess(), 1);
 }
 
+template <typename Component>
+Component& ComponentTest::existing(const std::unique_ptr<Component>& component) {
+    if (!component) throw std::runtime_error("The component test has nothing to test with.");
+    return *component;
+}
+
 AttendedComponent& ComponentTest::getAttended() {
-    if (!_attended) throw std::runtime_error("The component test has nothing to test with.");
-    return *_attended;
+    return existing(_attended);
+}
+UnattendedComponent& ComponentTest::getUnattended() {
+    return existing(_unattended);
+}
+UnattendedComponent& ComponentTest::getCaa() {
+    return existing(_caa);
 }
 
 void ComponentTest::run() {
@@ -192,6 +218,11 @@ void ComponentTest::onMessage(const std::string& text) {
 
 // {"event":"customer","session":1,"message":{...}}
 void ComponentTest::onEvent(const rapidjson::Value& event) {
+    if (auto* const agent = _agent.load()) {
+        agent->onServersEvent(event);
+        // An agent's session begins at the servers.
+        if (event.HasMember("session") && event["session"].IsInt()) _session = event["session"].GetInt();
+    }
     const auto name = event.FindMember("event"), session = event.FindMember("session");
     const auto message = event.FindMember("message"), end = event.MemberEnd();
     if (name == end || name->value != "customer" || session == end || session->value != _session.load())
@@ -201,6 +232,19 @@ void ComponentTest::onEvent(const rapidjson::Value& event) {
 
 std::string ComponentTest::playUser(const std::string& command) const {
     return _servers->tell("machine " + command);
+}
+
+void ComponentTest::openSession(const std::string& pinCode) const {
+    _servers->tell("open " + pinCode);
+}
+
+void ComponentTest::record() const {
+    try {
+        _servers->tell("record " + std::to_string(_session) + " on");
+    } catch (const std::runtime_error& refusal) {
+        // The session may have ended meanwhile.
+        _logger.debug("%s", refusal.what());
+    }
 }
 
 void ComponentTest::say(const std::string& line) const {
@@ -216,7 +260,20 @@ void ComponentTest::prepareTest(Kind type) {
     cleanUp();
     ComponentTestHelper::prepareUpdateDirectory();
     writeTestParameters(type);
-    BOOST_ASSERT_MSG(type == Kind::Attended, "Please use a valid application type in tests.");
+    switch (type) {
+        case Kind::Attended:
+            return;
+        case Kind::Unattended:
+        case Kind::UnattendedUpdater:
+            _agent = _unattended.get();
+            break;
+        case Kind::CustomerAttendedApp:
+            _agent = _caa.get();
+            break;
+        default:
+            BOOST_ASSERT_MSG(false, "Please use a valid application type in tests.");
+            break;
+    }
 }
 
 void ComponentTest::cleanUp() {
@@ -227,8 +284,10 @@ void ComponentTest::cleanUp() {
             fs::remove_all(file, error);
     }
     removeLeftovers();
+    _agent = nullptr;
     _attended->resetState(false);
     _attended->resetIpcState();
+    for (auto* const agent : {_unattended.get(), _caa.get()}) agent->resetState(true);
     const std::lock_guard lock(_mutex);
     _reachedCheckpoints.clear();
     _expectedCheckpoints.clear();
@@ -238,9 +297,11 @@ void ComponentTest::removeLeftovers() {
     const auto folder = common::util::getModuleDirectory();
     const bool isFirst = _baseline.empty();
     const std::set<fs::path> kept{"appdata", "received-logs.log", "sent-logs.log"};
+    std::error_code ignored;
+    // Also after a run that was broken off: it would prove an update that this one has not seen.
+    for (const auto* const trace : {"updateTest.txt", "downloads"}) fs::remove_all(folder / trace, ignored);
     for (const auto& file : fs::directory_iterator(folder)) {
         const auto name = file.path().filename();
-        std::error_code ignored;
         if (isFirst) {
             _baseline.insert(name);
         } else if (_baseline.count(name) + kept.count(name) == 0) {
@@ -251,7 +312,7 @@ void ComponentTest::removeLeftovers() {
 
 void ComponentTest::writeTestParameters(Kind type) {
     const bool isAttended = type == Kind::Attended;
-    const std::wstring file = isAttended ? L"params.json" : L"unattended.json";
+    _testParamsFile = isAttended ? L"params.json" : L"unattended.json";
     const auto servers = "https://" + _servers->address();
     // The servers let nobody in whom they don't know.
     std::istringstream session(_servers->tell("open"));
@@ -262,10 +323,8 @@ void ComponentTest::writeTestParameters(Kind type) {
     }
     _session = std::stoi(number);
 
-    _parameterSource->exportToJsonFile(file, {});
-    _testParams = std::make_unique<common::Params>();
-    _testParams->addLayer(
-        std::make_unique<common::JsonFileParams>(file, common::IParams::AccessLevel::ReadWrite), 2);
+    _parameterSource->exportToJsonFile(_testParamsFile, {});
+    auto& params = readTestParameters();
     const std::pair<const char*, std::string> values[] = {
         {"CompanyId", common::util::generateRandomString(19)},
         {"SessionId", id},
@@ -277,9 +336,17 @@ void ComponentTest::writeTestParameters(Kind type) {
         {"NoDel", "1"},
         {"LogLevel", "1"},
     };
-    for (const auto& [key, value] : values) _testParams->setValue(key, value);
-    if (!isAttended) _testParams->setValue("regsvc", "1");
-    if (type == Kind::CustomerAttendedApp) _testParams->setValue("Offline", "1");
+    for (const auto& [key, value] : values) params.setValue(key, value);
+    if (!isAttended) params.setValue("regsvc", "1");
+    if (type == Kind::CustomerAttendedApp) params.setValue("Offline", "1");
+}
+
+common::IParams& ComponentTest::readTestParameters() {
+    _testParams = std::make_unique<common::Params>();
+    _testParams->addLayer(
+        std::make_unique<common::JsonFileParams>(_testParamsFile, common::IParams::AccessLevel::ReadWrite),
+        2);
+    return *_testParams;
 }
 
 void ComponentTest::startApplication(Kind type) {

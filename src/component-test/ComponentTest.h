@@ -15,6 +15,7 @@
 #include "common/tasks/ITaskScheduler.h"
 #include "component-test/AttendedComponent.h"
 #include "component-test/Servers.h"
+#include "component-test/UnattendedComponent.h"
 #include "qt-platform/QtCorePlatform.h"
 
 namespace componenttest {
@@ -40,13 +41,20 @@ public:
 
     // Throws when there is nothing to test with.
     AttendedComponent& getAttended();
+    UnattendedComponent& getUnattended();
+    // The agent without a link to the servers.
+    UnattendedComponent& getCaa();
 
     // Brings the folder back to what it was, and writes the parameters for a process of this kind.
     void prepareTest(Kind type);
+    // That process's parameters as they stand in its file, into which it writes too.
+    common::IParams& readTestParameters();
     // As after a restart of the computer.
     void startApplication(Kind type);
     // What the person at the computer does, in the words of the machine's own command.
     std::string playUser(const std::string& command) const;
+    // At the servers, for whoever has the key.
+    void openSession(const std::string& pinCode) const;
     // A line of the technician's in the chat.
     void say(const std::string& line) const;
 
@@ -61,16 +69,20 @@ private:
     ComponentTest();
 
     void wire();
+    void forgetComponents();
+    template <typename Component>
+    static Component& existing(const std::unique_ptr<Component>& component);
     void onMainThread(const std::function<void()>& work);
     void record();
     void abandon();
     void onEvent(const rapidjson::Value& event);
 
+    void record() const;
     void cleanUp();
     void removeLeftovers();
     void writeTestParameters(Kind type);
 
-    common::Logger _logger{"ComponentTest"};
+    mutable common::Logger _logger{"ComponentTest"};
     bool _isEnding = false;
     std::mutex _mutex;
     std::unordered_set<std::string> _reachedCheckpoints;
@@ -83,6 +95,11 @@ private:
     QtOwned<ILocalSocketServer> _checkpoints;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::unique_ptr<AttendedComponent> _attended;
+    std::unique_ptr<UnattendedComponent> _unattended;
+    std::unique_ptr<UnattendedComponent> _caa;
+    // Of the last two, the one that the test is about.
+    std::atomic<UnattendedComponent*> _agent = nullptr;
+    std::wstring _testParamsFile;
     std::unique_ptr<common::Params> _testParams;
     // What was in the folder before the first test.
     std::set<std::filesystem::path> _baseline;

@@ -64,7 +64,13 @@ void registerComponentTestCases() {
         void (*run)();
     } cases[] = {
         {"Attended Smoke Test", "[attended]", 175, attendedSmokeTest},
+        {"Unattended Smoke Test", "[unattended]", 181, unattendedSmokeTest},
+        {"Customer Attended App Smoke Test", "[caa]", 184, customerAttendedSmokeTest},
+        {"Unattended Regression Test", "[uaregression]", 187, unattendedRegressionTest},
+        {"Unattended Websocket Test", "[uastability]", 189, unattendedWebsocketTest},
         {"Attended Stress Test", "[attendedstability]", 203, attendedStressTest},
+        {"Unattended Stability Test", "[uastability]", 206, unattendedStabilityTest},
+        {"Unattended Offline Test", "[uastability]", 208, unattendedOfflineTest},
     };
     for (const auto& [name, tags, line, run] : cases) {
         Catch::AutoReg(Catch::makeTestInvoker(run),

@@ -8,6 +8,12 @@ namespace componenttest {
 
 void attendedStressTest();
 void attendedSmokeTest();
+void unattendedSmokeTest();
+void customerAttendedSmokeTest();
+void unattendedRegressionTest();
+void unattendedWebsocketTest();
+void unattendedStabilityTest();
+void unattendedOfflineTest();
 
 // Sections of a smoke test against a session that is under way.
 void runBasicFlow(const helper::ApplicationType& sessionType);

@@ -12,8 +12,7 @@ using SolvaneProtocol::FileBrowserPermissionState;
 // -- Permission to look around
 
 SessionController::State SessionController::askForFiles() {
-    // Inside the agent there may be nobody to ask.
-    if (_params.isSessionFromUA())
+    if (!_params.hasCustomer())
         return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
     if (std::exchange(_isFileQuestionOpen, true)) return _machine.state();
@@ -46,7 +45,7 @@ void SessionController::sayFilesAnswer() {
 }
 
 bool SessionController::mayBrowse() const {
-    return _params.isSessionFromUA() || _params.isFileBrowserGranted();
+    return !_params.hasCustomer() || _params.isFileBrowserGranted();
 }
 
 // -- What the technician asks for

@@ -37,6 +37,9 @@ public:
     // These two ask whether there is a value at all, even "0".
     virtual bool isService() const = 0;
     virtual bool isSessionFromUA() const = 0;
+    // Whether there is somebody to be asked. With an agent there need not be, unless the customer has begun
+    // the session.
+    virtual bool hasCustomer() const = 0;
     virtual bool hasWtsStartingSessionId() const = 0;
     virtual std::uint32_t getWtsStartingSessionId() const = 0;
     virtual bool hasWtsStartingUsername() const = 0;
@@ -84,6 +87,7 @@ public:
     void setLastEventId(const std::string& value) override { set("LastEventId", value); }
     bool isService() const override { return has("Service"); }
     bool isSessionFromUA() const override { return has("SessionFromUA"); }
+    bool hasCustomer() const override { return !isSessionFromUA() || flag("Offline"); }
     bool hasWtsStartingSessionId() const override { return has("WtsStartingSessionId"); }
     std::uint32_t getWtsStartingSessionId() const override;
     bool hasWtsStartingUsername() const override { return has("WtsStartingUsername"); }

@@ -38,36 +38,43 @@ Links::Links(std::unique_ptr<interprocess::IIpcController> links, common::ITaskS
       _queue(scheduler.createTaskQueue("TestPort")),
       _own(helper::toApplicationType(name)) {
     _links->addObserver(this);
-    addHandlers();
-    TestPort::instance().setSender([this](const IpcMessage& message) {
-        _queue->push([this, json = persistence::json_serialize(message)](bool&, std::uint32_t) {
-            // A message that waits in the links would keep them at work.
-            _isTestHere ? void(_links->send(ApplicationType::ComponentTest, json)) : _untold.push_back(json);
-        });
+    TestPort::instance().addSender(this, [this](const IpcMessage& message) {
+        _queue->push([this, message](bool&, std::uint32_t) { say(message); });
     });
 }
 
 Links::~Links() {
-    TestPort::instance().setSender({});
+    TestPort::instance().removeSender(this);
     _queue->finish([](bool&, std::uint32_t) {}, true);
     _links->removeObserver(this);
 }
 
 // What was said at the end still goes out.
 bool Links::stop() {
-    TestPort::instance().setSender({});
+    TestPort::instance().removeSender(this);
     _queue->runNow([this] { return _queue->hasTasks(); }, true);
     return _links->stop();
 }
 
-void Links::addHandlers() {
-    auto& port = TestPort::instance();
-    port.on<ScreenLockEvent>(changeSession);
-    port.on<ScreenShare>([this](const ScreenShare& share) { handIn(ApplicationType::AttendedUi, share); });
-    port.on<DiagCommand>([this](const DiagCommand& command) { obey(command); });
+// A message that waits in the links would keep them at work.
+void Links::say(const IpcMessage& message) {
+    const auto json = persistence::json_serialize(message);
+    _isTestHere ? void(_links->send(ApplicationType::ComponentTest, json)) : _untold.push_back(json);
 }
 
-void Links::obey(const DiagCommand& command) {
+void Links::obey(const std::string& json) {
+    const auto message = persistence::json_deserialize(json);
+    if (!message) return;
+    const auto* const order = &*message;
+    const bool isTaken =
+        dispatch<ScreenLockEvent>(order, changeSession) ||
+        dispatch<ScreenShare>(
+            order, [this](const ScreenShare& share) { handIn(ApplicationType::AttendedUi, share); }) ||
+        dispatch<DiagCommand>(order, [this](const DiagCommand& command) { simulate(command); });
+    if (!isTaken) TestPort::instance().onMessage(*message);
+}
+
+void Links::simulate(const DiagCommand& command) {
     // The service gives these orders, and takes none.
     if (_own != ApplicationType::Attended) return handIn(ApplicationType::Attended, command);
     if (std::holds_alternative<SimulateCrash>(command.command)) std::raise(SIGSEGV);
@@ -90,11 +97,12 @@ void Links::onIpcClientConnected(const std::string& name) {
         return;
     }
     notify(&Client::onIpcClientConnected, name);
-    if (_own != ApplicationType::Attended) return;
     _linked.insert(name);
-    const auto isLinked = [this](Kind other) { return _linked.count(helper::toString(other)) > 0; };
-    if (isLinked(ApplicationType::AttendedUi) && isLinked(ApplicationType::ProcessChecker))
-        TestPort::instance().tell(AttendedComponentsConnected{});
+    const auto ui = helper::uiOf(_own);
+    if (ui == ApplicationType::None || !isLinkedTo(ui) || !isLinkedTo(ApplicationType::ProcessChecker))
+        return;
+    if (_own == ApplicationType::Attended) return say(AttendedComponentsConnected{});
+    say(UnattendedComponentsConnected{});
 }
 
 void Links::onIpcClientDisconnected(const std::string& name) {
@@ -107,12 +115,17 @@ void Links::onIpcClientDisconnected(const std::string& name) {
 }
 
 void Links::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
-    if (from == ApplicationType::ComponentTest) return TestPort::instance().onMessage(json);
+    if (from == ApplicationType::ComponentTest) return obey(json);
     notify(&Client::onIpcClientMessageReceived, from, json);
+    // An agent's answer to what the test had its tray say.
+    const auto message = persistence::json_deserialize(json);
+    const auto* const answer = message ? &*message : nullptr;
+    dispatch<AutologonCredentialsStored>(answer, [this](const auto& stored) { say(stored); });
+    dispatch<AutologonCredentialsRevoked>(answer, [this](const auto& revoked) { say(revoked); });
 }
 
 void Links::onIpcClientSyncMessageReceived(const Kind& from, const std::string& json) {
-    if (from == ApplicationType::ComponentTest) return TestPort::instance().onMessage(json);
+    if (from == ApplicationType::ComponentTest) return obey(json);
     notify(&Client::onIpcClientSyncMessageReceived, from, json);
 }
 

@@ -49,16 +49,19 @@ private:
     void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
     void onIpcClientSyncMessageReceived(const Kind& from, const std::string& json) override;
 
-    void addHandlers();
-    void obey(const interprocess::ipcmessages::DiagCommand& command);
+    // The component test has said it.
+    void obey(const std::string& json);
+    void simulate(const interprocess::ipcmessages::DiagCommand& command);
     void handIn(Kind from, const interprocess::ipcmessages::IpcMessage& message);
+    void say(const interprocess::ipcmessages::IpcMessage& message);
+    bool isLinkedTo(Kind kind) const { return _linked.count(helper::toString(kind)) > 0; }
 
     const std::unique_ptr<interprocess::IIpcController> _links;
     const std::unique_ptr<common::ITaskQueue> _queue;
     const Kind _own;
     bool _isTestHere = false;
     std::vector<std::string> _untold;
-    // Of those that make up a session.
+    // To the processes that make up the client.
     std::set<std::string> _linked;
 };
 

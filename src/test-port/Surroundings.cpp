@@ -2,13 +2,17 @@
 
 #include "surroundings/Surroundings.h"
 
+#include <mutex>
+
 #include "common/logging/Logger.h"
 #include "interprocess/CreateIpcController.h"
+#include "test-port/AgentLink.h"
 #include "test-port/Checkpoints.h"
 #include "test-port/InputServer.h"
 #include "test-port/Links.h"
 #include "test-port/MediaLibrary.h"
 #include "test-port/ServersLink.h"
+#include "test-port/Tray.h"
 #include "test-port/Windows.h"
 
 namespace surroundings {
@@ -17,7 +21,10 @@ std::unique_ptr<interprocess::IIpcController> createLinks(const std::string& nam
                                                           const common::IParams& params,
                                                           common::ITaskScheduler& scheduler,
                                                           IIpcQtSocketPlugin* socketPlugin) {
-    common::Logger::addSink(std::make_shared<testport::Checkpoints>(), true, true);
+    // An agent's session has links of its own in the same process.
+    static std::once_flag added;
+    std::call_once(added,
+                   [] { common::Logger::addSink(std::make_shared<testport::Checkpoints>(), true, true); });
     return std::make_unique<testport::Links>(
         interprocess::createIpcController(name, params, scheduler, socketPlugin,
                                           helper::ApplicationType::ComponentTest),
@@ -28,6 +35,9 @@ std::unique_ptr<common::IConnectionController> createServersLink(common::ILogger
                                                                  common::ITaskScheduler& scheduler,
                                                                  QtCorePlatform& platform,
                                                                  helper::ApplicationType type) {
+    using helper::ApplicationType;
+    if (type == ApplicationType::Unattended || type == ApplicationType::CustomerAttendedApp)
+        return testport::createAgentLink(scheduler, platform, type);
     return std::make_unique<testport::ServersLink>(
         common::createConnectionController(logger, scheduler, platform, type), scheduler);
 }
@@ -39,6 +49,7 @@ IAppletUiProvider* reachWindows(IAppletUiProvider* windows) {
 }
 
 IUnattendedUiProvider* reachTray(IUnattendedUiProvider* tray) {
+    if (tray) testport::playUserOf(*tray);
     return tray;
 }
 

@@ -1,6 +1,6 @@
 #include "test-port/TestPort.h"
 
-#include <utility>
+#include <algorithm>
 
 namespace testport {
 
@@ -11,26 +11,30 @@ TestPort& TestPort::instance() {
 
 void TestPort::tell(const IpcMessage& message) {
     const std::lock_guard lock(_mutex);
-    _sender ? _sender(message) : _waiting.push_back(message);
+    _senders.empty() ? _waiting.push_back(message) : _senders.back().second(message);
 }
 
-void TestPort::setSender(Sender sender) {
+void TestPort::addSender(const void* links, Sender sender) {
     const std::lock_guard lock(_mutex);
-    _sender = std::move(sender);
-    if (!_sender) return;
-    for (const auto& message : std::exchange(_waiting, {})) _sender(message);
+    for (const auto& message : std::exchange(_waiting, {})) sender(message);
+    _senders.emplace_back(links, std::move(sender));
 }
 
-void TestPort::onMessage(const std::string& json) {
-    const auto message = persistence::json_deserialize(json);
-    if (!message) return;
+void TestPort::removeSender(const void* links) {
+    const std::lock_guard lock(_mutex);
+    _senders.erase(std::remove_if(_senders.begin(), _senders.end(),
+                                  [links](const auto& sender) { return sender.first == links; }),
+                   _senders.end());
+}
+
+void TestPort::onMessage(const IpcMessage& message) {
     Handler handler;
     {
         const std::lock_guard lock(_mutex);
-        const auto found = _handlers.find(message->index());
+        const auto found = _handlers.find(message.index());
         if (found != _handlers.end()) handler = found->second;
     }
-    if (handler) handler(*message);
+    if (handler) handler(message);
 }
 
 } // namespace testport

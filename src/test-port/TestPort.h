@@ -4,7 +4,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <string>
+#include <utility>
 #include <vector>
 
 #include "interprocess/IpcMessage.h"
@@ -31,15 +31,16 @@ public:
         };
     }
 
-    // For the links.
-    void setSender(Sender sender);
-    void onMessage(const std::string& json);
+    // For the links. Those of a session inside an agent stand beside the agent's; the latest ones speak.
+    void addSender(const void* links, Sender sender);
+    void removeSender(const void* links);
+    void onMessage(const IpcMessage& message);
 
 private:
     using Handler = std::function<void(const IpcMessage&)>;
 
     std::mutex _mutex;
-    Sender _sender;
+    std::vector<std::pair<const void*, Sender>> _senders;
     std::vector<IpcMessage> _waiting;
     std::map<std::size_t, Handler> _handlers;
 };

@@ -8,6 +8,7 @@
 #include <iostream>
 #include <sstream>
 
+#include "common/params/JsonFileParams.h"
 #include "component-test/FakeMessages.h"
 #include "interprocess/IpcMessage.h"
 #include "platform/state/Settings.h"
@@ -23,6 +24,7 @@
 #include "windows.h"
 
 namespace fs = std::filesystem;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -39,11 +41,15 @@ public:
         fs::remove(client.folder() / "params.json");
         for (const auto* file : {library, runner})
             client.install(built(std::string("component-test/") + file), file);
-        client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
+        for (const auto* const program :
+             {"VeyradeskUi.exe", "VeyradeskUnattendedUi.exe", "VeyradeskCustomerAttendedAppUi.exe"})
+            client.install(built(std::string("bin/") + program), program);
         const auto page = servers->pageUrl();
         std::ofstream(client.folder() / "component-test.json")
             << R"({"TestBackend":")" << page.substr(7, page.size() - 8)
-            << R"(","InstallationId":"test","ChatEnabled":"1")" << parameters << '}';
+            << R"(","InstallationId":"test","ChatEnabled":"1","CompanyToken":")" << invite() << '"'
+            << parameters << '}';
+        servers->tell("hand-out " + built("component-test/unattended-updater.exe"));
         // The technician's restart must not end the test.
         platform::setSetting("restarts", "noted");
     }
@@ -63,24 +69,29 @@ public:
         std::shared_ptr<platform::HostProcess> process;
         if (platform::launch(what, process) != ERROR_SUCCESS)
             throw std::runtime_error("the component test could not be started");
-        _process.reset(
-            OpenProcess(PROCESS_TERMINATE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, process->id()));
+        _process.reset(OpenProcess(PROCESS_TERMINATE | PROCESS_QUERY_LIMITED_INFORMATION | SYNCHRONIZE, FALSE,
+                                   process->id()));
     }
     void kill() const { TerminateProcess(_process.get(), 1); }
 
-    // Tells each section, and in the end the exit code. Nothing when the runner has got stuck.
-    std::optional<unsigned> waitForEnd() const {
-        // No step of a test takes that long.
-        constexpr int longestSilence = 90;
-        std::size_t told = 0, length = 0;
-        for (int silence = 0; silence < longestSilence; ++silence) {
-            const auto result = client.waitForExit(GetProcessId(_process.get()), std::chrono::seconds(1));
-            const auto log = client.log(runner);
-            if (std::exchange(length, log.size()) != log.size()) silence = 0;
-            told = tellSections(log, told);
-            if (result) return result;
+    // Tells each section, and in the end the exit code. Nothing when it takes too long.
+    std::optional<unsigned> waitForEnd(std::chrono::minutes limit = 3min) const {
+        const auto end = std::chrono::steady_clock::now() + limit;
+        for (std::size_t told = 0; std::chrono::steady_clock::now() < end;) {
+            const bool isOver = WaitForSingleObject(_process.get(), 1000) == WAIT_OBJECT_0;
+            told = tellSections(client.log(runner), told);
+            DWORD code = 1;
+            if (isOver) return GetExitCodeProcess(_process.get(), &code), code;
         }
         return std::nullopt;
+    }
+
+    // The one that has begun last.
+    std::string step() const {
+        const std::string log = client.log(runner), mark = " STARTING ";
+        const auto at = log.rfind(mark);
+        return at == std::string::npos ? "its beginning"
+                                       : log.substr(at + mark.size(), log.find('\n', at) - at - mark.size());
     }
 
     // Each failure, and what every process logged before it. Without any, what they logged last.
@@ -104,6 +115,16 @@ private:
         void operator()(HANDLE process) const { CloseHandle(process); }
     };
     static constexpr std::size_t timeLength = 25;
+
+    // What an agent comes to the servers with.
+    std::string invite() const {
+        const auto invitation = servers->tell("invite");
+        const auto file = client.machine().folder() / "settings";
+        servers->download("/unattendedSettings?code=" + invitation.substr(invitation.find("code ") + 5, 20),
+                          file);
+        return common::JsonFileParams(text::toWide(file.string()), common::IParams::AccessLevel::ReadOnly)
+            .getValue("CompanyToken");
+    }
 
     // Also where ./test shows them.
     static std::size_t tellSections(const std::string& log, std::size_t told) {
@@ -185,29 +206,58 @@ std::vector<std::string> runningIn(const fs::path& folder) {
     return programs;
 }
 
-void play(const std::string& name, const std::string& parameters = {}) {
+// It gets three times as long as it usually takes.
+void play(const std::string& name, std::chrono::minutes limit, const std::string& parameters = {}) {
     TestedClient tested(parameters);
     const MachineScreen screen;
+    // For the agent's icon. It ends with the screen.
+    std::system("trayer > /dev/null 2>&1 &");
     const Onlooker technician(*tested.servers);
     tested.start(name);
-    const auto result = tested.waitForEnd();
+    const auto result = tested.waitForEnd(limit);
     // The framework would break the lines.
     if (result != 0u) std::cout << tested.failures();
-    CHECK((result ? "ended with " + std::to_string(*result) : "got stuck") == "ended with 0");
+    CHECK((result ? "ended with " + std::to_string(*result) : "got stuck at " + tested.step()) ==
+          "ended with 0");
 }
 
 } // namespace
 
 TEST_CASE("Attended Stress Test") {
-    play("Attended Stress Test");
+    play("Attended Stress Test", 3min);
 }
 
 TEST_CASE("Attended Stress Test over message queues") {
-    play("Attended Stress Test", R"(,"IpcOverLocalSocket":"0")");
+    play("Attended Stress Test", 3min, R"(,"IpcOverLocalSocket":"0")");
 }
 
 TEST_CASE("Attended Smoke Test") {
-    play("Attended Smoke Test");
+    play("Attended Smoke Test", 15min);
+}
+
+TEST_CASE("Unattended Regression Test") {
+    play("Unattended Regression Test", 3min);
+}
+
+TEST_CASE("Unattended Offline Test") {
+    play("Unattended Offline Test", 5min);
+}
+
+TEST_CASE("Unattended Smoke Test") {
+    play("Unattended Smoke Test", 12min);
+}
+
+TEST_CASE("Customer Attended App Smoke Test", "[.long]") {
+    play("Customer Attended App Smoke Test", 9min);
+}
+
+// For whoever changes the agent, the process checker or their updates.
+TEST_CASE("Unattended Websocket Test", "[.long]") {
+    play("Unattended Websocket Test", 6min);
+}
+
+TEST_CASE("Unattended Stability Test", "[.long]") {
+    play("Unattended Stability Test", 30min);
 }
 
 TEST_CASE("A component test that can't go on fails and leaves nothing behind") {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include <boost/optional.hpp>
 
 #include "text/json/JsonValue.h"
@@ -60,6 +62,10 @@ public:
     JsonObjectWriter& write(const char* name,
                             const boost::optional<interprocess::ipcmessages::Sensitive<Text>>& value) {
         return writeOptionalSensitive(name, value);
+    }
+    template <typename T>
+    JsonObjectWriter& write(const char* name, const std::optional<T>& value) {
+        return value ? write(name, *value) : *this;
     }
 
 private:

@@ -1,0 +1,85 @@
+#include "Package.h"
+
+#include <cstdio>
+#include <exception>
+#include <string>
+
+#include "Agent.h"
+#include "RestartGuard.h"
+#include "UpdaterLog.h"
+#include "common/CommandLine.h"
+#include "common/Folders.h"
+#include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
+#include "common/params/CommandLineParams.h"
+#include "shellapi.h"
+#include "system/Users.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
+#include "windows.h"
+
+namespace {
+
+// Asks the user, if need be, and does the same again with an administrator's rights.
+int runElevated(const std::vector<std::string>& arguments) {
+    const auto program = text::toWide(common::util::getModulePath().string());
+    std::wstring parameters = L"-elevated";
+    for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
+        parameters += L' ' + text::quoted(text::toWide(*it));
+    SHELLEXECUTEINFOW info{};
+    info.cbSize = sizeof(info);
+    info.fMask = SEE_MASK_NOCLOSEPROCESS;
+    info.lpVerb = L"runas";
+    info.lpFile = program.c_str();
+    info.lpParameters = parameters.c_str();
+    info.nShow = SW_SHOWNORMAL;
+    if (!ShellExecuteExW(&info)) return static_cast<int>(GetLastError());
+    const common::ScopedHandle process(info.hProcess);
+    DWORD code = 1;
+    WaitForSingleObject(process.get(), INFINITE);
+    GetExitCodeProcess(process.get(), &code);
+    return static_cast<int>(code);
+}
+
+int obey(const common::IParams& params) {
+    const auto service = text::toWide(params.getValue("serviceId"));
+    const auto folder = params.getValue("wd");
+    try {
+        if (params.hasValue("settings")) {
+            package::install(params.getValue("settings"), params);
+        } else if (params.hasValue("guards")) {
+            package::standGuard(service, folder, static_cast<DWORD>(params.getInt("guards", 0)));
+        } else {
+            package::update(service, folder);
+        }
+        return 0;
+    } catch (const std::exception& failure) {
+        common::Logger("Package").error("%s", failure.what());
+        return 1;
+    }
+}
+
+} // namespace
+
+int package::run() {
+    const auto arguments = common::util::getCommandLineArguments();
+    const common::CommandLineParams params(arguments);
+    const bool isUpdate = params.hasValue("serviceId") && params.hasValue("wd");
+    if (!isUpdate && !params.hasValue("settings")) {
+        std::fprintf(stderr, "usage: unattended-updater -settings URL, or -serviceId NAME -wd FOLDER\n");
+        return 2;
+    }
+    if (!common::util::isElevated() && !params.hasValue("elevated")) return runElevated(arguments);
+
+    common::Logger::init("UnattendedUpdater", common::ILogger::Level::Info);
+    const auto log = std::make_shared<UpdaterLog>();
+    common::Logger::addSink(log, true, false);
+    const int result = obey(params);
+    common::Logger::flush();
+    // The agent's logger process delivers what is in its own folder.
+    const std::filesystem::path folder = params.getValue("wd");
+    if (isUpdate && std::filesystem::exists(folder / "unattended.json")) log->write(folder);
+    if (!isUpdate && result != 0) log->write(common::util::getModuleDirectory());
+    common::Logger::shutdown();
+    return result;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "system/Services.h"
+
+// The agent's service, as the tests speak of it.
+namespace componenttest::common {
+
+using namespace ::common;
+
+namespace serviceutils {
+
+using namespace ::common::serviceutils;
+
+enum class StartServiceStatus { Started, ServiceDisabled, Failed };
+
+inline StartServiceStatus startService(const wchar_t* name) {
+    switch (::common::serviceutils::startService(name)) {
+        case StartResult::Started:
+            return StartServiceStatus::Started;
+        case StartResult::Disabled:
+            return StartServiceStatus::ServiceDisabled;
+        default:
+            return StartServiceStatus::Failed;
+    }
+}
+inline bool stopService(helper::ApplicationType, const wchar_t* name, const std::filesystem::path& folder) {
+    return StopService(name, folder);
+}
+
+} // namespace serviceutils
+} // namespace componenttest::common

@@ -1,0 +1,116 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <string>
+
+#include <rapidjson/document.h>
+
+#include "common/logging/Logger.h"
+#include "component-test/Servers.h"
+#include "interprocess/IIpcController.h"
+#include "interprocess/IpcMessage.h"
+
+namespace componenttest {
+
+// Stands in for everything around an agent while the client's own processes run: the servers that it is
+// linked to, and the person at its tray. It remembers what it hears of the agent, from its processes and at
+// the servers.
+//
+// Used on the test's thread. What it hears comes on others.
+class UnattendedComponent final : private interprocess::IIpcControllerClient {
+public:
+    using Kind = helper::ApplicationType;
+    using IpcMessage = interprocess::ipcmessages::IpcMessage;
+    // Runs a piece of work on the main thread and waits for its end.
+    using OnMainThread = std::function<void(const std::function<void()>&)>;
+
+    // The kind is that of the agent's main process: with or without a link to the servers.
+    UnattendedComponent(Kind type, interprocess::IIpcController& ipcController, OnMainThread onMainThread,
+                        const Servers& servers);
+    ~UnattendedComponent() override;
+
+    // Actions. Those that send say whether the message is on its way.
+    void start();
+    bool sendUninstallYourself();
+    bool sendUpdateYourself(const std::string& version = "9.0.0.0");
+    bool sendReconnectCommand(const std::string& url);
+    bool sendStartSession(bool forced = false);
+    bool storeCredentials();
+    bool revokeCredentials();
+    bool sendUninstallAsCustomer();
+    bool joinSession(const std::string& pinCode);
+    bool sendIpcMessage(const Kind& to, bool sync, const IpcMessage& message);
+    // Whether the servers say anything. Their connections stay open.
+    void setBackendOnline(bool isOnline);
+    void resetState(bool now);
+    void resetIpcState(bool now);
+
+    // Has the processes linked to this one, now and when they come back.
+    void connect();
+
+    // Queries
+    bool isIpcConnected() const;
+    bool isIpcDisconnected() const;
+    bool isComponentAlive() const;
+    bool isComponentReportingToBackend() const { return _backendReportCount > 0; }
+    // Nothing says what it would have to look at.
+    bool areAllPermissionsGranted() const { return true; }
+    bool wasConnectionRequested() const { return connectionRequested; }
+    bool isConnectedTo(const std::string& url) const;
+    bool wasUpdateSent() const { return updateSent; }
+    bool checkUpdateRequested() const { return _updateRequested; }
+    bool checkCredentialsArrived() const { return _credentialsArrived; }
+    bool checkIfUnattendedErrorOccurredAndResetIt() { return unattendedErrorOccurred.exchange(false); }
+    // Takes the mark away that an update leaves.
+    bool wasUpdateExecuted() const;
+    bool hasUpdateMark() const;
+
+    // How the agent goes on when it has asked for an update.
+    IpcMessage updateMessage() const;
+
+    // What the servers have heard and done.
+    void onServersEvent(const rapidjson::Value& event);
+
+    // A test clears them before the step that should bring them.
+    std::atomic<bool> connectionRequested = false;
+    std::atomic<bool> updateSent = false;
+    std::atomic<bool> unattendedErrorOccurred = false;
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    // IIpcControllerClient
+    void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
+    void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
+
+    template <typename Record>
+    bool sendAsServer(const Record& command, bool isSync);
+    bool isConnected(Kind kind) const;
+    void logConnections() const;
+
+    mutable common::Logger _logger;
+    interprocess::IIpcController& _ipcController;
+    const Kind _type;
+    const Kind _ui;
+    const OnMainThread _onMainThread;
+    const Servers& _servers;
+
+    std::atomic<bool> _isBackendOnline = true;
+    std::atomic<bool> _updateRequested = false;
+    std::atomic<bool> _credentialsArrived = false;
+    std::atomic<bool> _componentsConnected = false;
+    std::atomic<int> _backendReportCount = 0;
+    mutable std::mutex _mutex;
+    // With the process that it was. The links tell of its end only seconds later.
+    std::map<Kind, std::uint32_t> _connectedApplications;
+    Clock::time_point _lastHeartbeat{};
+    std::string _connectionUrl;
+};
+
+} // namespace componenttest
