@@ -59,26 +59,41 @@ Value programOf(DWORD process) {
     return path.empty() ? Value(nullptr) : text::toWide(path.native());
 }
 
-// What it keeps for itself, in memory or swapped out: a program may reserve far more than any computer has.
-std::uint64_t privateBytesOf(DWORD process) {
-    std::ifstream file("/proc/" + std::to_string(process) + "/status");
-    std::uint64_t kilobytes = 0;
+struct Possessions {
+    // What it keeps for itself, in memory or swapped out: a program may reserve far more than any computer
+    // has.
+    std::uint64_t bytes = 0;
+    DWORD threads = 0;
+    DWORD files = 0;
+};
+
+Possessions possessionsOf(DWORD process) {
+    const auto folder = "/proc/" + std::to_string(process);
+    std::ifstream file(folder + "/status");
+    Possessions its;
     for (std::string line; std::getline(file, line);) {
-        if (line.rfind("RssAnon:", 0) == 0 || line.rfind("VmSwap:", 0) == 0)
-            kilobytes += std::strtoull(line.c_str() + line.find(':') + 1, nullptr, 10);
+        const auto number = std::strtoull(line.c_str() + line.find(':') + 1, nullptr, 10);
+        if (line.rfind("RssAnon:", 0) == 0 || line.rfind("VmSwap:", 0) == 0) its.bytes += number * 1024;
+        if (line.rfind("Threads:", 0) == 0) its.threads = static_cast<DWORD>(number);
     }
-    return kilobytes * 1024;
+    std::error_code unknown;
+    const std::filesystem::directory_iterator files(folder + "/fd", unknown);
+    its.files = static_cast<DWORD>(std::distance(begin(files), end(files)));
+    return its;
 }
 
 // Those of the host, which the client may look at and no more.
 std::vector<Properties> describeProcesses() {
     std::vector<Properties> processes;
     for (const auto& process : hostProcesses()) {
+        const auto its = possessionsOf(process.id);
         processes.push_back({{L"ProcessId", process.id},
                              {L"Name", text::toWide(process.name)},
                              {L"ExecutablePath", programOf(process.id)},
                              {L"WorkingSetSize", std::to_wstring(process.workingSet)},
-                             {L"PrivatePageCount", std::to_wstring(privateBytesOf(process.id))}});
+                             {L"PrivatePageCount", std::to_wstring(its.bytes)},
+                             {L"ThreadCount", its.threads},
+                             {L"HandleCount", its.files}});
     }
     return processes;
 }

@@ -1,5 +1,6 @@
 #include "component-test/ComponentTest.h"
 #include "component-test/ComponentTestHelper.h"
+#include "component-test/Growth.h"
 #include "component-test/Services.h"
 #include "component-test/SessionChange.h"
 #include "component-test/Steps.h"
@@ -24,6 +25,12 @@ std::wstring serviceName() {
 
 std::filesystem::path workFolder() {
     return ComponentTest::instance().readTestParameters().getValue("WorkFolder");
+}
+
+// Outlives the runs of the test, as the agent does.
+Growth& growth() {
+    static Growth growth;
+    return growth;
 }
 
 // The package hands its work to a process of another name. From then on its own end must not matter.
@@ -101,6 +108,7 @@ void unattendedStabilityTest() {
 
     SECTION("Prepare ComponentTest for test run") {
         componentTest.prepareTest(helper::ApplicationType::Unattended);
+        growth().clear();
     }
     SECTION("Unattended can be started only once from same folder, and it deletes duplicate service entries") {
         startFromSameFolder(unattended);
@@ -143,10 +151,13 @@ void unattendedStabilityTest() {
             pause(1);
             SECTION("Attended session can be ended gracefully") {
                 endSession();
+                growth().addRound();
             }
         }
     }
     SECTION("Unattended can be uninstalled and stopped") {
+        growth().logTable();
+        CHECK(growth().isNone());
         const std::wstring OriginalServiceName = serviceName();
         uninstall(unattended);
         CHECK(checkWithTimeout([unattended{ &unattended }] { return !unattended->isIpcConnected(); }));

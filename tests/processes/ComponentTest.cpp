@@ -130,14 +130,16 @@ private:
     static std::size_t tellSections(const std::string& log, std::size_t told) {
         const auto* const shown = std::getenv("TEST_STEPS");
         std::ofstream steps(shown ? shown : "/dev/null", std::ios::app);
-        const std::string mark = "++ STARTING ";
-        for (std::size_t at; (at = log.find(mark, told)) != std::string::npos;) {
-            const auto end = log.find('\n', at);
-            if (end == std::string::npos) break;
-            told = end;
-            const auto step = "  " + log.substr(at + mark.size(), end + 1 - at - mark.size());
-            std::cout << step;
-            steps << step << std::flush;
+        for (std::size_t end; (end = log.find('\n', told)) != std::string::npos; told = end + 1) {
+            const auto line = log.substr(told, end + 1 - told);
+            // A section, or a line of a table.
+            for (const std::string mark : {"++ STARTING ", "] - | "}) {
+                const auto at = line.find(mark);
+                if (at == std::string::npos) continue;
+                const auto step = "  " + line.substr(at + mark.size());
+                std::cout << step;
+                steps << step << std::flush;
+            }
         }
         return told;
     }
