@@ -29,6 +29,9 @@ std::string status(Service& service, std::string_view, Yield) {
     if (manners.refusal) text += "answers " + std::to_string(manners.refusal->status) + '\n';
     if (manners.delay.count()) text += "answers after " + std::to_string(manners.delay.count()) + " ms\n";
     if (manners.echoes) text += "echoes\n";
+    int heartbeats = 0;
+    for (const auto& device : service.devices.all()) heartbeats += device->heartbeats();
+    if (heartbeats > 0) text += "heartbeats: " + std::to_string(heartbeats) + '\n';
     if (service.page.isOpen()) text += "open pages: " + std::to_string(service.page.windows()) + '\n';
     return text + "links: " + std::to_string(service.links.size()) +
            "\nlog batches: " + std::to_string(service.monitoring.batches()) +

@@ -6,6 +6,7 @@
 #include <deque>
 #include <fstream>
 #include <iostream>
+#include <list>
 #include <sstream>
 
 #include "common/params/JsonFileParams.h"
@@ -18,6 +19,7 @@
 #include "support/Customer.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/SecretSearch.h"
 #include "support/StandIn.h"
 #include "support/SupportSession.h"
 #include "text/Text.h"
@@ -29,6 +31,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto runner = "VeyradeskComponentTest";
+constexpr auto monitoringToken = "token-5b0e-of-the-component-test";
 constexpr auto library = "libVeyradeskRemoteSupport.so";
 
 // A copy of the client that tests itself, on a machine of its own, with a screen, servers and a technician's
@@ -48,7 +51,7 @@ public:
         std::ofstream(client.folder() / "component-test.json")
             << R"({"TestBackend":")" << page.substr(7, page.size() - 8)
             << R"(","InstallationId":"test","ChatEnabled":"1","CompanyToken":")" << invite() << '"'
-            << parameters << '}';
+            << R"(,"MonitoringToken":")" << monitoringToken << '"' << parameters << '}';
         servers->tell("hand-out " + built("component-test/unattended-updater.exe"));
         // The technician's restart must not end the test.
         platform::setSetting("restarts", "noted");
@@ -215,12 +218,23 @@ void play(const std::string& name, std::chrono::minutes limit, const std::string
     // For the agent's icon. It ends with the screen.
     std::system("trayer > /dev/null 2>&1 &");
     const Onlooker technician(*tested.servers);
+    // What the customer enters, too.
+    std::list<SecretSearch> secrets;
+    for (const auto* const secret : {monitoringToken, "lumbrick", "846203517"})
+        secrets.emplace_back(secret, 500ms);
     tested.start(name);
     const auto result = tested.waitForEnd(limit);
     // The framework would break the lines.
     if (result != 0u) std::cout << tested.failures();
     CHECK((result ? "ended with " + std::to_string(*result) : "got stuck at " + tested.step()) ==
           "ended with 0");
+    for (const auto& secret : secrets) {
+        int searched = 0;
+        for (const auto& file : secret.filesWith(tested.client.folder() / "appdata", searched)) {
+            if (file.extension() == ".log") FAIL_CHECK(file.string());
+        }
+        CHECK(secret.commandLine() == "");
+    }
 }
 
 } // namespace
@@ -249,7 +263,7 @@ TEST_CASE("Unattended Smoke Test") {
     play("Unattended Smoke Test", 12min);
 }
 
-TEST_CASE("Customer Attended App Smoke Test", "[.long]") {
+TEST_CASE("Customer Attended App Smoke Test") {
     play("Customer Attended App Smoke Test", 9min);
 }
 

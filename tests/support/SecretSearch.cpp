@@ -1,7 +1,6 @@
 #include "support/SecretSearch.h"
 
 #include <algorithm>
-#include <chrono>
 #include <fstream>
 #include <sstream>
 
@@ -33,7 +32,7 @@ std::string inBase64(const std::string& bytes, std::size_t before) {
 
 } // namespace
 
-SecretSearch::SecretSearch(const std::string& secret) {
+SecretSearch::SecretSearch(const std::string& secret, std::chrono::milliseconds period) : _period(period) {
     const auto wide = text::toWide(secret);
     for (const auto& bytes : {secret, bytesOf(text::toUtf16(wide)), bytesOf(wide)}) {
         _forms.push_back(bytes);
@@ -81,6 +80,6 @@ void SecretSearch::watchCommandLines() {
             _isFound = true;
             break;
         }
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        std::this_thread::sleep_for(_period);
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <string>
 #include <thread>
@@ -9,8 +10,9 @@
 // Looks for a secret where it must not be: in clear text, as UTF-8, UTF-16 or wide characters, and in Base64.
 class SecretSearch {
 public:
-    // From now on in the command lines of all processes, too.
-    explicit SecretSearch(const std::string& secret);
+    // From now on in the command lines of all processes, too, so often.
+    explicit SecretSearch(const std::string& secret,
+                          std::chrono::milliseconds period = std::chrono::milliseconds(5));
     ~SecretSearch();
     SecretSearch(const SecretSearch&) = delete;
     SecretSearch& operator=(const SecretSearch&) = delete;
@@ -25,6 +27,7 @@ public:
 private:
     void watchCommandLines();
 
+    const std::chrono::milliseconds _period;
     std::vector<std::string> _forms;
     std::atomic<bool> _isOver = false;
     std::string _commandLine;
