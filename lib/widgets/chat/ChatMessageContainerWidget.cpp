@@ -20,6 +20,7 @@ Q_LOGGING_CATEGORY(category, "ChatMessageContainerWidget")
 constexpr QMargins margins(0, 10, 0, 10);
 constexpr int spacing = 10;
 constexpr int notificationMs = 10'000;
+constexpr int notificationPauseMs = 200;
 // A notification has room for a glance, not for a book.
 constexpr int longestNotification = 250;
 // After a restart of the windows the older ones come again.
@@ -51,6 +52,12 @@ ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& op
     _notificationIcon = std::make_unique<QSystemTrayIcon>(QIcon(productIconPath));
     _notificationIcon->setToolTip(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"));
     _notificationIcon->show();
+    _notificationPause.setSingleShot(true);
+    _notificationPause.setInterval(notificationPauseMs);
+    connect(&_notificationPause, &QTimer::timeout, this, [this] {
+        _notificationIcon->showMessage(_notificationTitle, _notificationText, QIcon(productIconPath),
+                                       notificationMs);
+    });
 }
 
 bool ChatMessageContainerWidget::isSendingFile() const {
@@ -193,8 +200,9 @@ void ChatMessageContainerWidget::finishAdding(ChatItemType type) {
 void ChatMessageContainerWidget::notify(const QString& title, const QString& text) {
     _announcement->say(title + '\n' + text);
     if (!_notificationIcon) return;
-    _notificationIcon->showMessage(title, text.left(longestNotification), QIcon(productIconPath),
-                                   notificationMs);
+    _notificationTitle = title;
+    _notificationText = text.left(longestNotification);
+    if (!_notificationPause.isActive()) _notificationPause.start();
 }
 
 void ChatMessageContainerWidget::setFileCancelHandler(std::function<void(const std::string&)> handler) {

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include <QSystemTrayIcon>
+#include <QTimer>
 
 #include "widgets/AppletUiOptions.h"
 #include "widgets/chat/Announcement.h"
@@ -76,4 +77,8 @@ private:
     std::function<void(const std::string&, const std::string&)> _onDownload;
     Announcement* _announcement;
     std::unique_ptr<QSystemTrayIcon> _notificationIcon;
+    // Each notification is a window. Of many that come at once only the last is shown.
+    QTimer _notificationPause;
+    QString _notificationTitle;
+    QString _notificationText;
 };
