@@ -70,9 +70,10 @@ void rest(benchmark::State& state, const Reach& reach, const std::string& progra
     reportRest(state, 300s, program);
 }
 
+// As it is installed: it would look for its watchdog and its tray in vain otherwise.
 void agentAtRest(benchmark::State& state) {
     const Reach reach;
-    reach.client.start(agent, {"-RegisteredProcess"});
+    reach.client.waitForExit(reach.client.start(agent, {"-regsvc"}));
     rest(state, reach, agent);
 }
 BENCHMARK(agentAtRest)->Iterations(1)->Unit(benchmark::kSecond);

@@ -153,6 +153,7 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     CHECK(Installation::waitFor([&] { return reach.service.tell("devices").empty(); }));
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1002")); }));
     CHECK_FALSE(hasCredentialProvider());
+    CHECK(reach.service.crashReports().empty());
 }
 
 TEST_CASE("An update replaces the programs under the service, and a bad package nothing") {
@@ -302,4 +303,5 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     browser.waitFor("!document.querySelector('.device')");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1001")); }));
     CHECK(browser.log() == "");
+    CHECK(reach.service.crashReports().empty());
 }
