@@ -225,9 +225,19 @@ BOOL LockWorkStation();
 constexpr UINT EWX_LOGOFF = 0;
 BOOL ExitWindowsEx(UINT flags, DWORD reason);
 
-// The picture on the desktop of this process's session, as a path that is empty when there is none. It stays
-// for as long as the session, since nothing here writes it to the user's profile.
+// How the desktop looks and behaves. The picture on it is that of this process's session: a path, empty when
+// there is none. It stays for as long as the session, since nothing here writes it to the user's profile. The
+// X server's own screen saver is meant by 16 and 17. All the others are numbers in the registry, under
+// "Control Panel\\Desktop" of whom the thread acts as, and change nothing else.
+constexpr UINT SPI_GETSCREENSAVEACTIVE = 16;
+constexpr UINT SPI_SETSCREENSAVEACTIVE = 17;
 constexpr UINT SPI_SETDESKWALLPAPER = 0x0014;
+constexpr UINT SPI_GETANIMATION = 0x0048;
+constexpr UINT SPI_SETANIMATION = 0x0049;
 constexpr UINT SPI_GETDESKWALLPAPER = 0x0073;
 constexpr UINT SPIF_SENDCHANGE = 0x0002;
+struct ANIMATIONINFO {
+    UINT cbSize;
+    int iMinAnimate;
+};
 BOOL SystemParametersInfoW(UINT action, UINT size, void* value, UINT flags);

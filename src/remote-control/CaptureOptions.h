@@ -10,6 +10,8 @@ struct CaptureOptions {
 
     DWORD providers = QDMFullscreenUpdatedProvider;
     QDMGrabber grabber = QDMGrabber::BitBlt;
+    // To be switched off meanwhile, see QDMVisualEffect.
+    DWORD effects = 0;
     // Both are the caller's, and asked for every picture, since programs open windows at any time. Without
     // the first one everything is shown, with it nothing else. What the second one names is hidden, shared or
     // not.

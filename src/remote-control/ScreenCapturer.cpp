@@ -36,6 +36,7 @@ ScreenCapturer::ScreenCapturer(bool drawCursor, int framesPerSecond, const Captu
       _filter(options.hidden),
       _server(CreateScreenServer()) {
     if (!_server) return;
+    if (options.effects) _server->ApplyVisualEffects(options.effects);
     if (drawCursor) _server->RegisterMouseEventHandler(*this);
     _screen = _server->CreateScreen();
 }
@@ -62,11 +63,13 @@ void ScreenCapturer::OnCursorShape(const CQDMCursor& cursor) {
         return;
     }
     _hotspot = cursor.hotspot;
+    _isPictureDue = true;
 }
 
 void ScreenCapturer::OnCursorPosition(POINT position) {
     const std::lock_guard lock(_pointerMutex);
     _pointerPosition = position;
+    _isPictureDue = true;
 }
 
 IScreenCapturer::ResultCode ScreenCapturer::init() {
@@ -206,6 +209,7 @@ void ScreenCapturer::OnVideoFrameSinkChange(qdmmedialib::IVideoFrameSink* sink) 
     _logger.debug("OnVideoFrameSinkChange");
     const std::lock_guard lock(_mutex);
     _sink = sink;
+    _isPictureDue = true;
     _changed.notify_all();
 }
 
@@ -259,20 +263,45 @@ qdmmedialib::IVideoFrame* ScreenCapturer::takePicture() {
         _sharedWindows = std::move(windows);
     }
     CQDMFrame frame;
-    if (const auto error = _screen->GetNextFrame(frame); error != QDMSuccess) {
-        logWarningRateLimited(_logger, logInterval, "GetNextFrame error: %u", error);
-        return nullptr;
-    }
+    if (!takeChanges(frame)) return nullptr;
     qdmmedialib::IVideoFrame* picture = nullptr;
     // Without changes it may be half of an old picture and half of a new one.
     if (!frame.changes.IsEmpty()) {
-        for (int i = 0; i < frame.hidden.GetRectCount(); ++i) frame.image->Clear(frame.hidden.GetRect(i));
         const CQDMRect area = _screen->GetCaptureScope().GetArea();
-        picture = _options.shared ? toMediaFrame(placeOnMonitor(&frame, area), selectedMonitor().rect)
-                                  : toMediaFrame(*frame.image, area);
+        auto& image = _options.shared ? placeOnMonitor(&frame, area) : *frame.image;
+        const auto& corner = _options.shared ? selectedMonitor().rect : area;
+        keepPicture(image, corner);
+        _isPictureDue = false;
+        picture = toMediaFrame(image, corner);
+    } else if (_last && _isPictureDue.exchange(false)) {
+        picture = toMediaFrame(*_last, _lastArea);
     }
     _screen->ReleaseFrame();
     return picture;
+}
+
+// They come piece by piece, and are worth waiting for as long as a picture takes anyway.
+bool ScreenCapturer::takeChanges(CQDMFrame& frame) {
+    for (const auto end = Clock::now() + _interval;; _screen->ReleaseFrame()) {
+        if (const auto error = _screen->GetNextFrame(frame); error != QDMSuccess) {
+            logWarningRateLimited(_logger, logInterval, "GetNextFrame error: %u", error);
+            return false;
+        }
+        if (frame.changes.IsEmpty()) return true;
+        for (int i = 0; i < frame.hidden.GetRectCount(); ++i) frame.image->Clear(frame.hidden.GetRect(i));
+        if (!(frame.flags & CQDMFrame::MorePending) || Clock::now() >= end) return true;
+    }
+}
+
+// For the pointer, and for who watches only from now on. Where everything is new each time, nobody needs it.
+void ScreenCapturer::keepPicture(CQDMImageBuffer& image, const CQDMRect& area) {
+    if (_screen->GetSubscribedProviders() & QDMFullscreenUpdatedProvider) return;
+    const auto& about = image.GetImageInfo();
+    if (!_last || !_last->GetImageInfo().HasFormatOf(about)) {
+        _last = std::make_unique<CQDMByteArrayImageBuffer>(about);
+    }
+    _last->CopyFrom(image, about.GetRect());
+    _lastArea = area;
 }
 
 // The rest is black. Without a frame, all of it is.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <map>
@@ -81,6 +82,8 @@ private:
     void sendPicture();
     bool findSharedWindows(CQDMWindows& windows) const;
     qdmmedialib::IVideoFrame* takePicture();
+    bool takeChanges(CQDMFrame& frame);
+    void keepPicture(CQDMImageBuffer& image, const CQDMRect& area);
     qdmmedialib::IVideoFrame* toMediaFrame(CQDMImageBuffer& image, const CQDMRect& area);
     CQDMImageBuffer& placeOnMonitor(const CQDMFrame* frame, const CQDMRect& area);
 
@@ -101,6 +104,9 @@ private:
     CQDMWindows _sharedWindows;
     // Of the monitor's size, for pictures of single windows.
     std::unique_ptr<CQDMImageBuffer> _board;
+    // As it was sent, but without the pointer, and where it lies on the desktop.
+    std::unique_ptr<CQDMImageBuffer> _last;
+    CQDMRect _lastArea;
     // Null when this computer can't do it.
     const std::unique_ptr<IQDMScreenServer, ServerDestroyer> _server;
     std::unique_ptr<IQDMScreen> _screen;
@@ -112,6 +118,9 @@ private:
     bool _isCapturing = false;
     bool _isErrorSimulated = false;
     bool _isFirstFrameSent = false;
+
+    // Also when nothing has changed on the screen.
+    std::atomic<bool> _isPictureDue = false;
 
     std::mutex _pointerMutex;
     PointerImage _pointer;

@@ -1,11 +1,14 @@
 #include "session/ClientDesktop.h"
 
+#include "screen/effects/VisualEffectController.h"
 #include "windows.h"
 
 namespace solvane::service {
 
 ClientDesktop::ClientDesktop(ISessionController& session) : _session(session) {
     _session.addObserver(this);
+    // A killed process may have left the customer without them.
+    const CQDMVisualEffectController leftovers;
 }
 
 ClientDesktop::~ClientDesktop() {
@@ -28,8 +31,9 @@ bool ClientDesktop::disableWallpaper() {
         _logger.error("Failed to disable wallpaper");
         return false;
     }
-    // The second time there is none to be kept.
-    if (!_wallpaper) _wallpaper = current;
+    // The second time there is none to be kept, nor while the screen server has taken it off: that one puts
+    // it back.
+    if (!_wallpaper || _wallpaper->empty()) _wallpaper = current;
     return true;
 }
 
@@ -38,6 +42,7 @@ bool ClientDesktop::restoreWallpaper() {
         _logger.warning("Try to restore wallpaper state without previous modification");
         return false;
     }
+    if (_wallpaper->empty()) return true;
     if (!SystemParametersInfoW(SPI_SETDESKWALLPAPER, 0, _wallpaper->data(), SPIF_SENDCHANGE)) {
         _logger.error("Failed to restore wallpaper");
         return false;

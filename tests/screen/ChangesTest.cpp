@@ -5,11 +5,13 @@
 #include <thread>
 
 #include "screen/capture/DiffPicker.h"
+#include "screen/display/RegionSet.h"
 #include "screen/runtime/LogWriter.h"
 #include "screen/server/IQDMScreenServer.h"
 #include "support/Installation.h"
 #include "support/LogCapture.h"
 #include "support/MachineScreen.h"
+#include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
 #include "support/TestMachine.h"
 
@@ -155,6 +157,37 @@ TEST_CASE("Who can't be told of changes has them looked for") {
     QDMSetLogger(nullptr);
 }
 
+TEST_CASE("Programs that speak to people who can't see the screen tell of their changes") {
+    const TestMachine machine;
+    const MachineScreen display;
+    const LogCapture log;
+    rc::initLogWrapper(common::ILogger::Level::Debug);
+    unsetenv("DBUS_SESSION_BUS_ADDRESS");
+    {
+        Viewer viewer(QDMAccessibilityHookProvider);
+        CHECK(viewer.screen().GetSubscribedProviders() == (QDMHookProvider | QDMDiffPicker));
+        CHECK_FALSE(log.find("Setting hook FAILED").empty());
+    }
+
+    const ScreenReader reader("FeatherPad");
+    std::FILE* const editor = popen(
+        "exec setpriv --pdeathsig TERM featherpad --standalone "
+        "> /dev/null 2>&1",
+        "w");
+    runOnHost("xdotool search --sync --onlyvisible --class featherpad windowfocus --sync");
+    reader.start();
+    REQUIRE(reader.reads("File"));
+    Viewer viewer(QDMAccessibilityHookProvider);
+    CHECK(viewer.screen().GetSubscribedProviders() == QDMAccessibilityHookProvider);
+    CHECK(Installation::waitFor([&] {
+        runOnHost("xdotool type a");
+        return !viewer.next().IsEmpty();
+    }));
+    runOnHost("xdotool search --onlyvisible --class featherpad windowkill");
+    pclose(editor);
+    QDMSetLogger(nullptr);
+}
+
 TEST_CASE("Two pictures differ from the first to the last pixel that does") {
     const auto [bits, isTopDown] =
         GENERATE(table<std::uint32_t, bool>({{32, true}, {32, false}, {24, false}, {16, true}}));
@@ -191,4 +224,32 @@ TEST_CASE("Every line has its turn, also in a picture of a few lines") {
         }
     }
     CHECK(lines.size() == static_cast<std::size_t>(height));
+}
+
+TEST_CASE("What has moved twice comes from its first place, and what is new stays so") {
+    const auto region = [](LONG left, LONG right) { return CQDMRegion_Win32(CQDMRect(left, 0, right, 10)); };
+    CQDMRegionSet set;
+    set.AddMove({0, 0, region(0, 10)});
+    set.AddMove({5, 0, CQDMRegion_Win32()});
+    CHECK(set.IsEmpty());
+
+    // From 0 to 20, on to 40, and back.
+    set.AddMove({20, 0, region(20, 30)});
+    set.AddMove({20, 0, region(40, 50)});
+    REQUIRE(set.GetMoves().size() == 2);
+    CHECK((set.GetMoves()[1].x == 40 && set.GetMoves()[1].region == region(40, 50)));
+    set.AddMove({-40, 0, region(0, 10)});
+    CHECK(set.GetTotalRegion().GetRectCount() == 2);
+
+    CQDMRegionSet other;
+    other.changed = region(60, 65);
+    set.AddSet(other);
+    set.AddMove({10, 0, region(70, 80)});
+    CHECK(set.changed.GetRectCount() == 2);
+    CHECK(set.GetTotalRegion().GetBounds() == CQDMRect(20, 0, 80, 10));
+
+    // What comes from beyond the edge is new to the picture.
+    const auto inside = set.InScope({CQDMRect(25, 0, 100, 10), nullptr});
+    CHECK(inside.GetTotalRegion().GetBounds() == CQDMRect(0, 0, 55, 10));
+    CHECK(inside.changed.GetBounds().left == 0);
 }

@@ -26,7 +26,8 @@ namespace {
 constexpr char help[] =
     R"(Shows the simulated machine's screen as the client captures it, live, with what each picture costs.
 
-  capture [--only WINDOWS] [--hide WINDOWS] [--grabber NUMBER] [--providers SUM] [--picture FILE] [--log LEVEL]
+  capture [--only WINDOWS] [--hide WINDOWS] [--grabber NUMBER] [--providers SUM] [--effects SUM]
+          [--picture FILE] [--log LEVEL]
 
   --only XTerm,0x1400003   programs by the second text of `xprop WM_CLASS`, or windows by their number; the
                            rest is black
@@ -35,19 +36,23 @@ constexpr char help[] =
                            companion program do it, 8 puts single windows together
   --providers 2048         what tells of changes: 1 a driver, 2 and 8 the windows, 16 the programs, 64 nobody,
                            so that pictures are compared, 2048 everything is new each time
+  --effects 0              switches off what makes pictures expensive, until it ends: 1 the wallpaper, 4 fading
+                           menus, the screen saver and their like, 8 composition, 16 previews, 32 animated
+                           windows, 64 transparency
   --picture FILE           writes one picture to a PNG file and ends
   --log 3                  how much of the client's log one reads here: from 0, all of it, to 5, nearly nothing
 )";
 
 struct Options {
     std::string only, hide, picture;
-    std::string grabber = "1", providers = "2048", log = "3";
+    std::string grabber = "1", providers = "2048", effects = "0", log = "3";
 };
 
 bool read(int count, char** values, Options& options) {
     const std::pair<const char*, std::string*> known[] = {
         {"--only", &options.only},       {"--hide", &options.hide},           {"--picture", &options.picture},
-        {"--grabber", &options.grabber}, {"--providers", &options.providers}, {"--log", &options.log}};
+        {"--grabber", &options.grabber}, {"--providers", &options.providers}, {"--effects", &options.effects},
+        {"--log", &options.log}};
     for (int i = 1; i < count; i += 2) {
         const auto option = std::find_if(std::begin(known), std::end(known), [&](const auto& each) {
             return !std::strcmp(each.first, values[i]);
@@ -77,6 +82,7 @@ public:
         if (!options.hide.empty()) _hidden.emplace(options.hide);
         _options.providers = static_cast<DWORD>(std::stoul(options.providers));
         _options.grabber = static_cast<QDMGrabber>(std::stoi(options.grabber));
+        _options.effects = static_cast<DWORD>(std::stoul(options.effects));
         _options.shared = _shared ? &*_shared : nullptr;
         _options.hidden = _hidden ? &*_hidden : nullptr;
         _monitors.setDelegate(this);

@@ -99,12 +99,12 @@ DWORD CQDMUpdateSource::gatherUpdates() {
     _frameFlags |= toFrameFlags(update.flags);
     _changes.Union(update.changes);
     if (update.flags & CQDMScreenUpdate::RefreshAll) _changes.Union(CQDMRegion_Win32(_scope.GetArea()));
+    _scope.ClipRegion(_changes);
     if (isWholeArea) {
         // Which includes all that is known.
         _rects = {};
         _changes.SetEmpty();
     } else if (_rects.IsEmpty()) {
-        _scope.ClipRegion(_changes);
         _rects = CQDMRectList(_changes);
         _changes.SetEmpty();
     }

@@ -4,6 +4,7 @@
 
 #include "screen/capture/IQDMScreen.h"
 #include "screen/mouse/MouseProviders.h"
+#include "screen/providers/AccessibilityHookProvider.h"
 #include "screen/providers/FullscreenUpdatedProvider.h"
 #include "screen/providers/MirrorDriver.h"
 #include "screen/providers/SvhookProvider.h"
@@ -24,6 +25,12 @@ std::shared_ptr<Interface> create(Factory&) {
     return std::make_shared<Provider>();
 }
 
+// For those that may be impossible here.
+template <typename Provider>
+std::shared_ptr<IQDMScreenUpdateProvider> tryToCreate(Factory&) {
+    return Provider::Create();
+}
+
 template <typename Interface>
 std::shared_ptr<Interface> shareHook(Factory& factory) {
     return factory.GetHook();
@@ -38,8 +45,8 @@ std::shared_ptr<IQDMScreenUpdateProvider> refuseMirrorDriver(Factory&) {
 constexpr Row<IQDMScreenUpdateProvider> screenProviders[] = {
     {QDMMirrorDriverProvider, refuseMirrorDriver},
     {QDMHookProvider, shareHook<IQDMScreenUpdateProvider>},
-    {QDMWindowMsgProvider,
-     [](Factory&) -> std::shared_ptr<IQDMScreenUpdateProvider> { return CQDMWindowMsgProvider::Create(); }},
+    {QDMWindowMsgProvider, tryToCreate<CQDMWindowMsgProvider>},
+    {QDMAccessibilityHookProvider, tryToCreate<CQDMAccessibilityHookProvider>},
     {QDMFullscreenUpdatedProvider, create<IQDMScreenUpdateProvider, CQDMFullscreenUpdatedProvider>},
 };
 

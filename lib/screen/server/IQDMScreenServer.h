@@ -15,6 +15,10 @@ public:
     virtual std::unique_ptr<IQDMScreen> CreateScreen() = 0;
     // With the whole desktop as the last one. Returns their number.
     virtual std::size_t EnumerateMonitors(std::vector<CQDMMonitor>& monitors) = 0;
+    // Switches visual effects off, see QDMVisualEffect, and back on: when it is told to, or when the server
+    // goes. Both return those that they know.
+    virtual DWORD ApplyVisualEffects(DWORD effects) = 0;
+    virtual DWORD UndoVisualEffects(DWORD effects) = 0;
     virtual void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
     virtual void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
 };

@@ -14,6 +14,11 @@ void DestroyScreenServer(IQDMScreenServer* server) {
     delete server;
 }
 
+CQDMScreenServer::CQDMScreenServer() {
+    // A killed process may have left something switched off.
+    const CQDMVisualEffectController leftovers;
+}
+
 CQDMScreenServer::~CQDMScreenServer() {
     if (_screens.empty()) return;
     Log(QDMLogLevel::Critical, "There are %zu unreleased IQDMScreen instances at cleanup!", _screens.size());
@@ -30,4 +35,15 @@ std::unique_ptr<IQDMScreen> CQDMScreenServer::CreateScreen() {
 void CQDMScreenServer::RemoveScreen(IQDMScreen& screen) {
     const std::lock_guard lock(_mutex);
     _screens.erase(&screen);
+}
+
+DWORD CQDMScreenServer::ApplyVisualEffects(DWORD effects) {
+    const std::lock_guard lock(_mutex);
+    if (!_effects) _effects = std::make_unique<CQDMVisualEffectController>();
+    return _effects->Apply(effects);
+}
+
+DWORD CQDMScreenServer::UndoVisualEffects(DWORD effects) {
+    const std::lock_guard lock(_mutex);
+    return _effects ? _effects->Undo(effects) : effects & QDMAllVisualEffects;
 }

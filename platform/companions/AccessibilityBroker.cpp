@@ -1,0 +1,52 @@
+// Tells where on the screen programs have changed, a line for each place: left, top, right and bottom. The
+// first line is empty, once it can hear them.
+//
+// They report it over AT-SPI, for people who can't see the screen: those made with Qt or GTK do. It is a
+// program of its own since that library wants a process's main loop.
+
+#include <atspi/atspi.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <initializer_list>
+
+namespace {
+
+// A program that hangs holds up nobody else for long.
+constexpr int patienceMs = 200;
+
+void onEvent(AtspiEvent* event, void*) {
+    if (AtspiComponent* const component =
+            event->source ? atspi_accessible_get_component_iface(event->source) : nullptr) {
+        AtspiRect* const place = atspi_component_get_extents(component, ATSPI_COORD_TYPE_SCREEN, nullptr);
+        if (place && place->width > 0 && place->height > 0) {
+            std::printf("%d %d %d %d\n", place->x, place->y, place->x + place->width,
+                        place->y + place->height);
+        }
+        g_free(place);
+        g_object_unref(component);
+    }
+    g_boxed_free(ATSPI_TYPE_EVENT, event);
+}
+
+} // namespace
+
+int main() {
+    const char* const address = std::getenv("DBUS_SESSION_BUS_ADDRESS");
+    if (!address || !*address) return EXIT_FAILURE;
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    if (atspi_init() != 0) return EXIT_FAILURE;
+    atspi_set_timeout(patienceMs, patienceMs);
+    AtspiEventListener* const listener = atspi_event_listener_new(onEvent, nullptr, nullptr);
+    for (const char* const kind : {"object:", "window:"}) {
+        if (!atspi_event_listener_register(listener, kind, nullptr)) return EXIT_FAILURE;
+    }
+    std::puts("");
+    // Its end is the caller's.
+    GIOChannel* const input = g_io_channel_unix_new(STDIN_FILENO);
+    g_io_add_watch(
+        input, static_cast<GIOCondition>(G_IO_IN | G_IO_HUP | G_IO_ERR),
+        [](GIOChannel*, GIOCondition, void*) -> gboolean { std::_Exit(EXIT_SUCCESS); }, nullptr);
+    atspi_event_main();
+}
