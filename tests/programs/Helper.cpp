@@ -41,14 +41,20 @@ void obey(const std::string& command) {
     _exit(code);
 }
 
-// Takes what is there, in its order.
+// Files may seem a little older than they are.
+const auto start = fs::file_time_type::clock::now() - std::chrono::milliseconds(100);
+constexpr char terminateMessage[] = R"({"type":"TerminateApp"})";
+
+// Takes what is there, in its order. Whoever was ended by force has left the reason to its successor.
 std::vector<std::string> takeMessages(const fs::path& folder) {
     std::vector<fs::path> files;
     for (const auto& file : fs::directory_iterator(folder)) files.push_back(file.path());
     std::sort(files.begin(), files.end());
     std::vector<std::string> messages;
     for (const auto& file : files) {
-        messages.push_back(contents(file));
+        auto message = contents(file);
+        if (message != terminateMessage || fs::last_write_time(file) >= start)
+            messages.push_back(std::move(message));
         fs::remove(file);
     }
     return messages;
@@ -61,7 +67,7 @@ std::vector<std::string> takeMessages(const fs::path& folder) {
     while (true) {
         for (const auto& message : takeMessages(folder)) {
             note("heard " + message);
-            if (message == R"({"type":"TerminateApp"})" && !isDeaf) _exit(0);
+            if (message == terminateMessage && !isDeaf) _exit(0);
             isDeaf |= message == "deaf";
             obey(message);
         }

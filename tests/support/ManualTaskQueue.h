@@ -2,16 +2,18 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <mutex>
 #include <utility>
 #include <vector>
 
 #include "common/tasks/ITaskQueue.h"
 
-// A queue whose clock the test moves: delays of minutes pass at once.
+// A queue whose clock the test moves: delays of minutes pass at once. Other threads may push.
 class ManualTaskQueue final : public common::ITaskQueue {
 public:
     // Runs what becomes due, in the order of its time.
     void advance(std::int64_t milliseconds) {
+        const std::lock_guard lock(_mutex);
         const auto end = _now + milliseconds;
         while (!_tasks.empty()) {
             const auto next = std::min_element(_tasks.begin(), _tasks.end(),
@@ -41,6 +43,7 @@ public:
         return push(std::move(task), 0, priority);
     }
     std::uint32_t push(Task task, std::int64_t delayMs, TaskPriority) override {
+        const std::lock_guard lock(_mutex);
         _tasks.push_back({std::move(task), _now + delayMs, delayMs, _nextId});
         return _nextId++;
     }
@@ -77,6 +80,7 @@ private:
         _tasks.push_back(std::move(entry));
     }
 
+    std::recursive_mutex _mutex;
     std::vector<Entry> _tasks;
     std::int64_t _now = 0;
     std::uint32_t _nextId = 0;
