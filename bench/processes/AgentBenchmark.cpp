@@ -9,6 +9,7 @@
 #include <csignal>
 #include <thread>
 
+#include "LongestWait.h"
 #include "ProcessFigures.h"
 #include "Rest.h"
 #include "common/tasks/TaskSchedulerWin.h"
@@ -134,35 +135,6 @@ void attendedStartToHello(benchmark::State& state) {
     }
 }
 BENCHMARK(attendedStartToHello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
-
-// How long something that wants to run each millisecond has had to wait at most: by the clock, and by what
-// its thread has computed meanwhile, which no other program's work makes longer.
-class LongestWait {
-public:
-    void begin() {
-        _last = Clock::now();
-        _lastComputed = computed();
-    }
-    void note() {
-        _wait = std::max(_wait, Clock::now() - _last);
-        _work = std::max(_work, computed() - _lastComputed);
-        begin();
-    }
-    double waitMs() const { return std::chrono::duration<double, std::milli>(_wait).count(); }
-    double workMs() const { return 1000 * _work; }
-
-private:
-    static double computed() {
-        timespec time{};
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-    }
-
-    Clock::time_point _last = Clock::now();
-    double _lastComputed = computed();
-    Clock::duration _wait{};
-    double _work = 0;
-};
 
 // 1,000 connections of one link, without the pauses between them. Each begins with a new description of the
 // computer. Meanwhile something else wants the main thread, as a session would; and so does, as a measure for

@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <optional>
+#include <random>
 
 #include <catch2/catch.hpp>
 
@@ -44,7 +45,10 @@ public:
         std::ofstream(home / "1.0" / program) << "the present one";
         std::ofstream(files / program) << "#!/bin/sh\n";
         sign(files / program);
-        std::ofstream(files / "bin/data") << std::string(3'000'000, 'a') << "\r\n";
+        std::minstd_rand random;
+        std::string data(3'000'000, 'a');
+        for (auto& byte : data) byte = static_cast<char>(random() >> 8);
+        std::ofstream(files / "bin/data") << data << "\r\n";
     }
 
     bool unpack(const std::string& version = "2.0") {
@@ -80,13 +84,12 @@ TEST_CASE("A package that is not whole, not ours or leads elsewhere changes noth
         std::string command;
         std::string said;
     };
-    const std::string stored = "zip -qr0 \"$0\" . ; ";
     const auto test = GENERATE_COPY(values<Case>({
         {"a damaged byte",
          "sh -c 'zip -qr0 \"$0\" . && printf b | dd of=\"$0\" bs=1 seek=1500000 conv=notrunc'",
          "Error: -105"},
         {"a damaged byte in what is compressed",
-         "sh -c 'zip -qr \"$0\" . && printf bbbb | dd of=\"$0\" bs=1 seek=3000 conv=notrunc'", "Unzip - "},
+         "sh -c 'zip -qr \"$0\" . && printf bbbb | dd of=\"$0\" bs=1 seek=1500000 conv=notrunc'", "Unzip - "},
         {"a cut end", "sh -c 'zip -qr \"$0\" . && truncate -s -40 \"$0\"'", "Could not read zipfile"},
         {"no archive", "sh -c 'echo \"<html>\" >\"$0\"'", "Could not read zipfile"},
         {"no folders", "zip -qrD", "Could not open destination file"},
