@@ -146,11 +146,13 @@ void ExternalFeatureModule::terminate() {
 
 void ExternalFeatureModule::onEnd() {
     _isAlive = false;
+    const auto exitCode = _process.exitCode();
     _metrics.reportError({tags::unattendedExternalFeatureModuleTerminated,
                           {{"modulename", _settings.name},
                            {names::version, _settings.version},
-                           {"error", "Exit code: " + std::to_string(_process.exitCode())}}});
+                           {"error", "Exit code: " + std::to_string(exitCode)}}});
     if (!std::exchange(_isStopping, false)) return launchLater();
+    if (exitCode != STILL_ACTIVE) _logger.debug("%s external module stopped in time.", _program.c_str());
     _logger.debug("External module finished: %s", _program.c_str());
     _state = State::Stopped;
     if (_stopped) std::exchange(_stopped, {})();
