@@ -1,8 +1,15 @@
 #pragma once
 
+#include <benchmark/benchmark.h>
+
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <ctime>
+#include <memory>
+#include <thread>
+
+#include "common/tasks/ITaskScheduler.h"
 
 // How long something that wants to run each millisecond has had to wait at most: by the clock, and by what
 // its thread has computed meanwhile, which no other program's work makes longer.
@@ -33,4 +40,42 @@ private:
     double _lastComputed = computed();
     Clock::duration _wait{};
     double _work = 0;
+};
+
+// Something else that wants the main thread each millisecond, as a session would; and as a measure for what
+// the computer itself costs, the same on a thread that has nothing else to do.
+class OtherWork {
+public:
+    explicit OtherWork(common::ITaskScheduler& scheduler) : _queue(scheduler.createTaskQueue("Other work")) {
+        _queue->push(
+            [this](bool& runAgain, std::uint32_t) {
+                mainThread.note();
+                runAgain = true;
+            },
+            1);
+    }
+    ~OtherWork() {
+        _isOver = true;
+        _thread.join();
+        _queue->finish([](bool&, std::uint32_t) {}, true);
+    }
+
+    void report(benchmark::State& state) const {
+        state.counters["longest_work_ms"] = mainThread.workMs();
+        state.counters["longest_wait_ms"] = mainThread.waitMs();
+        state.counters["bare_thread_wait_ms"] = _bareThreadMs.load();
+    }
+
+    LongestWait mainThread;
+
+private:
+    const std::unique_ptr<common::ITaskQueue> _queue;
+    std::atomic<bool> _isOver = false;
+    std::atomic<double> _bareThreadMs = 0;
+    std::thread _thread{[this] {
+        for (LongestWait wait; !_isOver; std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
+            wait.note();
+            _bareThreadMs = wait.waitMs();
+        }
+    }};
 };

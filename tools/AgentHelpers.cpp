@@ -3,8 +3,14 @@
 //
 //     agent-helpers FOLDER [--service ADDRESS] [PARAMETER=VALUE ...]
 //
-// With an address, packages come from build/tools/service, which is told what it has: "package AlertsModule
-// 1.0 FILE". What is told here stays for the next time in FOLDER. "help" lists the commands.
+// Packages come from the stand-in for the servers, which has to be told of them; ./run has one at work. The
+// program that plays all helpers in tests is a good one to begin with:
+//
+//     cp build/tests/Helper AlertsModule.exe; zip alerts.zip AlertsModule.exe
+//     package AlertsModule 1.0 alerts.zip                              (typed where ./run is at work)
+//     build/tools/agent-helpers /tmp/helpers --service https://127.0.0.1:8443
+//
+// Parameters stay in the folder for the next time. "help" lists the commands.
 
 #include <unistd.h>
 

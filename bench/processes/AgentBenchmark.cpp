@@ -137,8 +137,7 @@ void attendedStartToHello(benchmark::State& state) {
 BENCHMARK(attendedStartToHello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 // 1,000 connections of one link, without the pauses between them. Each begins with a new description of the
-// computer. Meanwhile something else wants the main thread, as a session would; and so does, as a measure for
-// what the computer itself costs, the same on a thread that has nothing else to do.
+// computer. Meanwhile the main thread has other work.
 void reconnects(benchmark::State& state) {
     constexpr int first = 100;
     // Without a place to go, its records would wait for one.
@@ -147,25 +146,14 @@ void reconnects(benchmark::State& state) {
     const StandIn servers;
     servers.tell("admit any");
 
-    LongestWait mainThread, bareThread;
-    const auto queue = link.platform.scheduler().createTaskQueue("Other work");
-    queue->push(
-        [&](bool& runAgain, std::uint32_t) {
-            mainThread.note();
-            runAgain = true;
-        },
-        1);
-    std::atomic<bool> isOver = false;
-    std::thread bare([&] {
-        for (bareThread.begin(); !isOver; std::this_thread::sleep_for(1ms)) bareThread.note();
-    });
+    OtherWork work(link.platform.scheduler());
     // Looking what the servers have heard takes its time too, which does not count.
     const auto waitForLink = [&](std::size_t number) {
         link.platform.runUntil([&, round = 0]() mutable {
             if (++round % 20 != 0) return false;
-            mainThread.note();
+            work.mainThread.note();
             const bool isThere = count(servers.output(), "DeviceUpdate") >= number;
-            mainThread.begin();
+            work.mainThread.begin();
             return isThere;
         });
     };
@@ -175,19 +163,14 @@ void reconnects(benchmark::State& state) {
     std::size_t connection = 1;
     for (auto _ : state) {
         servers.tell("cut");
-        mainThread.begin();
+        work.mainThread.begin();
         waitForLink(++connection);
         if (connection == first) before = belongingsOf();
     }
-    isOver = true;
-    bare.join();
-    state.counters["longest_work_ms"] = mainThread.workMs();
-    state.counters["longest_wait_ms"] = mainThread.waitMs();
-    state.counters["bare_thread_wait_ms"] = bareThread.waitMs();
+    work.report(state);
     // The last check of a connection comes after a minute.
     link.platform.runUntil([] { return false; }, 62s);
     report(state, before, belongingsOf());
-    queue->finish([](bool&, std::uint32_t) {}, true);
 }
 BENCHMARK(reconnects)->Iterations(1000)->Unit(benchmark::kMillisecond);
 

@@ -3,7 +3,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <optional>
@@ -82,8 +81,7 @@ void unpackedByUnzip(benchmark::State& state) {
 }
 BENCHMARK(unpackedByUnzip)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// A module arrives and is started. Meanwhile something else wants the main thread each millisecond, and so
-// does, as a measure for what the computer itself costs, the same on a thread that has nothing else to do.
+// A module arrives and is started, while the main thread has other work.
 void fetchedAndStarted(benchmark::State& state) {
     TestPlatform platform;
     const auto home = common::util::getModuleDirectory() / "externalmodules";
@@ -107,31 +105,15 @@ void fetchedAndStarted(benchmark::State& state) {
     std::ofstream("/proc/self/clear_refs") << 5;
     const auto before = memory("VmRSS");
 
-    LongestWait mainThread, bareThread;
-    const auto queue = platform.scheduler().createTaskQueue("Other work");
-    queue->push(
-        [&](bool& runAgain, std::uint32_t) {
-            mainThread.note();
-            runAgain = true;
-        },
-        1);
-    std::atomic<bool> isOver = false;
-    std::thread bare([&] {
-        for (bareThread.begin(); !isOver; std::this_thread::sleep_for(1ms)) bareThread.note();
-    });
+    OtherWork work(platform.scheduler());
     for (auto _ : state) {
         helpers.modules->start();
         const bool isThere =
             platform.runUntil([&] { return fs::exists(home / "AlertsModule/journal"); }, 120s);
         if (!isThere) state.SkipWithError("it was not started");
     }
-    isOver = true;
-    bare.join();
     state.counters["more_MB"] = memory("VmHWM") - before;
-    state.counters["longest_work_ms"] = mainThread.workMs();
-    state.counters["longest_wait_ms"] = mainThread.waitMs();
-    state.counters["bare_thread_wait_ms"] = bareThread.waitMs();
-    queue->finish([](bool&, std::uint32_t) {}, true);
+    work.report(state);
     helpers.modules->stop();
     fs::remove_all(home);
 }

@@ -19,6 +19,7 @@
 #include "support/HelperPackage.h"
 #include "support/LogLines.h"
 #include "support/ManualTaskQueue.h"
+#include "support/SilentCalls.h"
 #include "support/TestMachine.h"
 #include "text/Base64.h"
 
@@ -31,32 +32,13 @@ constexpr std::int64_t minute = 60'000;
 constexpr std::int64_t hour = 60 * minute;
 
 // Tells which packages are the newest, by their addresses.
-struct Servers final : IApiEndpointCalls {
+struct Servers final : SilentCalls {
     bool requestExternalFeatureModuleUpdateParams(const std::string& url,
                                                   Answer<ExternalFeatureModuleUpdateParams> answer) override {
         ++asked;
         const auto found = newest.find(url);
         found == newest.end() ? answer(false, {}) : answer(true, {found->second, url + found->second});
         return true;
-    }
-    bool requestAppletDownloadParam(const std::string&, const std::string&,
-                                    Answer<vdkcommands::DownloadApplet>) override {
-        return false;
-    }
-    bool requestUnattendedUpdateParams(const std::string&, Answer<vdkcommands::UpdateYourself>) override {
-        return false;
-    }
-    bool requestRemoteExecutionUpdateParams(const std::string&,
-                                            Answer<ExternalFeatureModuleUpdateParams>) override {
-        return false;
-    }
-    bool requestZeroTrustVault(const std::string&, const std::string&,
-                               Answer<std::vector<ZeroTrustVaultEntry>>) override {
-        return false;
-    }
-    bool requestAwsHealthCheck(const std::string&, const std::string&,
-                               std::function<void(AwsRegionStatus)>) override {
-        return false;
     }
 
     std::map<std::string, std::string> newest;

@@ -11,6 +11,7 @@
 #include "common/params/ComputerParams.h"
 #include "session/TestSession.h"
 #include "support/LogCapture.h"
+#include "support/SilentCalls.h"
 
 using namespace solvane::unattended;
 using common::SessionChangeEvent;
@@ -45,32 +46,17 @@ struct FakeLink final : common::IConnectionController {
     std::vector<std::string> sent;
 };
 
-struct FakeCalls final : IApiEndpointCalls {
+struct FakeCalls final : SilentCalls {
     bool requestAppletDownloadParam(const std::string&, const std::string& pinCode,
                                     Answer<vdkcommands::DownloadApplet> answer) override {
         answers[pinCode] = std::move(answer);
         return true;
-    }
-    bool requestUnattendedUpdateParams(const std::string&, Answer<vdkcommands::UpdateYourself>) override {
-        return false;
     }
     bool requestAwsHealthCheck(const std::string& url, const std::string& region,
                                std::function<void(AwsRegionStatus)> answer) override {
         healthChecks.push_back(url + ' ' + region);
         answer(health);
         return true;
-    }
-    bool requestRemoteExecutionUpdateParams(const std::string&,
-                                            Answer<ExternalFeatureModuleUpdateParams>) override {
-        return false;
-    }
-    bool requestZeroTrustVault(const std::string&, const std::string&,
-                               Answer<std::vector<ZeroTrustVaultEntry>>) override {
-        return false;
-    }
-    bool requestExternalFeatureModuleUpdateParams(const std::string&,
-                                                  Answer<ExternalFeatureModuleUpdateParams>) override {
-        return false;
     }
 
     std::map<std::string, Answer<vdkcommands::DownloadApplet>> answers;

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "agent/IApiEndpointCalls.h"
+
+// Servers that answer none of the agent's plain requests. A test overrides those that it is about.
+struct SilentCalls : solvane::unattended::IApiEndpointCalls {
+    using Update = solvane::unattended::ExternalFeatureModuleUpdateParams;
+
+    bool requestAppletDownloadParam(const std::string&, const std::string&,
+                                    Answer<solvane::unattended::vdkcommands::DownloadApplet>) override {
+        return false;
+    }
+    bool requestUnattendedUpdateParams(const std::string&,
+                                       Answer<solvane::unattended::vdkcommands::UpdateYourself>) override {
+        return false;
+    }
+    bool requestRemoteExecutionUpdateParams(const std::string&, Answer<Update>) override { return false; }
+    bool requestExternalFeatureModuleUpdateParams(const std::string&, Answer<Update>) override {
+        return false;
+    }
+    bool requestZeroTrustVault(const std::string&, const std::string&,
+                               Answer<std::vector<solvane::unattended::ZeroTrustVaultEntry>>) override {
+        return false;
+    }
+    bool requestAwsHealthCheck(const std::string&, const std::string&,
+                               std::function<void(AwsRegionStatus)>) override {
+        return false;
+    }
+};
