@@ -41,17 +41,18 @@ AppletController::AppletController(common::IParams& params, std::unique_ptr<comm
 // -- Parameters
 
 void AppletController::downloadParams(const std::string& paramsUrl, Completion completion) {
-    _cache->getParams(
-        paramsUrl, [this, completion = std::move(completion)](const auto&, const std::string& params) {
-            const auto folder = std::filesystem::current_path();
-            if (!isObject(params)) {
-                _logger.error("There are no session parameters in the reply of %zu bytes", params.size());
-                return completion(false);
-            }
-            const bool isSaved = saveParams(folder, params);
-            if (!isSaved) _logger.error("unable to save params.json to '%s'", folder.c_str());
-            completion(isSaved);
-        });
+    _cache->getParams(paramsUrl, [this, request = ++_paramsRequest, completion = std::move(completion)](
+                                     const auto&, const std::string& params) {
+        if (request != _paramsRequest) return completion(false);
+        const auto folder = std::filesystem::current_path();
+        if (!isObject(params)) {
+            _logger.error("There are no session parameters in the reply of %zu bytes", params.size());
+            return completion(false);
+        }
+        const bool isSaved = saveParams(folder, params);
+        if (!isSaved) _logger.error("unable to save params.json to '%s'", folder.c_str());
+        completion(isSaved);
+    });
 }
 
 bool AppletController::saveParams(const std::filesystem::path& folder, const std::string& params) {

@@ -24,6 +24,7 @@ public:
                      const std::string& paramsUrl, const std::string& version) override;
     void cacheApplet(const std::string& binariesUrl, const std::string& version) override;
     void downloadParams(const std::string& paramsUrl, Completion completion) override;
+    void forgetParams() override { ++_paramsRequest; }
 
 private:
     // IAppletCacheDelegate
@@ -39,6 +40,8 @@ private:
     common::Logger _logger{"AppletController"};
     const std::unique_ptr<IAppletCache> _cache;
     const std::weak_ptr<IUserInterfaceController> _tray;
+    // The one that somebody waits for.
+    int _paramsRequest = 0;
     // Has its own thread for the package's signature.
     service::Worker _worker;
 };

@@ -53,7 +53,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _helpers(std::move(parts.helpers)),
       _systemInfo(scheduler.createTaskQueue("SystemInfo")),
       _device(*_connectionController, params, scheduler),
-      _requests(*this, params, *_calls, std::move(parts.applets)),
+      _requests(*this, params, *_taskQueue, *_calls, std::move(parts.applets)),
       _update(
           params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
           [this] { return _requests.isBusy(); }, [this] { return _helpers.runner->isRunning(); }) {

@@ -10,9 +10,16 @@ namespace solvane::unattended {
 using namespace common::metrics;
 using common::UnattendedStopReasonType;
 
-SessionRequests::SessionRequests(ISessionController& link, common::IParams& params, IApiEndpointCalls& calls,
-                                 std::unique_ptr<IAppletController> applets)
-    : _link(link), _params(params), _calls(calls), _applets(std::move(applets)) {}
+namespace {
+
+// Servers that take a question and never answer it must not keep everybody out.
+constexpr std::int64_t longestPreparationMs = 60'000;
+
+} // namespace
+
+SessionRequests::SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
+                                 IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets)
+    : _link(link), _params(params), _queue(queue), _calls(calls), _applets(std::move(applets)) {}
 
 void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
     if (_isClosed) return;
@@ -51,7 +58,15 @@ void SessionRequests::join(const std::string& pinCode) {
 
 int SessionRequests::beginPreparation() {
     _state = State::Preparing;
-    return ++_preparation;
+    const int preparation = ++_preparation;
+    _queue.push(
+        [this, preparation](bool&, std::uint32_t) {
+            if (preparation != _preparation) return;
+            _logger.error("The parameters of a session have not come in time");
+            giveUp(preparation);
+        },
+        longestPreparationMs);
+    return preparation;
 }
 
 void SessionRequests::prepare(int preparation, const std::optional<std::string>& paramsUrl) {
@@ -68,6 +83,8 @@ void SessionRequests::prepare(int preparation, const std::optional<std::string>&
 
 void SessionRequests::giveUp(int preparation) {
     if (preparation != _preparation || isRunning()) return;
+    ++_preparation;
+    _applets->forgetParams();
     _state = State::Free;
     startWaiting();
 }
@@ -93,6 +110,7 @@ bool SessionRequests::startWaiting() {
 void SessionRequests::close() {
     _isClosed = true;
     ++_preparation;
+    _applets->forgetParams();
     _waiting.reset();
 }
 

@@ -11,6 +11,7 @@
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/params/IParams.h"
+#include "common/tasks/ITaskQueue.h"
 
 namespace solvane::unattended {
 
@@ -19,8 +20,8 @@ namespace solvane::unattended {
 class SessionRequests {
 public:
     // All outlive the object but for the controller.
-    SessionRequests(ISessionController& link, common::IParams& params, IApiEndpointCalls& calls,
-                    std::unique_ptr<IAppletController> applets);
+    SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
+                    IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets);
 
     void request(const vdkcommands::DownloadApplet& request);
     // The person at the computer has the key to a session.
@@ -47,6 +48,7 @@ private:
 
     ISessionController& _link;
     common::IParams& _params;
+    common::ITaskQueue& _queue;
     IApiEndpointCalls& _calls;
     common::Logger _logger{"SessionRequests"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};

@@ -23,7 +23,8 @@ std::string read(const fs::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Has what the service would have, by its addresses, and gives it at once.
+// Has what the service would have, by its addresses, and gives it at once; what is "late", when it is asked
+// to.
 struct Shelf final : common::IDownloader {
     explicit Shelf(std::map<std::string, std::string> files) : files(std::move(files)) {}
 
@@ -38,11 +39,13 @@ struct Shelf final : common::IDownloader {
     bool removeFailedDownload() override { return false; }
     void get(const std::string& url, Got got) override {
         asked += url + ' ';
+        if (url == "late") return late.push_back(std::move(got));
         files.count(url) ? got(200, files.at(url)) : got(1, {});
     }
 
     const std::map<std::string, std::string> files;
     std::string asked;
+    std::vector<Got> late;
 };
 
 // A program that notes its arguments, signed by who has signed this test.
@@ -82,6 +85,7 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
         {"whole", package},
     });
     auto& asked = shelf->asked;
+    auto& late = shelf->late;
     common::CommandLineParams params({"agent", "-Salt", "pepper"});
     AppletController applets(params, queue(), std::make_unique<AppletCache>(std::move(shelf)), {});
     const auto has = [&](const std::string& url) {
@@ -89,7 +93,13 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
         applets.downloadParams(url, [&](bool result) { saved = result; });
         return saved.value();
     };
+    // Who asks later, or no more, gets nothing of what comes for another one.
+    applets.downloadParams("late", [](bool isSaved) { CHECK_FALSE(isSaved); });
     CHECK(has("good"));
+    applets.downloadParams("late", [](bool isSaved) { CHECK_FALSE(isSaved); });
+    applets.forgetParams();
+    REQUIRE(late.size() == 2);
+    for (const auto& got : late) got(200, R"({"SessionId":"late"})");
     for (const auto* const url : {"page", "list", "cut", "nowhere"}) CHECK_FALSE(has(url));
     CHECK(read("params.json") == "{\"SessionId\":\"1\"}\n");
     CHECK((fs::status("params.json").permissions() & fs::perms::others_all) == fs::perms::none);

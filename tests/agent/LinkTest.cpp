@@ -71,9 +71,11 @@ struct FakeApplets final : IAppletController {
     void downloadParams(const std::string& url, Completion completion) override {
         asked.emplace_back(url, std::move(completion));
     }
+    void forgetParams() override { ++forgotten; }
     void answerLast(bool isSaved) { std::exchange(asked.back().second, {})(isSaved); }
 
     std::vector<std::pair<std::string, Completion>> asked;
+    int forgotten = 0;
 };
 
 struct FakeUpdates final : IUpdateController {
@@ -308,6 +310,17 @@ TEST_CASE("A session that is being prepared counts like one that runs") {
         agent.applets->answerLast(false);
         agent.click("third");
         CHECK(agent.sessions() == std::vector<std::string>{"first", "second", "third"});
+    }
+    SECTION("one that nobody answers for does so after a minute") {
+        agent.pass(59'000);
+        CHECK(agent.applets->forgotten == 0);
+        agent.pass(1'000);
+        CHECK(agent.applets->forgotten == 1);
+        CHECK(agent.sessions() == std::vector<std::string>{"first", "second"});
+        agent.applets->asked[0].second(true);
+        CHECK(agent.started == 0);
+        agent.applets->answerLast(true);
+        CHECK(agent.started == 1);
     }
     SECTION("a forced request takes its place") {
         agent.click("third", "1");
