@@ -1,0 +1,21 @@
+// The least that Qt needs for an icon in the tray with a menu: what the agent's tray is compared with.
+
+#include <QApplication>
+#include <QMenu>
+#include <QStyle>
+#include <QSystemTrayIcon>
+
+int main(int count, char** arguments) {
+    const QApplication application(count, arguments);
+    QMenu menu;
+    menu.addAction("Status: Offline")->setEnabled(false);
+    menu.addAction("About");
+    menu.addAction("Store autologin credentials...");
+    menu.addAction("Revoke autologin credentials")->setVisible(false);
+    menu.addSeparator();
+    menu.addAction("Uninstall");
+    QSystemTrayIcon icon(QApplication::style()->standardIcon(QStyle::SP_ComputerIcon));
+    icon.setContextMenu(&menu);
+    icon.show();
+    return QApplication::exec();
+}
