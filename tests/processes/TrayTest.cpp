@@ -2,8 +2,10 @@
 // that comes with the system.
 
 #include <catch2/catch.hpp>
+#include <cstdio>
 #include <fstream>
 #include <iterator>
+#include <memory>
 
 #include "common/ScopedHandle.h"
 #include "shellapi.h"
@@ -182,6 +184,33 @@ TEST_CASE("The icon follows its agent whatever is killed, and keeps what the use
     agent.play("kill ProcessChecker");
     agent.play("kill Unattended");
     CHECK(agent.waitForExit(tray, std::chrono::seconds(30)) == 0u);
+}
+
+TEST_CASE("The tray tells of downloads, and bears whatever its agent says") {
+    const ScreenReader reader(InstalledAgent::tray);
+    const InstalledAgent agent;
+    const MachineScreen screen("1280x800 --tray");
+    reader.start();
+    agent.install(built("bin/VeyradeskUnattendedUi.exe"), InstalledAgent::tray);
+    agent.install(built("tests/SpokenService"), InstalledAgent::program);
+    const auto program = (agent.folder() / InstalledAgent::program).string();
+    const std::unique_ptr<std::FILE, decltype(&pclose)> speaker(
+        popen(("exec '" + program + "' > /dev/null").c_str(), "we"), &pclose);
+    const auto say = [&](const std::string& line) {
+        std::fputs((line + '\n').c_str(), speaker.get());
+        std::fflush(speaker.get());
+    };
+    const auto tray = agent.start(InstalledAgent::tray);
+    say(R"({"message":{"status":1,"$":"AppletDownloadStatus"}})");
+    CHECK(reader.reads("Successfully downloaded Veyradesk by Ostrel."));
+    for (const auto* const line :
+         {"garbage", "{}", R"({"message":7})", R"({"message":{"status":77,"$":"AppletDownloadStatus"}})",
+          R"({"message":{"state":-1,"$":"ConnectionStateChanged"}})",
+          R"({"message":{"description":"%1\u0000","$":"ProxyPasswordRequest"}})"})
+        say(line);
+    say(R"({"message":{"state":0,"$":"ConnectionStateChanged"}})");
+    CHECK(TrayHand(InstalledAgent::tray).isOffered("Status: Online (grey)"));
+    CHECK(agent.running(InstalledAgent::tray) == std::vector{tray});
 }
 
 TEST_CASE("A customer begins a session with a key, in the tray of the customer's own application") {

@@ -25,6 +25,7 @@ def read(item):
 # Menus are no windows: a reader only hears of them when somebody goes through them.
 def read_menu(command):
     def on_focus(event):
+        listener.deregister("object:state-changed:focused")
         menu = event.source.get_parent()
         for entry in map(menu.get_child_at_index, range(menu.get_child_count())):
             states = entry.get_state_set()
