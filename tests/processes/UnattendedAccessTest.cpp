@@ -293,10 +293,12 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     reach.machine.play("sign-in");
     browser.waitFor("document.querySelector('#screen video').checkVisibility({visibilityProperty: true})");
     InputWitness witness(folder);
-    browser.click("#screen video");
-    // After some moves.
     std::string played;
-    CHECK(Installation::waitFor([&] { return contains(played += witness.next("m "), "+b1 "); }));
+    CHECK(Installation::waitFor([&] {
+        // The picture can be there before the way for the mouse is.
+        if (played.empty()) browser.click("#screen video");
+        return contains(played += witness.next("m "), "+b1 ");
+    }));
 
     browser.click(".device .icon", "✕");
     browser.click("dialog button", "Remove");
