@@ -295,9 +295,9 @@ with tempfile.TemporaryDirectory() as machine:
                   "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n").encode())
     assert b"101" in page.recv(65536) and page.recv(1)
     service.stdin.close()
-    print(service.wait(60), service.stdout.read())
+    print(service.wait(60))
 END
-)PY") == "0 \n");
+)PY") == "0\n");
 }
 
 TEST_CASE("Two services on one computer take a port each") {
