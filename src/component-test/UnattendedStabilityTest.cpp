@@ -74,6 +74,13 @@ void updateDespiteSignOut(UnattendedComponent& unattended, AttendedComponent& at
     REQUIRE(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateExecuted(); }));
     checkThatAgentIsBack(unattended);
     CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->areAllPermissionsGranted(); }));
+    // The computer itself agrees: without anybody there the agent is as much within reach.
+    unattended.resetState(true);
+    ComponentTest::instance().playUser("sign-out");
+    CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->wasConnectionRequested(); }));
+    CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->isComponentAlive(); }));
+    ComponentTest::instance().playUser("sign-in");
+    checkThatAgentIsBack(unattended);
 }
 
 void tryReconnect(UnattendedComponent& unattended) {
