@@ -211,30 +211,48 @@ std::vector<std::string> runningIn(const fs::path& folder) {
     return programs;
 }
 
-// It gets three times as long as it usually takes.
-void play(const std::string& name, std::chrono::minutes limit, const std::string& parameters = {}) {
-    TestedClient tested(parameters);
-    const MachineScreen screen;
-    // For the agent's icon. It ends with the screen.
-    std::system("trayer > /dev/null 2>&1 &");
-    const Onlooker technician(*tested.servers);
-    // What the customer enters, too.
-    std::list<SecretSearch> secrets;
-    for (const auto* const secret : {monitoringToken, "lumbrick", "846203517"})
-        secrets.emplace_back(secret, 500ms);
-    tested.start(name);
-    const auto result = tested.waitForEnd(limit);
-    // The framework would break the lines.
-    if (result != 0u) std::cout << tested.failures();
-    CHECK((result ? "ended with " + std::to_string(*result) : "got stuck at " + tested.step()) ==
-          "ended with 0");
-    for (const auto& secret : secrets) {
-        int searched = 0;
-        for (const auto& file : secret.filesWith(tested.client.folder() / "appdata", searched)) {
-            if (file.extension() == ".log") FAIL_CHECK(file.string());
-        }
-        CHECK(secret.commandLine() == "");
+// What a test enters for the customer, and the token of its servers: nobody else may know them.
+class Secrets {
+public:
+    Secrets() {
+        for (const auto* const secret : {monitoringToken, "lumbrick", "846203517"})
+            _all.emplace_back(secret, 500ms);
     }
+    // Neither in a log nor on a command line.
+    void checkThatTheyAreKept(const fs::path& folder) const {
+        for (const auto& secret : _all) {
+            int searched = 0;
+            for (const auto& file : secret.filesWith(folder, searched)) {
+                if (file.extension() == ".log") FAIL_CHECK(file.string());
+            }
+            CHECK(secret.commandLine() == "");
+        }
+    }
+
+private:
+    std::list<SecretSearch> _all;
+};
+
+// It gets three times as long as it usually takes, and leaves nothing behind.
+void play(const std::string& name, std::chrono::minutes limit, const std::string& parameters = {}) {
+    fs::path folder;
+    {
+        TestedClient tested(parameters);
+        folder = tested.client.folder();
+        const MachineScreen screen;
+        // For the agent's icon. It ends with the screen.
+        std::system("trayer > /dev/null 2>&1 &");
+        const Onlooker technician(*tested.servers);
+        const Secrets secrets;
+        tested.start(name);
+        const auto result = tested.waitForEnd(limit);
+        // The framework would break the lines.
+        if (result != 0u) std::cout << tested.failures();
+        CHECK((result ? "ended with " + std::to_string(*result) : "got stuck at " + tested.step()) ==
+              "ended with 0");
+        secrets.checkThatTheyAreKept(folder / "appdata");
+    }
+    CHECK(runningIn(folder) == std::vector<std::string>());
 }
 
 } // namespace
