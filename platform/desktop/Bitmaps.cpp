@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 #include <optional>
 #include <stdexcept>
 
@@ -288,7 +289,7 @@ BOOL DeleteDC(HDC context) {
 
 HANDLE CreateDIBSection(HDC, const BITMAPINFO* about, UINT, void** pixels, HANDLE, DWORD) try {
     const auto& header = about->bmiHeader;
-    const bool isKnown = header.biBitCount == 16 || header.biBitCount == 32;
+    const bool isKnown = header.biBitCount == 8 || header.biBitCount == 16 || header.biBitCount == 32;
     if (!isKnown || header.biCompression != BI_RGB || header.biWidth <= 0 || header.biHeight == 0) {
         return succeeded(ERROR_INVALID_PARAMETER), nullptr;
     }
@@ -297,6 +298,33 @@ HANDLE CreateDIBSection(HDC, const BITMAPINFO* about, UINT, void** pixels, HANDL
     return openHandle(std::move(bitmap));
 } catch (const std::bad_alloc&) {
     return succeeded(ERROR_NOT_ENOUGH_MEMORY), nullptr;
+}
+
+UINT GetSystemPaletteEntries(HDC context, UINT start, UINT count, PALETTEENTRY* entries) try {
+    const auto& screen = ownScreen();
+    const auto size = static_cast<UINT>(1) << screen.screen().root_depth;
+    if (!objectOf<Context>(context) || size > 256 || start >= size) return 0;
+    auto* const connection = screen.connection();
+    // A program may have put its own in the place of the usual ones.
+    const XcbReply<xcb_list_installed_colormaps_reply_t> installed(xcb_list_installed_colormaps_reply(
+        connection, xcb_list_installed_colormaps(connection, screen.root()), nullptr));
+    if (!installed || installed->cmaps_len == 0) return 0;
+    std::vector<std::uint32_t> numbers(std::min(count, size - start));
+    std::iota(numbers.begin(), numbers.end(), start);
+    const XcbReply<xcb_query_colors_reply_t> reply(xcb_query_colors_reply(
+        connection,
+        xcb_query_colors(connection, *xcb_list_installed_colormaps_cmaps(installed.get()),
+                         static_cast<std::uint32_t>(numbers.size()), numbers.data()),
+        nullptr));
+    if (!reply) return 0;
+    const auto* const colours = xcb_query_colors_colors(reply.get());
+    std::transform(colours, colours + reply->colors_len, entries, [](const xcb_rgb_t& colour) {
+        return PALETTEENTRY{static_cast<BYTE>(colour.red >> 8), static_cast<BYTE>(colour.green >> 8),
+                            static_cast<BYTE>(colour.blue >> 8), 0};
+    });
+    return reply->colors_len;
+} catch (const std::runtime_error&) {
+    return 0;
 }
 
 int GetDIBits(HDC, HANDLE handle, UINT start, UINT count, void* pixels, BITMAPINFO* about, UINT) {

@@ -97,6 +97,9 @@ BOOL GetUserObjectInformationW(HANDLE object, int index, void* value, DWORD size
 // Whose screen the thread sees from now on.
 BOOL SetThreadDesktop(HDESK desktop);
 BOOL CloseDesktop(HDESK desktop);
+// Their names. The station is this process's own, whatever is given.
+using DESKTOPENUMPROCW = BOOL (*)(LPWSTR name, LPARAM parameter);
+BOOL EnumDesktopsW(HANDLE station, DESKTOPENUMPROCW visit, LPARAM parameter);
 
 // The window that has the user's attention, of whatever program; null when there is none.
 HWND GetForegroundWindow();
@@ -176,7 +179,8 @@ struct BITMAPINFO {
     BITMAPINFOHEADER bmiHeader;
 };
 constexpr UINT DIB_RGB_COLORS = 0;
-// With 32 bits for a pixel, or 16, of which red, green and blue have five each.
+// With 32 bits for a pixel, or 16, of which red, green and blue have five each, or 8, which are the number of
+// a colour. Nobody here looks at those colours.
 HANDLE CreateDIBSection(HDC context, const BITMAPINFO* about, UINT usage, void** pixels, HANDLE section,
                         DWORD offset);
 // Tells what a bitmap is like when there is no room for pixels, or reads its rows in the order that is asked
@@ -185,6 +189,16 @@ int GetDIBits(HDC context, HANDLE bitmap, UINT start, UINT count, void* pixels, 
               UINT usage);
 // What is drawn in memory is drawn into the bitmap. Returns the former one.
 HANDLE SelectObject(HDC context, HANDLE bitmap);
+
+struct PALETTEENTRY {
+    BYTE peRed;
+    BYTE peGreen;
+    BYTE peBlue;
+    BYTE peFlags;
+};
+// The colours that the pixels of the screen have the numbers of. Returns how many; 0 when they are colours
+// themselves.
+UINT GetSystemPaletteEntries(HDC context, UINT start, UINT count, PALETTEENTRY* entries);
 
 constexpr DWORD SRCCOPY = 0x00CC0020;
 // Needs no source.

@@ -23,8 +23,10 @@ std::unique_ptr<CQDMDIBSection> CQDMDIBSection::Create(HDC device, std::uint32_t
         DeleteDC(memory);
         return fail(info.IsValid() ? "Failed to create DIB section" : "Failed to fill bitmap info", memory);
     }
-    return std::unique_ptr<CQDMDIBSection>(
+    std::unique_ptr<CQDMDIBSection> section(
         new CQDMDIBSection(info, static_cast<std::uint8_t*>(bits), memory, bitmap));
+    if (info.IsPalettized()) section->SetPalette(QDMReadPalette(device));
+    return section;
 }
 
 CQDMDIBSection::CQDMDIBSection(const CQDMImageInfo& info, std::uint8_t* bits, HDC memory, HANDLE bitmap)

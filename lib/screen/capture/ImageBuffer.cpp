@@ -1,6 +1,7 @@
 #include "screen/capture/ImageBuffer.h"
 
 #include <cstring>
+#include <utility>
 
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
 
@@ -21,6 +22,12 @@ bool CQDMImageBuffer::Clear(CQDMRect rect) {
     for (LONG y = rect.top; y < rect.bottom; ++y) {
         std::memset(GetBits() + _info.GetOffset(rect.left, y), 0, size);
     }
+    return true;
+}
+
+bool CQDMImageBuffer::SetPalette(CQDMPalette palette) {
+    if (!_info.IsPalettized()) return false;
+    _palette = std::move(palette);
     return true;
 }
 

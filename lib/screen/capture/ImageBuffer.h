@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "screen/capture/ImageInfo.h"
+#include "screen/capture/Palette.h"
 
 class IQDMScreenGrabberImpl;
 enum class QDMGrabResult : int;
@@ -12,6 +13,8 @@ public:
     virtual ~IQDMImageBuffer() = default;
     virtual std::uint8_t* GetData() = 0;
     virtual const CQDMImageInfo& GetImageInfo() const = 0;
+    // Empty when the pixels are colours themselves.
+    virtual const CQDMPalette& GetPalette() const = 0;
 };
 
 // A picture in memory. Each kind is filled in its own way.
@@ -22,6 +25,7 @@ public:
     // IQDMImageBuffer
     std::uint8_t* GetData() final { return GetBits(); }
     const CQDMImageInfo& GetImageInfo() const final { return _info; }
+    const CQDMPalette& GetPalette() const final { return _palette; }
 
     // Has the grabber fill a part of it.
     virtual QDMGrabResult AcceptGrab(IQDMScreenGrabberImpl& grabber, const CQDMRect& rect) = 0;
@@ -30,12 +34,15 @@ public:
     bool CopyFrom(IQDMImageBuffer& other, CQDMRect rect);
     // Makes it black.
     bool Clear(CQDMRect rect);
+    // False when this one has no use for a palette.
+    bool SetPalette(CQDMPalette palette);
 
 protected:
     virtual std::uint8_t* GetBits() = 0;
 
 private:
     const CQDMImageInfo _info;
+    CQDMPalette _palette;
 };
 
 // In plain memory.

@@ -16,12 +16,13 @@ struct CQDMImageInfo {
         bool operator==(const Channel& other) const { return mask == other.mask; }
     };
 
-    // With the colours in their usual places: 5-5-5 at 16 bits, blue first. Invalid for other depths than 16,
-    // 24 and 32 bits, and without any pixels.
+    // With the colours in their usual places: 5-5-5 at 16 bits, blue first. With 8 bits they are in a
+    // palette. Invalid for other depths than these, 24 and 32 bits, and without any pixels.
     static CQDMImageInfo Make(std::uint32_t width, std::uint32_t height, std::uint32_t bitsPerPixel,
                               bool isTopDown);
 
     bool IsValid() const { return imageSize > 0; }
+    bool IsPalettized() const { return IsValid() && bitsPerPixel <= 8; }
     CQDMRect GetRect() const { return {0, 0, static_cast<LONG>(width), static_cast<LONG>(height)}; }
     // From the first byte to that pixel, whatever the order of the rows.
     std::ptrdiff_t GetOffset(LONG x, LONG y) const {

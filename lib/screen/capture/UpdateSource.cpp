@@ -80,9 +80,22 @@ DWORD CQDMUpdateSource::GetNextFrame(CQDMFrame& frame) {
     for (int i = 0; _reference && i < frame.changes.GetRectCount(); ++i) {
         _reference->CopyFrom(*_image, frame.changes.GetRect(i));
     }
+    updatePalette();
     frame.flags = std::exchange(_frameFlags, 0);
     if (!_rects.IsEmpty() || !_changes.IsEmpty()) frame.flags |= CQDMFrame::MorePending;
     return QDMSuccess;
+}
+
+void CQDMUpdateSource::updatePalette() {
+    if (_frameFlags & CQDMFrame::PaletteChanged) {
+        if (_image->SetPalette(QDMReadPalette(_scope.GetMonitor()))) {
+            Log(QDMLogLevel::Info, "Palette change was detected.");
+        } else {
+            _frameFlags &= ~DWORD{CQDMFrame::PaletteChanged};
+        }
+    } else if (_frameFlags & CQDMFrame::Recreated && _image->GetImageInfo().IsPalettized()) {
+        _frameFlags |= CQDMFrame::PaletteChanged;
+    }
 }
 
 DWORD CQDMUpdateSource::gatherUpdates() {

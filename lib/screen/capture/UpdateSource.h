@@ -27,6 +27,7 @@ private:
     bool createGrabber();
     bool createImage();
     bool isWhole() const { return !_grabber || !_image || _frameFlags & CQDMFrame::Recreated; }
+    void updatePalette();
     DWORD gatherUpdates();
     DWORD prepareGrabber();
     DWORD grabNext(CQDMFrame& frame);

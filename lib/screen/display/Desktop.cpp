@@ -39,6 +39,18 @@ void CQDMDesktop::Close() {
         QDMGetLastErrorText().c_str());
 }
 
+std::size_t QDMEnumerateDesktops(std::vector<std::wstring>& names) {
+    names.clear();
+    EnumDesktopsW(
+        nullptr,
+        [](LPWSTR name, LPARAM list) -> BOOL {
+            reinterpret_cast<std::vector<std::wstring>*>(list)->emplace_back(name);
+            return TRUE;
+        },
+        reinterpret_cast<LPARAM>(&names));
+    return names.size();
+}
+
 CQDMInputDesktopScope::CQDMInputDesktopScope()
     : _former(CQDMDesktop::OfThread(GetCurrentThreadId())),
       _input(CQDMDesktop::OfInput()),

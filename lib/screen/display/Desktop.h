@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "screen/runtime/Log.h"
 #include "wingdi.h"
@@ -29,6 +30,9 @@ private:
     HDESK _handle;
     const bool _isOwned;
 };
+
+// The names of all of them. Returns their number.
+std::size_t QDMEnumerateDesktops(std::vector<std::wstring>& names);
 
 // Keeps the calling thread on the desktop that has the screen.
 class CQDMInputDesktopScope {

@@ -7,6 +7,7 @@
 #include "screen/providers/AccessibilityHookProvider.h"
 #include "screen/providers/FullscreenUpdatedProvider.h"
 #include "screen/providers/MirrorDriver.h"
+#include "screen/providers/PalettePollProvider.h"
 #include "screen/providers/SvhookProvider.h"
 #include "screen/providers/WindowMsgProvider.h"
 
@@ -47,6 +48,7 @@ constexpr Row<IQDMScreenUpdateProvider> screenProviders[] = {
     {QDMHookProvider, shareHook<IQDMScreenUpdateProvider>},
     {QDMWindowMsgProvider, tryToCreate<CQDMWindowMsgProvider>},
     {QDMAccessibilityHookProvider, tryToCreate<CQDMAccessibilityHookProvider>},
+    {QDMPalettePollProvider, create<IQDMScreenUpdateProvider, CQDMPalettePollProvider>},
     {QDMFullscreenUpdatedProvider, create<IQDMScreenUpdateProvider, CQDMFullscreenUpdatedProvider>},
 };
 

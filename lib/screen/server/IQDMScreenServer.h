@@ -19,6 +19,10 @@ public:
     // goes. Both return those that they know.
     virtual DWORD ApplyVisualEffects(DWORD effects) = 0;
     virtual DWORD UndoVisualEffects(DWORD effects) = 0;
+    virtual std::size_t EnumerateDesktops(std::vector<std::wstring>& names) = 0;
+    // Two numbers that the server keeps for its users, at first 100 and 0. The first one is the lower half.
+    virtual void SetValuePair(std::int32_t first, std::int32_t second) = 0;
+    virtual std::uint64_t GetValuePair() const = 0;
     virtual void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
     virtual void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
 };

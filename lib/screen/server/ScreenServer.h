@@ -1,9 +1,11 @@
 #pragma once
 
+#include <atomic>
 #include <mutex>
 #include <set>
 
 #include "screen/capture/Screen.h"
+#include "screen/display/Desktop.h"
 #include "screen/effects/VisualEffectController.h"
 #include "screen/server/IQDMScreenServer.h"
 
@@ -21,6 +23,14 @@ public:
     }
     DWORD ApplyVisualEffects(DWORD effects) override;
     DWORD UndoVisualEffects(DWORD effects) override;
+    std::size_t EnumerateDesktops(std::vector<std::wstring>& names) override {
+        return QDMEnumerateDesktops(names);
+    }
+    void SetValuePair(std::int32_t first, std::int32_t second) override {
+        _valuePair = static_cast<std::uint64_t>(static_cast<std::uint32_t>(second)) << 32 |
+                     static_cast<std::uint32_t>(first);
+    }
+    std::uint64_t GetValuePair() const override { return _valuePair; }
     void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) override { _mouse.Register(handler); }
     void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) override { _mouse.Unregister(handler); }
 
@@ -35,4 +45,5 @@ private:
     std::set<IQDMScreen*> _screens;
     // Once somebody has asked for it.
     std::unique_ptr<CQDMVisualEffectController> _effects;
+    std::atomic<std::uint64_t> _valuePair = 100;
 };
