@@ -124,6 +124,12 @@ void MachineListener::deliver(const MachineMessage& message) const {
 
     auto& [mutex, classes, windows, queues] = desktop();
     const std::lock_guard lock(mutex);
+    if (message.thread != 0) {
+        const auto queue = queues.find(message.thread);
+        if (queue == queues.end()) return;
+        queue->second.posted.push_back({nullptr, message.message, message.wParam, message.lParam});
+        return queue->second.update();
+    }
     for (const auto& [handle, window] : windows) {
         if (!isMeant(window)) continue;
         auto& queue = queues[window.thread];

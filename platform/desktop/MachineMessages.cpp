@@ -1,6 +1,8 @@
 #include "platform/desktop/MachineMessages.h"
 
 #include <exception>
+#include <filesystem>
+#include <string>
 
 #include "platform/desktop/MachineSocket.h"
 
@@ -24,6 +26,15 @@ std::size_t postToSession(DWORD session, UINT message, WPARAM wParam, LPARAM lPa
     const bool isForAll = message == WM_WTSSESSION_CHANGE;
     return send([&](DWORD candidate, DWORD) { return isForAll || candidate == session; },
                 {message, wParam, lParam});
+}
+
+bool postToThread(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam) {
+    const auto hasIt = [&](DWORD, DWORD process) {
+        std::error_code ignored;
+        return std::filesystem::exists("/proc/" + std::to_string(process) + "/task/" + std::to_string(thread),
+                                       ignored);
+    };
+    return send(hasIt, {message, wParam, lParam, thread}) > 0;
 }
 
 bool postToProcess(DWORD process, UINT message, WPARAM wParam, LPARAM lParam) {

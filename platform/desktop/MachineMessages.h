@@ -15,6 +15,9 @@ namespace platform {
 // also reaches those that listen to all sessions. Returns the number of processes that got the message.
 std::size_t postToSession(DWORD session, UINT message, WPARAM wParam, LPARAM lParam);
 
+// To a thread that pumps messages, of a process that listens. False when there is none.
+bool postToThread(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
+
 // To the windows of a process. False when it has none.
 bool postToProcess(DWORD process, UINT message, WPARAM wParam, LPARAM lParam);
 

@@ -15,6 +15,8 @@ struct MachineMessage {
     UINT message;
     WPARAM wParam;
     LPARAM lParam;
+    // For this one alone; 0 for the windows.
+    DWORD thread = 0;
 };
 
 // The machine's folder of sockets. Paths lead through the descriptor, since a socket's path may only be

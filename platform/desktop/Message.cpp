@@ -2,6 +2,7 @@
 #include <cctype>
 
 #include "platform/desktop/Desktop.h"
+#include "platform/desktop/MachineMessages.h"
 #include "platform/system/Errors.h"
 #include "winbase.h"
 
@@ -101,10 +102,12 @@ BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam) {
-    const std::lock_guard lock(desktop().mutex);
-    const auto queue = desktop().queues.find(thread);
-    if (queue == desktop().queues.end()) return succeeded(ERROR_INVALID_THREAD_ID);
-    return post(queue->second, {nullptr, message, wParam, lParam});
+    {
+        const std::lock_guard lock(desktop().mutex);
+        const auto queue = desktop().queues.find(thread);
+        if (queue != desktop().queues.end()) return post(queue->second, {nullptr, message, wParam, lParam});
+    }
+    return platform::postToThread(thread, message, wParam, lParam) || succeeded(ERROR_INVALID_THREAD_ID);
 }
 
 void PostQuitMessage(int exitCode) {

@@ -42,3 +42,16 @@ constexpr DWORD ES_SYSTEM_REQUIRED = 1;
 constexpr DWORD ES_DISPLAY_REQUIRED = 2;
 // As if somebody had just touched the computer: the screen stays on.
 DWORD SetThreadExecutionState(DWORD state);
+
+// Memory that processes share by a name, of which "Local\..." belongs to the session. It begins with zeros,
+// is for the same account only, and goes with the process that has made it.
+constexpr DWORD PAGE_READWRITE = 0x04;
+constexpr DWORD FILE_MAP_WRITE = 0x0002;
+constexpr DWORD FILE_MAP_ALL_ACCESS = 0x000F001F;
+// The file is INVALID_HANDLE_VALUE. When the name exists, one gets what is there, and ERROR_ALREADY_EXISTS.
+HANDLE CreateFileMappingW(HANDLE file, SECURITY_ATTRIBUTES* attributes, DWORD protection, DWORD sizeHigh,
+                          DWORD sizeLow, LPCWSTR name);
+HANDLE OpenFileMappingW(DWORD access, BOOL inheritHandle, LPCWSTR name);
+// Fails when there is less than that. All of it for a size of 0.
+void* MapViewOfFile(HANDLE mapping, DWORD access, DWORD offsetHigh, DWORD offsetLow, SIZE_T size);
+BOOL UnmapViewOfFile(const void* address);

@@ -95,7 +95,8 @@ UINT_PTR SetTimer(HWND window, UINT_PTR timer, UINT milliseconds, void* procedur
 BOOL KillTimer(HWND window, UINT_PTR timer);
 
 BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-// Fails until the thread has asked for a message or made a window.
+// Fails until the thread has asked for a message or made a window. A thread of another process hears it if
+// that has a window.
 BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int exitCode);
 // A message of one's own that other programs may know too. The same name has the same number everywhere.

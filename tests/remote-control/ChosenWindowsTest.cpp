@@ -1,0 +1,154 @@
+// Windows that are shown alone, or hidden, in every single picture. Real programs on a real X server.
+
+#include <algorithm>
+#include <atomic>
+#include <catch2/catch.hpp>
+#include <cstdlib>
+#include <mutex>
+#include <vector>
+
+#include "platform/media/Frame.h"
+#include "remote-control/ScreenCapturer.h"
+#include "support/Built.h"
+#include "support/Installation.h"
+#include "support/MachineScreen.h"
+#include "support/TestMachine.h"
+#include "tools/capture/WindowChoice.h"
+
+namespace {
+
+// Occurs nowhere else on the screen.
+constexpr std::uint32_t secret = 0xA01010;
+constexpr auto secretTerminal = "xterm -class Secret -bg '#A01010' -fg '#A01010' -cr '#A01010' ";
+
+// Looks at every pixel of every picture.
+class Searcher final : public qdmmedialib::IVideoFrameSink {
+public:
+    void push(qdmmedialib::IVideoFrame* frame) override {
+        const std::unique_ptr<platform::media::Frame> owned(static_cast<platform::media::Frame*>(frame));
+        const auto* const pixels = static_cast<const std::uint32_t*>(owned->pixels().address());
+        const std::lock_guard lock(_mutex);
+        _width = owned->width;
+        _pixels.assign(pixels, pixels + owned->width * owned->height);
+        for (auto& pixel : _pixels) pixel &= 0xFFFFFF;
+        ++count;
+        if (std::find(_pixels.begin(), _pixels.end(), secret) != _pixels.end()) ++leaks;
+    }
+
+    std::uint32_t at(int x, int y) const {
+        const std::lock_guard lock(_mutex);
+        return _pixels.empty() ? 0xFFFFFFFF : _pixels[static_cast<std::size_t>(y * _width + x)];
+    }
+    bool shows(int x, int y, std::uint32_t colour) const {
+        return Installation::waitFor([&] { return at(x, y) == colour; });
+    }
+    // Pictures that were begun after this call.
+    void waitForMore(int more = 2) const {
+        const int before = count;
+        REQUIRE(Installation::waitFor([&] { return count >= before + more; }));
+    }
+
+    std::atomic<int> count = 0;
+    std::atomic<int> leaks = 0;
+
+private:
+    mutable std::mutex _mutex;
+    int _width = 0;
+    std::vector<std::uint32_t> _pixels;
+};
+
+void run(const std::string& command) {
+    INFO(command);
+    REQUIRE(std::system((command + " > /dev/null 2>&1").c_str()) == 0);
+}
+
+// Ends with the test.
+void start(const std::string& command) {
+    run("setpriv --pdeathsig TERM " + command + " > /dev/null 2>&1 &");
+}
+
+void waitForWindow(const std::string& search) {
+    REQUIRE(Installation::waitFor([&] {
+        return std::system(("xdotool search --onlyvisible " + search + " > /dev/null").c_str()) == 0;
+    }));
+}
+
+} // namespace
+
+TEST_CASE("Nobody ever sees a pixel of a hidden window") {
+    const TestMachine machine;
+    const MachineScreen screen("800x600");
+    const auto grabber = GENERATE(QDMGrabber::BitBlt, QDMGrabber::MegaGrabber);
+    CAPTURE(static_cast<int>(grabber));
+    const WindowChoice hidden("Secret");
+    rc::CaptureOptions options;
+    options.grabber = grabber;
+    options.hidden = &hidden;
+    Searcher sink;
+    start("xterm -bg '#204060' -geometry 40x12+50+50");
+    waitForWindow("--class XTerm");
+    start(std::string(secretTerminal) + "-geometry 40x12+100+100");
+    waitForWindow("--class Secret");
+    rc::ScreenCapturer capturer(false, 60, options);
+    REQUIRE(capturer.init() == rc::IScreenCapturer::ResultCode::Success);
+    capturer.startCapturing();
+    capturer.OnVideoFrameSinkChange(&sink);
+    sink.waitForMore();
+    CHECK(sink.leaks == 0);
+
+    for (int round = 0; round < 5; ++round) {
+        for (int i = 0; i < 10; ++i) {
+            run("xdotool search --class Secret windowmove " + std::to_string(10 + 40 * i) + " " +
+                std::to_string(20 * i));
+            run("xdotool search --class Secret windowsize " + std::to_string(200 + 20 * i) + " 150");
+        }
+        if (grabber != QDMGrabber::BitBlt) start(built("tests/HungWindow") + " 300 100 200 200");
+        run("xdotool search --class Secret windowkill");
+        start(std::string(secretTerminal) + "-geometry 40x12+100+100");
+        waitForWindow("--class Secret");
+    }
+    CHECK(sink.count > 50);
+    CHECK(sink.leaks == 0);
+}
+
+TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a picture of the monitor's size") {
+    const TestMachine machine;
+    const MachineScreen screen("800x600");
+    const WindowChoice shared("XTerm"), hidden("Secret");
+    rc::CaptureOptions options;
+    options.shared = &shared;
+    options.hidden = &hidden;
+    Searcher sink;
+    rc::ScreenCapturer capturer(false, 60, options);
+    REQUIRE(capturer.init() == rc::IScreenCapturer::ResultCode::Success);
+    capturer.startCapturing();
+    capturer.OnVideoFrameSinkChange(&sink);
+    // There is nothing to show yet.
+    sink.waitForMore();
+    CHECK(sink.at(400, 300) == 0);
+
+    start("xterm -bg '#204060' -geometry 40x12+50+50");
+    CHECK(sink.shows(200, 150, 0x204060));
+    start(std::string(secretTerminal) + "-geometry 40x20+100+100");
+    waitForWindow("--class Secret");
+    start(built("tests/HungWindow") + " 60 60 100 400");
+    sink.waitForMore(10);
+    CHECK(sink.at(200, 150) == 0x204060);
+    CHECK(sink.at(100, 100) == 0x204060);
+    CHECK(sink.at(100, 400) == 0);
+    CHECK(sink.at(700, 500) == 0);
+
+    start("xterm -bg '#307030' -geometry 20x5+600+400");
+    CHECK(sink.shows(650, 450, 0x307030));
+    // A menu reaches below its terminal.
+    run("xdotool search --class XTerm windowraise");
+    run("xdotool mousemove 650 450 keydown ctrl mousedown 1");
+    CHECK(Installation::waitFor([&] { return sink.at(690, 540) != 0; }));
+    run("xdotool mousemove 10 590 mouseup 1 keyup ctrl");
+    run("xdotool search --class XTerm windowmove %@ 300 300");
+    CHECK(sink.shows(350, 350, 0x307030));
+    CHECK(sink.shows(100, 100, 0));
+    run("xdotool search --class XTerm windowkill %@");
+    CHECK(sink.shows(350, 350, 0));
+    CHECK(sink.leaks == 0);
+}
