@@ -22,8 +22,6 @@ using namespace platform;
 
 namespace {
 
-constexpr std::uint8_t plainSurface = 0x20;
-
 // Of a row, which ends on a multiple of four bytes.
 std::size_t strideOf(int bitsPerPixel, int width) {
     return (static_cast<std::size_t>(bitsPerPixel) * static_cast<std::size_t>(width) + 31) / 32 * 4;

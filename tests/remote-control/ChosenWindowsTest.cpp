@@ -127,7 +127,7 @@ TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a pictu
     sink.waitForMore();
     CHECK(sink.at(400, 300) == 0);
 
-    start("xterm -bg '#204060' -geometry 40x12+50+50");
+    start("xterm -name blue -bg '#204060' -geometry 40x12+50+50");
     CHECK(sink.shows(200, 150, 0x204060));
     start(std::string(secretTerminal) + "-geometry 40x20+100+100");
     waitForWindow("--class Secret");
@@ -138,17 +138,16 @@ TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a pictu
     CHECK(sink.at(100, 400) == 0);
     CHECK(sink.at(700, 500) == 0);
 
-    start("xterm -bg '#307030' -geometry 20x5+600+400");
+    start("xterm -name green -bg '#307030' -geometry 20x5+600+400");
     CHECK(sink.shows(650, 450, 0x307030));
     // A menu reaches below its terminal.
-    run("xdotool search --class XTerm windowraise");
     run("xdotool mousemove 650 450 keydown ctrl mousedown 1");
     CHECK(Installation::waitFor([&] { return sink.at(690, 540) != 0; }));
     run("xdotool mousemove 10 590 mouseup 1 keyup ctrl");
-    run("xdotool search --class XTerm windowmove %@ 300 300");
-    CHECK(sink.shows(350, 350, 0x307030));
+    run("xdotool search --classname blue windowmove 300 300");
+    CHECK(sink.shows(400, 400, 0x204060));
     CHECK(sink.shows(100, 100, 0));
-    run("xdotool search --class XTerm windowkill %@");
-    CHECK(sink.shows(350, 350, 0));
+    run("xdotool search --classname blue windowkill");
+    CHECK(sink.shows(400, 400, 0));
     CHECK(sink.leaks == 0);
 }

@@ -7,6 +7,7 @@
 class CQDMByteArrayImageBuffer;
 class CQDMDIBSection;
 class CQDMImageBuffer;
+class CQDMIpcImageBuffer;
 class IQDMScreenFilter;
 
 enum class QDMGrabResult : int {
@@ -27,6 +28,9 @@ public:
     // In the picture's own coordinates.
     virtual QDMGrabResult GrabToDibSection(CQDMDIBSection& image, const CQDMRect& rect) = 0;
     virtual QDMGrabResult GrabToByteArray(CQDMByteArrayImageBuffer& image, const CQDMRect& rect) = 0;
+    virtual QDMGrabResult GrabToIpcBuffer(CQDMIpcImageBuffer&, const CQDMRect&) {
+        return QDMGrabResult::WrongBuffer;
+    }
     // True when another grabber has to take its place.
     virtual bool OnScreenEvent(DWORD updateFlags) = 0;
     // Null when nothing is to be hidden.

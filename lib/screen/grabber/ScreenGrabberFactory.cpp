@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "screen/grabber/BitBltGrabber.h"
+#include "screen/grabber/MagnifierGrabber.h"
 #include "screen/grabber/MegaGrabber.h"
 #include "screen/grabber/ScreenCompositor.h"
 #include "screen/grabber/ScreenGrabber.h"
@@ -28,7 +29,7 @@ std::unique_ptr<IQDMScreenGrabberImpl> create(CQDMCaptureScope& scope) {
 // Every other type is the first one.
 constexpr Row grabbers[] = {
     {QDMGrabber::BitBlt, createBitBlt},
-    {QDMGrabber::Magnifier, [](CQDMCaptureScope&) { return std::unique_ptr<IQDMScreenGrabberImpl>(); }},
+    {QDMGrabber::Magnifier, CQDMScreenGrabberMagnifierIPC::Create},
     {QDMGrabber::Compositor, create<CQDMScreenCompositor>},
     {QDMGrabber::MegaGrabber, create<CQDMMegaGrabber>},
 };
