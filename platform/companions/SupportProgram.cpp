@@ -47,8 +47,7 @@ using SharedMemory = std::unique_ptr<void, Unmapper>;
 
 // Throws std::runtime_error when there is none, or less than that.
 SharedMemory openMemory(const std::string& name, std::size_t size) {
-    const HANDLE mapping =
-        OpenFileMappingW(FILE_MAP_WRITE, FALSE, text::toWide("Local\\" + name).c_str());
+    const HANDLE mapping = OpenFileMappingW(FILE_MAP_WRITE, FALSE, text::toWide("Local\\" + name).c_str());
     SharedMemory memory(mapping ? MapViewOfFile(mapping, FILE_MAP_ALL_ACCESS, 0, 0, size) : nullptr);
     if (mapping) CloseHandle(mapping);
     if (!memory) throw std::runtime_error("there is no " + name);
@@ -80,7 +79,7 @@ public:
         _known.clear();
         auto& composition = *_surface->composition;
         const auto lock = composition.take();
-        for (const auto& window : composition.look()) _known.insert(window.window);
+        for (const auto& window : composition.tree().look()) _known.insert(window.window);
         _isFiltered = true;
         return true;
     }
@@ -128,7 +127,7 @@ private:
         };
         const auto& root = composition.screen().screen();
         draw(root.root, {0, 0, root.width_in_pixels, root.height_in_pixels});
-        for (const auto& window : composition.windows()) {
+        for (const auto& window : composition.tree().windows()) {
             const bool isWanted =
                 !_isFiltered || (_known.count(window.window) && !_excluded.count(window.window));
             if (window.isShown && isWanted) draw(window.window, window.area);
@@ -179,8 +178,9 @@ void answerQuestions(DWORD peer, Painter& painter) {
         if (message.message == capture) {
             const auto high = [](auto value) { return static_cast<int>(value >> 16 & 0xFFFF); };
             const auto low = [](auto value) { return static_cast<int>(value & 0xFFFF); };
-            const bool isPainted = painter.canPaint() && painter.paint(high(message.wParam), low(message.wParam),
-                                                                       high(message.lParam), low(message.lParam));
+            const bool isPainted =
+                painter.canPaint() && painter.paint(high(message.wParam), low(message.wParam),
+                                                    high(message.lParam), low(message.lParam));
             const DWORD result = isPainted ? 0 : painter.canPaint() ? failed : failedForEver;
             PostThreadMessageW(peer, captured, result, 0);
         } else if (message.message == setFilter) {

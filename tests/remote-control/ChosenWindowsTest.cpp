@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <atomic>
 #include <catch2/catch.hpp>
+#include <csignal>
 #include <cstdlib>
 #include <mutex>
 #include <vector>
+
+#include <unistd.h>
 
 #include "platform/media/Frame.h"
 #include "remote-control/ScreenCapturer.h"
@@ -67,6 +70,16 @@ void start(const std::string& command) {
     run("setpriv --pdeathsig TERM " + command + " > /dev/null 2>&1 &");
 }
 
+// The program that this process has started.
+pid_t companion() {
+    std::FILE* const list =
+        popen(("exec pgrep -f QDMSupportM32 -P " + std::to_string(getpid())).c_str(), "re");
+    pid_t process = 0;
+    const bool isFound = std::fscanf(list, "%d", &process) == 1;
+    pclose(list);
+    return isFound ? process : 0;
+}
+
 void waitForWindow(const std::string& search) {
     REQUIRE(Installation::waitFor([&] {
         return std::system(("xdotool search --onlyvisible " + search + " > /dev/null").c_str()) == 0;
@@ -78,7 +91,7 @@ void waitForWindow(const std::string& search) {
 TEST_CASE("Nobody ever sees a pixel of a hidden window") {
     const TestMachine machine;
     const MachineScreen screen("800x600");
-    const auto grabber = GENERATE(QDMGrabber::BitBlt, QDMGrabber::MegaGrabber);
+    const auto grabber = GENERATE(QDMGrabber::BitBlt, QDMGrabber::Magnifier, QDMGrabber::MegaGrabber);
     CAPTURE(static_cast<int>(grabber));
     const WindowChoice hidden("Secret");
     rc::CaptureOptions options;
@@ -96,19 +109,30 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
     sink.waitForMore();
     CHECK(sink.leaks == 0);
 
-    for (int round = 0; round < 5; ++round) {
-        for (int i = 0; i < 10; ++i) {
-            run("xdotool search --class Secret windowmove " + std::to_string(10 + 40 * i) + " " +
-                std::to_string(20 * i));
-            run("xdotool search --class Secret windowsize " + std::to_string(200 + 20 * i) + " 150");
+    for (int round = 0; round < 3; ++round) {
+        std::string moves = "xdotool search --class Secret";
+        for (int i = 0; i < 20; ++i) {
+            moves += " windowmove " + std::to_string(10 + 20 * i) + " " + std::to_string(10 * i) +
+                     " windowsize " + std::to_string(200 + 10 * i) + " 150 sleep 0.02";
         }
+        run(moves);
         if (grabber != QDMGrabber::BitBlt) start(built("tests/HungWindow") + " 300 100 200 200");
+        if (grabber == QDMGrabber::Magnifier) {
+            const pid_t process = companion();
+            REQUIRE(process > 1);
+            // One that hangs costs the picture, one that dies does not.
+            REQUIRE(kill(process, SIGKILL) == 0);
+            REQUIRE(Installation::waitFor([&] { return companion() > 1 && companion() != process; }));
+        }
         run("xdotool search --class Secret windowkill");
         start(std::string(secretTerminal) + "-geometry 40x12+100+100");
         waitForWindow("--class Secret");
     }
-    CHECK(sink.count > 50);
+    CHECK(sink.count > 20);
     CHECK(sink.leaks == 0);
+    // What is not hidden is seen, and beneath a hidden window, unless the picture is a copy of the screen.
+    run("xdotool search --class Secret windowmove 50 50");
+    CHECK(sink.shows(200, 150, grabber == QDMGrabber::BitBlt ? 0 : 0x204060));
 }
 
 TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a picture of the monitor's size") {

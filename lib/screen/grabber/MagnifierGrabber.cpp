@@ -26,8 +26,7 @@ std::unique_ptr<IQDMScreenGrabberImpl> CQDMScreenGrabberMagnifierIPC::Create(CQD
         grabber->Log(QDMLogLevel::Debug, "Screen grabber with support was successfully created.");
         return grabber;
     }
-    grabber->Log(QDMLogLevel::Error,
-                 "Failed to create a new screen grabber instance with support window!");
+    grabber->Log(QDMLogLevel::Error, "Failed to create a new screen grabber instance with support window!");
     return nullptr;
 }
 
@@ -49,7 +48,8 @@ bool CQDMScreenGrabberMagnifierIPC::PrepareFilter(const CQDMWindows& windows) {
     return false;
 }
 
-QDMGrabResult CQDMScreenGrabberMagnifierIPC::GrabToIpcBuffer(CQDMIpcImageBuffer& image, const CQDMRect& rect) {
+QDMGrabResult CQDMScreenGrabberMagnifierIPC::GrabToIpcBuffer(CQDMIpcImageBuffer& image,
+                                                             const CQDMRect& rect) {
     const std::lock_guard lock(magnifierMutex);
     if (!_support) {
         Log(QDMLogLevel::Error, "The support process is not running!");

@@ -86,7 +86,9 @@ void CQDMMagnifierWithSupportProc::stop() {
 
 QDMGrabResult CQDMMagnifierWithSupportProc::Capture(const CQDMIpcImageBuffer& image, const CQDMRect& rect) {
     // Both ends of a side share a number.
-    const auto pack = [](LONG high, LONG low) { return static_cast<std::uint32_t>(high) << 16 | (low & 0xFFFF); };
+    const auto pack = [](LONG high, LONG low) {
+        return static_cast<std::uint32_t>(high) << 16 | (low & 0xFFFF);
+    };
     const auto& name = image.GetName();
     *std::copy(name.begin(), name.end(), _block->imageName) = u'\0';
     const auto result = _messenger.Ask(CQDMMagMessenger::Capture, pack(rect.left, rect.top),
