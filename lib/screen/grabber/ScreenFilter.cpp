@@ -26,7 +26,15 @@ QDMGrabResult CQDMScreenFilterBitBltImpl::PrepareGrab(const CQDMRect&) {
     while (!_trails.empty() && _trails.front().end < now) _trails.pop_front();
     for (const auto& [window, former] : _places) {
         const auto place = places.find(window);
-        if (place == places.end() || place->second == former || former.rect.IsEmpty()) continue;
+        if (former.rect.IsEmpty()) continue;
+        if (place == places.end()) {
+            // One that has closed leaves its pixels as well. Others may be seen from now on.
+            if (!IsWindowVisible(window.GetHandle())) {
+                _trails.push_back({now + paintingTime, CQDMRegion_Win32(former.rect)});
+            }
+            continue;
+        }
+        if (place->second == former) continue;
         const auto& rect = place->second.rect;
         _trails.push_back({now + paintingTime,
                            rect == former.rect ? former.visible
