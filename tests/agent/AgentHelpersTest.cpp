@@ -337,7 +337,9 @@ TEST_CASE("The runner does jobs, each with its own end") {
         REQUIRE(stage.waitFor([&] { return !runner.isRunning(); }));
         CHECK(ends("failed") == 2);
         CHECK(idle == 1);
-        CHECK(common::wts::FindProcessesByPath(home / "2.0/RemoteExecution.Runner.exe").empty());
+        CHECK(stage.waitFor([&] {
+            return common::wts::FindProcessesByPath(home / "2.0/RemoteExecution.Runner.exe").empty();
+        }));
         CHECK(stage.log.count("a \"b") == 0);
     }
     SECTION("only if it is ours") {

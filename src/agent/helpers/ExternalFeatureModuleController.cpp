@@ -151,13 +151,7 @@ void ExternalFeatureModuleController::downloadNewVersion(const Kind& kind, const
     report(tags::unattendedExternalFeatureModuleDownloadStarting, kind, update.version);
     _worker.run(
         [this, &kind, version = update.version] {
-            std::error_code error;
-            const auto folder =
-                makeDownloadFolder(ExternalFeatureModule::folderOf(kind.name), version, error);
-            if (!error) return folder;
-            _logger.error("Could not create folder %s, because of the following error: %s.", folder.c_str(),
-                          error.message().c_str());
-            return fs::path();
+            return makeDownloadFolder(ExternalFeatureModule::folderOf(kind.name), version, _logger);
         },
         [this, &kind, update](const fs::path& folder) {
             _downloader->download(

@@ -32,15 +32,7 @@ void RemoteExecutionUpdateController::downloadUpdate(const std::string& url, con
     setState(State::Downloading);
     _worker.run(
         [this, version] {
-            std::error_code error;
-            const auto folder =
-                isFolderName(version)
-                    ? makeDownloadFolder(common::util::getModuleDirectory() / home, version, error)
-                    : fs::path();
-            if (!error) return folder;
-            _logger.error("Could not create folder %s, because of the following error: %s.", folder.c_str(),
-                          error.message().c_str());
-            return fs::path();
+            return makeDownloadFolder(common::util::getModuleDirectory() / home, version, _logger);
         },
         [this, url, version, completion = std::move(completion)](const fs::path& folder) {
             if (folder.empty()) {

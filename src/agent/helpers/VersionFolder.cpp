@@ -24,11 +24,16 @@ bool isFolderName(const std::string& version) {
 }
 
 std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, const std::string& version,
-                                         std::error_code& error) {
+                                         common::ILogger& logger) {
+    if (!isFolderName(version)) return {};
+    std::error_code error;
     std::filesystem::remove_all(home / downloads, error);
     const auto folder = home / downloads / version;
     std::filesystem::create_directories(folder, error);
-    return folder;
+    if (!error) return folder;
+    logger.error("Could not create folder %s, because of the following error: %s.", folder.c_str(),
+                 error.message().c_str());
+    return {};
 }
 
 } // namespace solvane::unattended

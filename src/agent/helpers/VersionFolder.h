@@ -3,15 +3,17 @@
 #include <filesystem>
 #include <string>
 
+#include "common/logging/ILogger.h"
+
 namespace solvane::unattended {
 
 // Versions come from outside and name folders, which are removed when the next one comes. This tells whether
 // a version is one plain name, and not that of a folder with another purpose.
 bool isFolderName(const std::string& version);
 
-// Where a helper's package is fetched to, below the helper's own folder. What lies there from a download that
-// never ended goes.
+// Where a helper's package is fetched to, below the helper's own folder; empty when there can't be such a
+// place. What lies there from a download that never ended goes, which may take a while.
 std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, const std::string& version,
-                                         std::error_code& error);
+                                         common::ILogger& logger);
 
 } // namespace solvane::unattended
