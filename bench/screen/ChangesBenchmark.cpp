@@ -96,7 +96,7 @@ void follow(benchmark::State& state) {
             constexpr int count = picturesPerSecond * duration.count();
             for (int i = 0; i < count; ++i) {
                 take();
-                std::this_thread::sleep_until(start + (i + 1) * 1s / picturesPerSecond);
+                std::this_thread::sleep_until(start + (i + 1) * 1'000'000us / picturesPerSecond);
             }
             const std::string prefix = std::string(name) + ", ";
             constexpr auto seconds = static_cast<double>(duration.count());
