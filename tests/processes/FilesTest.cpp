@@ -78,8 +78,15 @@ TEST_CASE("The customer and the technician send each other files, and the techni
         "document.querySelector('.transfers').innerText.includes(\"Cancelled at the customer's\")");
     session.backend.tell("back");
 
+    // The question has the chat's title.
+    const auto activeWindow = [] { return outputOf("xdotool getactivewindow 2> /dev/null"); };
+    const auto chatWindow = activeWindow();
     browser.click(".folders button", "Look around");
-    press("Veyradesk Remote Support", "key Tab space");
+    REQUIRE(Installation::waitFor([&] {
+        const auto window = activeWindow();
+        return !window.empty() && window != chatWindow;
+    }));
+    runOnHost("xdotool key Tab space");
     for (const char* const name : {"/./", "tmp"}) browser.click(".folders td button", name);
     browser.click(".folders td button", folder.parent_path().parent_path().filename().string());
     for (const char* const name : {"Program Files", "client"}) browser.click(".folders td button", name);
