@@ -1,5 +1,5 @@
-// Tells where on the screen programs have changed, a line for each place: left, top, right and bottom. The
-// first line is empty, once it can hear them.
+// Tells where on the screen programs have changed, and where the mouse pointer is, a line for each: 0 or -9,
+// left, top, right and bottom. The first line is empty, once it can hear them.
 //
 // They report it over AT-SPI, for people who can't see the screen: those made with Qt or GTK do. It is a
 // program of its own since that library wants a process's main loop.
@@ -16,13 +16,21 @@ namespace {
 // A program that hangs holds up nobody else for long.
 constexpr int patienceMs = 200;
 
+void tell(int object, int x, int y, int width, int height) {
+    std::printf("%d %d %d %d %d\n", object, x, y, x + width, y + height);
+}
+
+void onPointer(AtspiEvent* event, void*) {
+    tell(-9, event->detail1, event->detail2, 0, 0);
+    g_boxed_free(ATSPI_TYPE_EVENT, event);
+}
+
 void onEvent(AtspiEvent* event, void*) {
     if (AtspiComponent* const component =
             event->source ? atspi_accessible_get_component_iface(event->source) : nullptr) {
         AtspiRect* const place = atspi_component_get_extents(component, ATSPI_COORD_TYPE_SCREEN, nullptr);
         if (place && place->width > 0 && place->height > 0) {
-            std::printf("%d %d %d %d\n", place->x, place->y, place->x + place->width,
-                        place->y + place->height);
+            tell(0, place->x, place->y, place->width, place->height);
         }
         g_free(place);
         g_object_unref(component);
@@ -42,6 +50,8 @@ int main() {
     for (const char* const kind : {"object:", "window:"}) {
         if (!atspi_event_listener_register(listener, kind, nullptr)) return EXIT_FAILURE;
     }
+    AtspiEventListener* const pointer = atspi_event_listener_new(onPointer, nullptr, nullptr);
+    atspi_event_listener_register(pointer, "mouse:abs", nullptr);
     std::puts("");
     // Its end is the caller's.
     GIOChannel* const input = g_io_channel_unix_new(STDIN_FILENO);

@@ -53,10 +53,11 @@ public:
 
 private:
     void run() const {
+        LONG object;
         RECT place;
-        while (std::fscanf(_lines, "%d %d %d %d", &place.left, &place.top, &place.right, &place.bottom) ==
-               4) {
-            _procedure(place, _parameter);
+        while (std::fscanf(_lines, "%d %d %d %d %d", &object, &place.left, &place.top, &place.right,
+                           &place.bottom) == 5) {
+            _procedure(object, place, _parameter);
         }
     }
 

@@ -7,6 +7,10 @@
 
 #include "wingdi.h"
 
-using ACCESSIBLEEVENTPROC = void (*)(const RECT& place, void* parameter);
+// What it is about: the mouse pointer, whose place is empty, or anything else.
+constexpr LONG OBJID_WINDOW = 0;
+constexpr LONG OBJID_CURSOR = -9;
+
+using ACCESSIBLEEVENTPROC = void (*)(LONG object, const RECT& place, void* parameter);
 // Calls the procedure, on a thread of its own, until the handle is closed. Null when nobody can be heard.
 HANDLE SetAccessibleEventHook(ACCESSIBLEEVENTPROC procedure, void* parameter);

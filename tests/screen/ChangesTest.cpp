@@ -1,11 +1,14 @@
+#include <atomic>
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <cstdlib>
 #include <set>
 #include <thread>
 
+#include "platform/state/Settings.h"
 #include "screen/capture/DiffPicker.h"
 #include "screen/display/RegionSet.h"
+#include "screen/providers/ProviderManager.h"
 #include "screen/runtime/LogWriter.h"
 #include "screen/server/IQDMScreenServer.h"
 #include "support/Installation.h"
@@ -36,7 +39,7 @@ public:
         CQDMFrame frame;
         REQUIRE(_screen->GetNextFrame(frame) == QDMSuccess);
         _screen->ReleaseFrame();
-        return frame.changes;
+        return frame.changes.changed;
     }
     // All that is new until nothing has been for a while.
     CQDMRegion_Win32 settle() {
@@ -111,14 +114,22 @@ constexpr CQDMRect aroundClock(290, 190, 420, 340);
 TEST_CASE("A picture costs what has changed since the last one") {
     const TestMachine machine;
     const MachineScreen display;
-    const DWORD providers = GENERATE(QDMHookProvider | QDMWindowMsgProvider, DWORD{QDMDiffPicker});
-    const bool isTold = providers != QDMDiffPicker;
+    const auto [providers, composition] =
+        GENERATE(table<DWORD, const char*>({{QDMHookProvider | QDMWindowMsgProvider, "on"},
+                                            {DWORD{QDMDiffPicker}, "on"},
+                                            {DWORD{QDMDiffPicker}, "off"}}));
+    const bool isTold = providers != QDMDiffPicker, isWhole = composition == std::string("on");
+    REQUIRE(platform::setSetting("composition", composition));
     Viewer viewer(providers);
     CHECK(viewer.screen().GetSubscribedProviders() == providers);
     viewer.settle();
     viewer.screen().GetStat().Enable();
     CHECK(viewer.settle().IsEmpty());
-    if (isTold) CHECK(viewer.screen().GetStat().GetAndReset()[L"TotalNumberOfGrabs"] == 0);
+    auto costs = viewer.screen().GetStat().GetAndReset();
+    const auto grabs = costs[L"TotalNumberOfGrabs"], pixels = costs[L"TotalNumberOfPixelsGrabbed"];
+    CHECK(isTold == (grabs == 0));
+    // Where fetching all is dear, only the lines that are looked at.
+    CHECK(pixels == grabs * 1280 * (isWhole ? 800 : 2));
 
     const Clock clock;
     viewer.waitFor(clockFace);
@@ -183,6 +194,19 @@ TEST_CASE("Programs that speak to people who can't see the screen tell of their 
         runOnHost("xdotool type a");
         return !viewer.next().IsEmpty();
     }));
+    // The pointer too.
+    struct : IQDMMouseUpdateCollector {
+        void OnMousePositionChanged() override { hasMoved = true; }
+        void OnCursorShapeChanged(const CQDMCursor&) override {}
+        std::atomic<bool> hasMoved = false;
+    } listener;
+    CQDMProviderManager providers(QDMFindMirrorDriver);
+    REQUIRE(providers.SubscribeMouse(listener, QDMAccessibilityHookProvider));
+    CHECK(Installation::waitFor([&] {
+        runOnHost("xdotool mousemove_relative 1 1");
+        return listener.hasMoved.load();
+    }));
+    CHECK(providers.UnsubscribeMouse(listener, QDMAccessibilityHookProvider));
     runOnHost("xdotool search --onlyvisible --class featherpad windowkill");
     pclose(editor);
     QDMSetLogger(nullptr);

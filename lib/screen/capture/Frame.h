@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "screen/capture/ImageBuffer.h"
-#include "screen/display/Region.h"
+#include "screen/display/RegionSet.h"
 
 // What a screen hands out: a picture, and what is new in it.
 struct CQDMFrame {
@@ -18,9 +18,12 @@ struct CQDMFrame {
     };
 
     // All in the picture's own coordinates.
-    CQDMRegion_Win32 changes;
+    CQDMRegionSet changes;
     // Where windows lie that are not to be seen.
     CQDMRegion_Win32 hidden;
     std::shared_ptr<CQDMImageBuffer> image;
     DWORD flags = 0;
 };
+
+// What a provider's flags say to whoever gets the picture.
+DWORD QDMToFrameFlags(DWORD updateFlags);

@@ -133,7 +133,10 @@ DWORD CQDMScreen::nextFrame(CQDMFrame& frame) {
     _owner.GetProviderManager().NotifyScreenProviders(capture.collector, _scope.GetMonitor());
     const auto result = capture.source->GetNextFrame(frame);
     if (result != QDMSuccess && result != QDMRebuild) return result;
-    if (result == QDMRebuild) capture.source = nullptr;
+    if (result == QDMRebuild) {
+        capture.source = nullptr;
+        frame = {};
+    }
     _isFrameOut = true;
     return QDMSuccess;
 }
@@ -154,8 +157,13 @@ bool CQDMScreen::buildSource() {
         subscription = _owner.GetProviderManager().CreateSubscription(capture.collector, _scope.GetMonitor(),
                                                                       defaultProviders);
     }
-    capture.source = CQDMUpdateSource::Create(_grabbers, capture.grabber, _scope, capture.collector,
-                                              subscription->GetRequestedMask() & QDMDiffPicker);
+    const bool isPlainMonitor = _scope.GetKind() == CQDMCaptureScope::MonitorScope && !_scope.UsesWindows();
+    if (isPlainMonitor && subscription->GetSubscribedMask() & QDMMirrorDriverProvider) {
+        capture.source = std::make_unique<CQDMDirectUpdateSource>(capture.collector, _scope);
+    } else {
+        capture.source = CQDMUpdateSource::Create(_grabbers, capture.grabber, _scope, capture.collector,
+                                                  subscription->GetRequestedMask() & QDMDiffPicker);
+    }
     if (!capture.source) Log(QDMLogLevel::Error, "Update source construction failed!");
     return capture.source != nullptr;
 }

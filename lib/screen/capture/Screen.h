@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "screen/capture/DirectUpdateSource.h"
 #include "screen/capture/IQDMScreen.h"
 #include "screen/capture/UpdateSource.h"
 #include "screen/providers/ProviderManager.h"

@@ -1,7 +1,10 @@
 #pragma once
 
-#include "screen/display/Monitor.h"
-#include "screen/display/Region.h"
+#include <memory>
+
+#include "screen/display/RegionSet.h"
+
+class CQDMImageBuffer;
 
 // What a provider has learnt of the screen.
 struct CQDMScreenUpdate {
@@ -17,10 +20,12 @@ struct CQDMScreenUpdate {
         ScopeOutdated = 0x8092,
     };
 
-    bool IsEmpty() const { return changes.IsEmpty() && flags == 0; }
+    bool IsEmpty() const { return changes.IsEmpty() && flags == 0 && !image; }
 
     // On the desktop.
-    CQDMRegion_Win32 changes;
+    CQDMRegionSet changes;
     CQDMMonitor monitor;
     DWORD flags = 0;
+    // Of the monitor as it is now, from a provider that has the pixels too.
+    std::shared_ptr<CQDMImageBuffer> image;
 };

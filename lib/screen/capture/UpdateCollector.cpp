@@ -3,11 +3,11 @@
 #include <utility>
 
 void CQDMScreenUpdateCollector::PushUpdate(const CQDMScreenUpdate& update) {
-    const int count = update.changes.GetRectCount();
+    const int count = update.changes.changed.GetRectCount();
     _statistics.Add(CQDMScreenStat::NumberOfRawUpdates, static_cast<std::uint64_t>(count));
     if (_statistics.IsEnabled()) {
         for (int i = 0; i < count; ++i) {
-            const auto rect = update.changes.GetRect(i);
+            const auto rect = update.changes.changed.GetRect(i);
             _statistics.Add(
                 CQDMScreenStat::NumberOfPixelsInRawUpdates,
                 static_cast<std::uint64_t>(rect.Width()) * static_cast<std::uint64_t>(rect.Height()));
@@ -15,7 +15,8 @@ void CQDMScreenUpdateCollector::PushUpdate(const CQDMScreenUpdate& update) {
     }
     const std::lock_guard lock(_mutex);
     _pending.flags |= update.flags;
-    _pending.changes.Union(update.changes);
+    _pending.changes.AddSet(update.changes);
+    if (update.image) _pending.image = update.image;
 }
 
 CQDMScreenUpdate CQDMScreenUpdateCollector::TakeUpdates() {

@@ -2,23 +2,6 @@
 
 #include <utility>
 
-namespace {
-
-DWORD toFrameFlags(DWORD updateFlags) {
-    constexpr std::pair<DWORD, DWORD> table[] = {
-        {CQDMScreenUpdate::RefreshAll, CQDMFrame::PaletteChanged},
-        {CQDMScreenUpdate::SessionChangeRequested, CQDMFrame::SessionChangeRequested},
-        {CQDMScreenUpdate::InputDesktopChanged, CQDMFrame::InputDesktopChanged},
-    };
-    DWORD flags = 0;
-    for (const auto& [update, frame] : table) {
-        if (updateFlags & update) flags |= frame;
-    }
-    return flags;
-}
-
-} // namespace
-
 std::unique_ptr<CQDMUpdateSource> CQDMUpdateSource::Create(const CQDMScreenGrabberFactory& grabbers,
                                                            QDMGrabber type, CQDMCaptureScope& scope,
                                                            IQDMScreenUpdateCollector& collector,
@@ -64,7 +47,7 @@ bool CQDMUpdateSource::createImage() {
 }
 
 DWORD CQDMUpdateSource::GetNextFrame(CQDMFrame& frame) {
-    frame.changes.SetEmpty();
+    frame.changes.Clear();
     frame.flags = 0;
     // A second time when the first one brought only the end of a list.
     for (int pass = 0; pass < 2 && frame.changes.IsEmpty(); ++pass) {
@@ -77,8 +60,8 @@ DWORD CQDMUpdateSource::GetNextFrame(CQDMFrame& frame) {
     frame.image = _image;
     frame.hidden = _grabber->GetGrabbedRegion();
     if (frame.changes.IsEmpty()) return QDMSuccess;
-    for (int i = 0; _reference && i < frame.changes.GetRectCount(); ++i) {
-        _reference->CopyFrom(*_image, frame.changes.GetRect(i));
+    for (int i = 0; _reference && i < frame.changes.changed.GetRectCount(); ++i) {
+        _reference->CopyFrom(*_image, frame.changes.changed.GetRect(i));
     }
     updatePalette();
     frame.flags = std::exchange(_frameFlags, 0);
@@ -109,8 +92,8 @@ DWORD CQDMUpdateSource::gatherUpdates() {
         _grabber = nullptr;
         isWholeArea = true;
     }
-    _frameFlags |= toFrameFlags(update.flags);
-    _changes.Union(update.changes);
+    _frameFlags |= QDMToFrameFlags(update.flags);
+    _changes.Union(update.changes.GetTotalRegion());
     if (update.flags & CQDMScreenUpdate::RefreshAll) _changes.Union(CQDMRegion_Win32(_scope.GetArea()));
     _scope.ClipRegion(_changes);
     if (isWholeArea) {
@@ -141,7 +124,7 @@ DWORD CQDMUpdateSource::grabNext(CQDMFrame& frame) {
     switch (const auto result = _grabber->Grab(_image.get(), rect)) {
         case QDMGrabResult::Done:
             if (!isWholeArea) _rects.Remove(*selected);
-            frame.changes.Union(CQDMRegion_Win32(rect));
+            frame.changes.changed.Union(CQDMRegion_Win32(rect));
             return QDMSuccess;
         case QDMGrabResult::Failed:
         case QDMGrabResult::FailedForEver:
@@ -160,7 +143,7 @@ DWORD CQDMUpdateSource::grabNext(CQDMFrame& frame) {
 }
 
 void CQDMUpdateSource::pickDifferences(CQDMFrame& frame) {
-    if (_diffPicker->Pick(*_image, *_reference, frame.changes) != QDMGrabResult::WrongSize) return;
+    if (_diffPicker->Pick(*_image, *_reference, frame.changes.changed) != QDMGrabResult::WrongSize) return;
     _image = nullptr;
-    frame.changes.SetEmpty();
+    frame.changes.Clear();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "screen/display/CaptureScope.h"
@@ -19,6 +20,9 @@ struct CQDMMove {
 // that picture had elsewhere.
 class CQDMRegionSet {
 public:
+    CQDMRegionSet() = default;
+    CQDMRegionSet(CQDMRegion_Win32 all) : changed(std::move(all)) {}
+
     // Both have happened after all that is known. What they take from a place that has changed before comes
     // from where that had it.
     void AddMove(const CQDMMove& move);

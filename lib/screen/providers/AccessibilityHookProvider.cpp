@@ -6,8 +6,8 @@
 std::shared_ptr<CQDMAccessibilityHookProvider> CQDMAccessibilityHookProvider::Create() {
     std::shared_ptr<CQDMAccessibilityHookProvider> provider(new CQDMAccessibilityHookProvider);
     provider->_hook = SetAccessibleEventHook(
-        [](const RECT& place, void* self) {
-            static_cast<CQDMAccessibilityHookProvider*>(self)->AddRect(place);
+        [](LONG object, const RECT& place, void* self) {
+            static_cast<CQDMAccessibilityHookProvider*>(self)->onEvent(object, place);
         },
         provider.get());
     if (!provider->_hook) {
@@ -19,6 +19,15 @@ std::shared_ptr<CQDMAccessibilityHookProvider> CQDMAccessibilityHookProvider::Cr
     if (provider->StartWorker("AccessibilityHookProvider")) return provider;
     provider->Log(QDMLogLevel::Error, "Waiting for worker thread start FAILED.");
     return nullptr;
+}
+
+void CQDMAccessibilityHookProvider::onEvent(LONG object, const CQDMRect& place) {
+    if (object != OBJID_CURSOR) {
+        AddRect(place);
+    } else if (place.left != _pointer.x || place.top != _pointer.y) {
+        _pointer = {place.left, place.top};
+        NotifyPosition();
+    }
 }
 
 CQDMAccessibilityHookProvider::~CQDMAccessibilityHookProvider() {

@@ -6,6 +6,6 @@
 class CQDMFullscreenUpdatedProvider final : public CQDMScreenUpdateProvider {
 protected:
     CQDMScreenUpdate CollectUpdate(const CQDMMonitor& monitor) override {
-        return {CQDMRegion_Win32(monitor.rect), monitor, 0};
+        return {CQDMRegion_Win32(monitor.rect), monitor, 0, nullptr};
     }
 };

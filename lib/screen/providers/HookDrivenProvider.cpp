@@ -4,7 +4,7 @@
 
 void CQDMHookDrivenProvider::AddRect(const CQDMRect& rect) {
     const std::lock_guard lock(_pendingMutex);
-    _pending.changes.Union(CQDMRegion_Win32(rect));
+    _pending.changes.changed.Union(CQDMRegion_Win32(rect));
     _changed.notify_all();
 }
 

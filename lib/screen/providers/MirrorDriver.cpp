@@ -2,15 +2,27 @@
 
 #include <string_view>
 
+#include "screen/runtime/Log.h"
 #include "wingdi.h"
 
-bool CQDMMirrorDriverLink::FindDevice() const {
+namespace {
+
+void logError(const char* text) {
+    QDMLog(QDMLogLevel::Error, "ScrSrv", "MirrorDriverLink", "%s", text);
+}
+
+} // namespace
+
+std::unique_ptr<IQDMMirrorDriverAgent> QDMFindMirrorDriver() {
     DISPLAY_DEVICEW device{};
     device.cb = sizeof device;
     for (DWORD i = 0; EnumDisplayDevicesW(nullptr, i, &device, 0); ++i) {
-        if (std::wstring_view(device.DeviceString) == L"Ostrel Mirror Driver") return true;
+        if (std::wstring_view(device.DeviceString) != L"Ostrel Mirror Driver") continue;
+        // No such driver exists for this system, and nothing here could speak to one.
+        logError("Mirror driver is not compatible with the system");
+        return nullptr;
     }
-    Log(QDMLogLevel::Error, "Mirror driver not found!");
-    Log(QDMLogLevel::Error, "Mirror driver display device is unavailable");
-    return false;
+    logError("Mirror driver not found!");
+    logError("Mirror driver display device is unavailable");
+    return nullptr;
 }

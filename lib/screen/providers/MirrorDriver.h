@@ -1,11 +1,24 @@
 #pragma once
 
-#include "screen/runtime/Log.h"
+#include <functional>
+#include <memory>
 
-// Looks for the display driver that keeps a copy of the screen and knows what has changed in it.
-class CQDMMirrorDriverLink : private TQDMLogFacilityW<CQDMMirrorDriverLink> {
+#include "screen/capture/ScreenUpdate.h"
+
+class CQDMImageBuffer;
+
+// Speaks to a display driver that keeps a copy of the screen and knows what has changed in it. What fails,
+// fails for ever.
+class IQDMMirrorDriverAgent {
 public:
-    CQDMMirrorDriverLink() : TQDMLogFacilityW("MirrorDriverLink") {}
-
-    bool FindDevice() const;
+    virtual ~IQDMMirrorDriverAgent() = default;
+    // All over the desktop, since the last time.
+    virtual bool GetChangeFlagsAndRects(CQDMScreenUpdate& changes) = 0;
+    // Copies a part of the desktop into the monitor's picture, and adds what was elsewhere on it before.
+    virtual bool GetImageAndMoves(CQDMImageBuffer& image, const CQDMRect& monitor, const CQDMRect& rect,
+                                  CQDMRegionSet& moves) = 0;
 };
+
+// Null when there is no driver.
+using QDMMirrorDriverFinder = std::function<std::unique_ptr<IQDMMirrorDriverAgent>()>;
+std::unique_ptr<IQDMMirrorDriverAgent> QDMFindMirrorDriver();

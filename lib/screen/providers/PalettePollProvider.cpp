@@ -8,7 +8,7 @@ CQDMScreenUpdate CQDMPalettePollProvider::CollectUpdate(const CQDMMonitor& monit
         QDMLog(QDMLogLevel::Debug, "ScrSrv", "CQDMPalettePollProvider",
                "Palette difference detected by polling.");
     }
-    return {{}, monitor, isNew ? CQDMScreenUpdate::RefreshAll : DWORD{}};
+    return {{}, monitor, isNew ? CQDMScreenUpdate::RefreshAll : DWORD{}, nullptr};
 }
 
 bool CQDMPalettePollProvider::hasChanged(const CQDMMonitor& monitor) {

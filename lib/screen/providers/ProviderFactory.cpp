@@ -6,7 +6,7 @@
 #include "screen/mouse/MouseProviders.h"
 #include "screen/providers/AccessibilityHookProvider.h"
 #include "screen/providers/FullscreenUpdatedProvider.h"
-#include "screen/providers/MirrorDriver.h"
+#include "screen/providers/MirrorDriverProvider.h"
 #include "screen/providers/PalettePollProvider.h"
 #include "screen/providers/SvhookProvider.h"
 #include "screen/providers/WindowMsgProvider.h"
@@ -26,34 +26,36 @@ std::shared_ptr<Interface> create(Factory&) {
     return std::make_shared<Provider>();
 }
 
-// For those that may be impossible here.
-template <typename Provider>
-std::shared_ptr<IQDMScreenUpdateProvider> tryToCreate(Factory&) {
-    return Provider::Create();
-}
-
 template <typename Interface>
 std::shared_ptr<Interface> shareHook(Factory& factory) {
     return factory.GetHook();
 }
 
-// No such driver exists for this system, and nothing here could speak to one.
-std::shared_ptr<IQDMScreenUpdateProvider> refuseMirrorDriver(Factory&) {
-    CQDMMirrorDriverLink().FindDevice();
-    return nullptr;
+template <typename Interface>
+std::shared_ptr<Interface> shareAccessibilityHook(Factory& factory) {
+    return factory.GetAccessibilityHook();
+}
+
+std::shared_ptr<IQDMScreenUpdateProvider> createMirrorDriver(Factory& factory) {
+    return CQDMMirrorDriverProvider::Create(factory.GetEventDispatcher(), factory.GetDriverFinder());
+}
+
+std::shared_ptr<IQDMScreenUpdateProvider> createWindowMsg(Factory& factory) {
+    return CQDMWindowMsgProvider::Create(factory.GetEventDispatcher());
 }
 
 constexpr Row<IQDMScreenUpdateProvider> screenProviders[] = {
-    {QDMMirrorDriverProvider, refuseMirrorDriver},
+    {QDMMirrorDriverProvider, createMirrorDriver},
     {QDMHookProvider, shareHook<IQDMScreenUpdateProvider>},
-    {QDMWindowMsgProvider, tryToCreate<CQDMWindowMsgProvider>},
-    {QDMAccessibilityHookProvider, tryToCreate<CQDMAccessibilityHookProvider>},
+    {QDMWindowMsgProvider, createWindowMsg},
+    {QDMAccessibilityHookProvider, shareAccessibilityHook<IQDMScreenUpdateProvider>},
     {QDMPalettePollProvider, create<IQDMScreenUpdateProvider, CQDMPalettePollProvider>},
     {QDMFullscreenUpdatedProvider, create<IQDMScreenUpdateProvider, CQDMFullscreenUpdatedProvider>},
 };
 
 constexpr Row<IQDMMouseUpdateProvider> mouseProviders[] = {
     {QDMHookProvider, shareHook<IQDMMouseUpdateProvider>},
+    {QDMAccessibilityHookProvider, shareAccessibilityHook<IQDMMouseUpdateProvider>},
     {QDMMouseShapeProvider, create<IQDMMouseUpdateProvider, CQDMMouseShapeProvider>},
     {QDMMouseMovePollProvider, create<IQDMMouseUpdateProvider, CQDMMouseMovePollProvider>},
     {QDMMouseHookProvider, shareHook<IQDMMouseUpdateProvider>},
@@ -92,5 +94,11 @@ void CQDMSingletonProviderFactory::ReleaseProvider(DWORD provider) {
 std::shared_ptr<CQDMSvhookProvider> CQDMSingletonProviderFactory::GetHook() {
     auto hook = _hook.lock();
     if (!hook) _hook = hook = CQDMSvhookProvider::Create(!_isDeferralDisabled);
+    return hook;
+}
+
+std::shared_ptr<CQDMAccessibilityHookProvider> CQDMSingletonProviderFactory::GetAccessibilityHook() {
+    auto hook = _accessibilityHook.lock();
+    if (!hook) _accessibilityHook = hook = CQDMAccessibilityHookProvider::Create();
     return hook;
 }

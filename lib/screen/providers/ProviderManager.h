@@ -12,6 +12,8 @@ class CQDMProviderSubscription;
 // Knows who uses which provider, and lets go of those that nobody uses.
 class CQDMProviderManager {
 public:
+    explicit CQDMProviderManager(QDMMirrorDriverFinder findDriver) : _factory(std::move(findDriver)) {}
+
     bool SubscribeScreen(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor, DWORD provider);
     bool UnsubscribeScreen(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor, DWORD provider);
     bool SubscribeMouse(IQDMMouseUpdateCollector& collector, DWORD provider);

@@ -1,11 +1,14 @@
 #include "screen/providers/WindowMsgProvider.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "text/Text.h"
 
 using namespace std::chrono_literals;
 
-std::shared_ptr<CQDMWindowMsgProvider> CQDMWindowMsgProvider::Create() {
-    std::shared_ptr<CQDMWindowMsgProvider> provider(new CQDMWindowMsgProvider);
+std::shared_ptr<CQDMWindowMsgProvider> CQDMWindowMsgProvider::Create(CQDMEventDispatcher& events) {
+    std::shared_ptr<CQDMWindowMsgProvider> provider(new CQDMWindowMsgProvider(events));
     // No message tells of another desktop.
     provider->SetInterval(200ms);
     if (!provider->_window.Start()) {
@@ -17,9 +20,26 @@ std::shared_ptr<CQDMWindowMsgProvider> CQDMWindowMsgProvider::Create() {
     return nullptr;
 }
 
+CQDMWindowMsgProvider::CQDMWindowMsgProvider(CQDMEventDispatcher& events)
+    : TQDMLogFacilityW("CQDMWindowMsgProvider"), _events(events) {
+    QDMEnumerateMonitors(_monitors);
+}
+
 CQDMWindowMsgProvider::~CQDMWindowMsgProvider() {
     _window.Stop();
     StopWorker();
+}
+
+void CQDMWindowMsgProvider::OnDisplayChange() {
+    AddFlags(CQDMScreenUpdate::DisplayChanged);
+    std::vector<CQDMMonitor> monitors;
+    QDMEnumerateMonitors(monitors);
+    const bool isSame = std::equal(monitors.begin(), monitors.end(), _monitors.begin(), _monitors.end(),
+                                   [](const CQDMMonitor& a, const CQDMMonitor& b) {
+                                       return a.rect == b.rect && a.bitsPerPixel == b.bitsPerPixel;
+                                   });
+    _monitors = std::move(monitors);
+    if (!isSame) _events.Post(EventTypeResolutionChange);
 }
 
 bool CQDMWindowMsgProvider::OnThreadInit() {

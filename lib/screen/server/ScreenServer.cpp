@@ -1,6 +1,7 @@
 #include "screen/server/ScreenServer.h"
 
 #include <atomic>
+#include <utility>
 
 #include "screen/server/HealthCheck.h"
 
@@ -14,7 +15,7 @@ void DestroyScreenServer(IQDMScreenServer* server) {
     delete server;
 }
 
-CQDMScreenServer::CQDMScreenServer() {
+CQDMScreenServer::CQDMScreenServer(QDMMirrorDriverFinder findDriver) : _providers(std::move(findDriver)) {
     // A killed process may have left something switched off.
     const CQDMVisualEffectController leftovers;
 }

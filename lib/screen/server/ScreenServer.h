@@ -13,7 +13,7 @@ class CQDMScreenServer final : public IQDMScreenServer,
                                private IQDMScreenOwner,
                                private TQDMLogFacilityW<CQDMScreenServer> {
 public:
-    CQDMScreenServer();
+    explicit CQDMScreenServer(QDMMirrorDriverFinder findDriver = QDMFindMirrorDriver);
     ~CQDMScreenServer() override;
 
     // IQDMScreenServer

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <vector>
+
+#include "screen/runtime/Thread.h"
+
+enum QDMEventType { EventTypeResolutionChange };
+
+// Tells whoever wants to know what one of the providers has found out, on a thread of its own.
+class CQDMEventDispatcher {
+public:
+    using Milliseconds = std::chrono::milliseconds;
+
+    CQDMEventDispatcher() { _thread.Start(); }
+    ~CQDMEventDispatcher();
+
+    // The callback comes after an event, though not sooner than a pause after the last time, and without one
+    // at each interval; it may not use the dispatcher. A listener can have one for each type.
+    void Register(QDMEventType type, const void* listener, std::function<void()> callback,
+                  Milliseconds interval = {}, Milliseconds pause = {});
+    // It is not called any more.
+    void Unregister(QDMEventType type, const void* listener);
+    void Post(QDMEventType type);
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    struct Handler {
+        QDMEventType type;
+        const void* listener;
+        std::function<void()> callback;
+        Milliseconds interval;
+        Milliseconds pause;
+        Clock::time_point lastCall;
+        bool hasEvent = false;
+
+        // When it has to be called next.
+        Clock::time_point GetDueTime() const;
+    };
+
+    void run();
+    std::vector<Handler>::iterator find(QDMEventType type, const void* listener);
+
+    std::mutex _mutex;
+    std::condition_variable _changed;
+    std::vector<Handler> _handlers;
+    bool _isStopping = false;
+    CQDMThread _thread{"EventDispatcher",
+                       [](void* dispatcher) { static_cast<CQDMEventDispatcher*>(dispatcher)->run(); }, this};
+};
