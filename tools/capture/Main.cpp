@@ -11,6 +11,7 @@
 #include "View.h"
 #include "WindowChoice.h"
 #include "common/logging/ILoggerSink.h"
+#include "common/params/CommandLineParams.h"
 #include "common/params/Params.h"
 #include "platform/desktop/MessageDescriptor.h"
 #include "platform/state/MachineFolder.h"
@@ -85,6 +86,7 @@ public:
         _options.effects = static_cast<DWORD>(std::stoul(options.effects));
         _options.shared = _shared ? &*_shared : nullptr;
         _options.hidden = _hidden ? &*_hidden : nullptr;
+        _params.addLayer(common::CommandLineParams::create({"capture", "-DrawMouseCursor", "1"}), 0);
         _monitors.setDelegate(this);
         _monitors.init();
         start();
