@@ -54,7 +54,9 @@ void ApplicationBundle::rememberStartingSession() {
         _startingSessionId = _params.getWtsStartingSessionId();
         _params.setWtsStartingUsername(common::wts::GetSessionDomainAndUserName(own));
     }
-    _params.setWtsRdpMode(common::wts::IsRdpSession(own) ? RdpMode::RemoteDesktop : RdpMode::Console);
+    // Not this process's own: a service runs beside the people's sessions.
+    _params.setWtsRdpMode(common::wts::IsRdpSession(_startingSessionId) ? RdpMode::RemoteDesktop
+                                                                        : RdpMode::Console);
 }
 
 DWORD ApplicationBundle::activeSessionId() {

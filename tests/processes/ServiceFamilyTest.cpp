@@ -7,6 +7,7 @@
 
 #include "support/ActAs.h"
 #include "support/InstalledAgent.h"
+#include "system/ApplicationLauncher.h"
 #include "system/Services.h"
 
 using common::serviceutils::CustomControl;
@@ -114,6 +115,26 @@ TEST_CASE("After a restart of the machine everything comes back by itself") {
     client.play("restart");
     client.waitForProcess(processChecker, checker);
     client.waitForFamily();
+}
+
+TEST_CASE("Who starts the client from a remote desktop has it there, and nobody has it at the console") {
+    const Customer client;
+    client.play("user Bertha administrator");
+    client.play("connect Bertha");
+    constexpr DWORD remoteSession = 2;
+    {
+        const ActAs administrator(platform::systemIdentity());
+        const auto path = client.folder() / mainProcess;
+        common::wts::StartedProcess started;
+        REQUIRE(common::wts::RunProcessWithSimilarUser(remoteSession, L"explorer.exe", path,
+                                                       helper::makeCommandLine(path, {L"-regsvc"}), started));
+        REQUIRE(client.waitForExit(started.processId) == 0u);
+    }
+    for (const auto* program : {mainProcess, userInterface}) {
+        DWORD session = 0;
+        REQUIRE(ProcessIdToSessionId(client.waitForProcess(program), &session));
+        CHECK(session == remoteSession);
+    }
 }
 
 TEST_CASE("However often the user signs out and in, the programs end in order and come back") {
