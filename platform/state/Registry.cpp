@@ -31,7 +31,11 @@ Value readValue(const database::Rows& rows) {
 } // namespace
 
 KeyId userKey(std::wstring_view sid) {
-    return createKey(users, sid)->id;
+    if (const auto key = findKey(users, sid)) return *key;
+    // Every user has these from the start. Otherwise they would go with the next restart if the first one who
+    // writes below them wants a volatile key.
+    createKey(users, std::wstring(sid) + L"\\Software\\Microsoft\\Windows\\CurrentVersion");
+    return findKey(users, sid).value();
 }
 
 bool exists(KeyId key) {

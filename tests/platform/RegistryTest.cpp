@@ -200,6 +200,15 @@ TEST_CASE("volatile keys last until the next restart") {
     platform::registry::deleteVolatileKeys();
     CHECK(open(HKEY_CURRENT_USER, L"Volatile") == ERROR_FILE_NOT_FOUND);
     CHECK(open(HKEY_CURRENT_USER, L"") == ERROR_SUCCESS);
+
+    // What every user has stays lasting, whoever comes first.
+    REQUIRE(RegCreateKeyExW(HKEY_CURRENT_USER, L"Software\\Microsoft\\Browser", 0, nullptr,
+                            REG_OPTION_VOLATILE, KEY_ALL_ACCESS, nullptr, &key, nullptr) == ERROR_SUCCESS);
+    RegCloseKey(key);
+    constexpr auto runOnce = L"Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce";
+    setText(Key(runOnce, KEY_ALL_ACCESS, HKEY_CURRENT_USER), L"Client", L"client.exe");
+    platform::registry::deleteVolatileKeys();
+    CHECK(open(HKEY_CURRENT_USER, runOnce) == ERROR_SUCCESS);
 }
 
 // Writers die at random moments, from the machine's first minute on. Each tells what it has finished before
