@@ -61,7 +61,7 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
     } else if (_uninstallNecessary && !unregisterRestartAfterReboot(_params)) {
         _logger.warning("Processchecker could not unregister itself to not restart after reboot.");
     }
-    if (!_isQuitting && isRunning(_bundle.mainComponent())) {
+    if (!_isQuitting && !isSigningOut() && isRunning(_bundle.mainComponent())) {
         // Somebody has closed the watchdog alone. The client does not run without it.
         askUiToQuit();
         tellMain(QuitRequest{true, false}, false);
@@ -129,7 +129,7 @@ void ProcessCheckerApplication::stopProcesses(bool final) {
     }
     if (isRunning(_bundle.mainComponent())) {
         _logger.info("Stopping main process");
-        if (!tellMain(QuitRequest{true, false}, final)) {
+        if (!isSigningOut() && !tellMain(QuitRequest{true, false}, final)) {
             _logger.warning("Main application was not running, could not send a quit request.");
         }
         _machine.raiseEvent(Event::MainApplicationStopping);

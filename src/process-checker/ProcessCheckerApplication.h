@@ -11,10 +11,10 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
 #include "interprocess/IpcMessage.h"
-#include "system/CustomControlMessage.h"
 #include "process-checker/ProcessApplicationState.h"
 #include "system/ApplicationBundle.h"
 #include "system/CtrlAltDelSender.h"
+#include "system/CustomControlMessage.h"
 #include "system/ProcessEnd.h"
 
 namespace solvane::processchecker {
@@ -103,6 +103,11 @@ private:
     void push(std::function<void()> task, Priority priority = Priority::Normal);
     void repeat(std::function<bool(int polls)> poll, std::int64_t periodMs);
     bool isService() const { return _params.getBool("Service", false); }
+    // With its user. The main process hears of that itself, and goes in a way that keeps the session: a
+    // request to quit would end that, if it came first.
+    bool isSigningOut() const {
+        return !isService() && _lastSessionChange == common::SessionChangeEvent::SignedOut;
+    }
     bool isDesktopMissing() const;
 
     common::Logger _logger;

@@ -276,6 +276,24 @@ TEST_CASE("Who has followed a link is in the session at once, and comes back to 
     CHECK(customer::sees("chat Anna: Welcome back."));
 }
 
+TEST_CASE("Without a service, the client comes back with its user") {
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto& client = session.client;
+    for (const auto* const goes : {"sign-out", "restart", "sign-out"}) {
+        INFO(goes);
+        const auto former = client.waitForProcess(service);
+        client.waitForProcess(userInterface);
+        client.play(goes);
+        if (goes == std::string("sign-out")) client.play("sign-in");
+        client.waitForProcess(service, former);
+        CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
+    }
+    session.technician("chat 1 Welcome back.");
+    CHECK(customer::sees("chat Anna: Welcome back."));
+}
+
 TEST_CASE("A session of the agent keeps the customer's window alive by itself") {
     const StandIn backend;
     const Installation client;
