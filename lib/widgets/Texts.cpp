@@ -56,6 +56,7 @@ QString fileNameOf(const QString& path) {
 }
 
 QString describeFile(const QString& name, qint64 size) {
-    const auto bytes = common::util::formatByteSize(static_cast<quint64>(std::max<qint64>(0, size)));
-    return '\'' + isolated(name, leftToRightIsolate) + "' (" + QString::fromStdString(bytes) + ')';
+    // An offer tells whole kilobytes only.
+    const auto length = size > 0 ? common::util::formatByteSize(static_cast<quint64>(size)) : "< 1 KB";
+    return '\'' + isolated(name, leftToRightIsolate) + "' (" + QString::fromStdString(length) + ')';
 }

@@ -39,6 +39,7 @@ TEST_CASE_METHOD(WindowsFixture, "words from right to left turn neither a senten
     constexpr QChar leftToRight(0x200E);
     const auto file = describeFile("דוח (2).pdf", 2048);
     CHECK(file.endsWith("' (2 KB)"));
+    CHECK(describeFile("a.txt", 0) == "'a.txt' (< 1 KB)");
     for (const auto& text : {fill("%0 sent.", {file}), fill("%0 is here to help", {"דנה"}), file}) {
         INFO(text.toStdString());
         CHECK(picture(text) == picture(leftToRight + text));
