@@ -79,10 +79,11 @@ void waitForRemoval(const fs::path& folder) {
     for (int i = 0; i < polls && fs::exists(folder); ++i) Sleep(100);
 }
 
-// The agent makes itself a service.
+// The agent makes itself a service. Where that fails it would go on as a program of this user, within reach only while
+// that one is signed in: "UserMode" says that this is no way out.
 void registerAgent(const fs::path& folder) {
     constexpr DWORD patience = 60'000;
-    auto commandLine = text::quoted(text::toWide((folder / mainProgram).string())) + L" -regsvc";
+    auto commandLine = text::quoted(text::toWide((folder / mainProgram).string())) + L" -regsvc -UserMode";
     STARTUPINFOW startup{};
     startup.cb = sizeof(startup);
     PROCESS_INFORMATION information{};

@@ -35,13 +35,14 @@ struct Reach {
         machine.play("set consent accept");
     }
 
-    void install(const std::string& company) const {
+    bool installs(const std::string& company) const {
         const auto invitation = service.tell("invite " + company);
         const auto code = invitation.substr(invitation.find("code ") + 5, 20);
         const auto command = built("tools/unattended-updater.exe") + " -settings '" + service.url() +
                              "/unattendedSettings?code=" + code + "'";
-        REQUIRE(std::system(command.c_str()) == 0);
+        return std::system(command.c_str()) == 0;
     }
+    void install(const std::string& company) const { REQUIRE(installs(company)); }
     std::filesystem::path folder(const std::string& company) const {
         return machine.machine().folder() / "Program Files" / "Veyradesk Remote Support Unattended" / company;
     }
@@ -82,6 +83,12 @@ pid_t updaterOf(const std::filesystem::path& folder) {
 
 TEST_CASE("A computer is within reach from the installation of its agent on, whatever happens to it") {
     const Reach reach;
+    // No service can have such a long name, and an agent that is none would be gone with its user.
+    const std::string unfit(245, '7');
+    CHECK_FALSE(reach.installs(unfit));
+    CHECK_FALSE(std::filesystem::exists(reach.folder(unfit)));
+    CHECK(reach.machine.running("VeyradeskProcessChecker.exe").empty());
+
     reach.install("1001");
     REQUIRE(reach.lists({"company 1001", "Windows 10", "192.0.2.2"}));
     reach.service.tell("rename 1 Front desk");
