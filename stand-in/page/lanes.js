@@ -43,6 +43,8 @@ class Lane {
         this.bars = new Map();
         // What to say when all is well, in place of the age.
         this.calm = undefined;
+        // Whether something is wrong when nothing is there.
+        this.isMissed = () => true;
         this.track = make("div", {class: "track"});
         this.state = make("span", {class: "age"});
         this.element = make("div", {class: "lane", role: "group", "aria-label": name},
@@ -91,8 +93,10 @@ class Lane {
         const bars = [...this.bars.values()];
         const kind = bars.find(bar => bar.kind)?.kind;
         const isBack = this.back && Date.now() - this.back.at < 10_000;
-        this.state.className = `age ${!bars.length ? "gone" : kind ? "odd" : isBack ? "back" : ""}`;
-        this.state.textContent = !bars.length ? (this.goneAt ? `gone for ${duration(Date.now() - this.goneAt)}` : "")
+        const hasLeft = !bars.length && this.goneAt && !this.isMissed();
+        this.state.className = `age ${hasLeft ? "" : !bars.length ? "gone" : kind ? "odd" : isBack ? "back" : ""}`;
+        this.state.textContent = hasLeft ? "no longer needed"
+            : !bars.length ? (this.goneAt ? `gone for ${duration(Date.now() - this.goneAt)}` : "")
             : kind ? kind
             : isBack ? (this.back.after < 300 ? "back at once" : `back after ${duration(this.back.after)}`)
             : this.calm ?? duration(Date.now() - Math.min(...bars.map(bar => bar.since)));

@@ -1,7 +1,9 @@
 // The customer's computer: the client's programs, its link to the servers, what happens, and buttons that make trouble.
+import {devices} from "./devices.js";
 import {Lanes} from "./lanes.js";
 import {addPanel, complain, make} from "./panels.js";
 import {on, tell} from "./service.js";
+import {sessions} from "./sessions.js";
 
 const {body, actions} = addPanel("machine", "machine-panel", "The customer's computer");
 const lanes = new Lanes();
@@ -12,11 +14,18 @@ function button(title, does, ...command) {
     return make("button", {"aria-label": does, title: does, onclick: () => tell(...command).catch(complain)}, title);
 }
 
+// A client removes itself when its session is over, and the agent when it is told to: then nothing is missing.
+const isHelped = () => [...sessions.values()].some(({device, stage}) => !device && !["waiting", "ended"].includes(stage));
+const isWithinReach = () => [...devices.values()].some(({isRemoved}) => !isRemoved);
+const isClientMissed = program => program.startsWith("Unattended") ? isWithinReach() :
+    ["Service", "Ui"].includes(program) ? isHelped() : isHelped() || isWithinReach();
+
 // -- The servers
 
 const silence = make("button", {onclick: () => tell(isSilent ? "back" : "silent").catch(complain)});
 const link = lanes.add("Link to the servers", "Where the client hears what is wanted of it",
                        button("Cut", "Cut the link", "cut"), silence);
+link.isMissed = () => isClientMissed("");
 let isSilent = false;
 
 on("servers", servers => {
@@ -53,6 +62,7 @@ function laneOf(program) {
         const lane = lanes.add(program, notes[program] ?? "", freeze,
                                button("Kill", `Kill ${program}`, "machine", "kill", program));
         lane.freeze = freeze;
+        lane.isMissed = () => isClientMissed(program);
         lane.element.style.order = (Object.keys(notes).indexOf(program) + 1) || 9;
         programs.set(program, lane);
     }
