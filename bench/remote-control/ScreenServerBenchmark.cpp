@@ -93,7 +93,7 @@ void frame(benchmark::State& state) {
     screen->Start(providers, QDMGrabber::BitBlt);
     screen->SetCaptureScope({QDMGetPrimaryMonitor(), nullptr});
     // With it, the memory of former frames is used again, as in a session.
-    const platform::media::FrameSender sender;
+    const platform::PictureSender sender;
     const auto wholeFrame = [&] {
         const auto start = Clock::now();
         CQDMFrame frame;

@@ -1,6 +1,5 @@
 // Pictures of the screen in memory. Real, on X11.
 
-#include <sys/mman.h>
 #include <xcb/xfixes.h>
 
 #include <algorithm>
@@ -8,6 +7,7 @@
 #include <numeric>
 #include <optional>
 #include <stdexcept>
+#include <system_error>
 
 #include "platform/desktop/Composition.h"
 #include "platform/desktop/ForeignWindows.h"
@@ -27,21 +27,6 @@ std::size_t strideOf(int bitsPerPixel, int width) {
     return (static_cast<std::size_t>(bitsPerPixel) * static_cast<std::size_t>(width) + 31) / 32 * 4;
 }
 
-struct Unmapper {
-    std::size_t size;
-
-    void operator()(std::uint8_t* memory) const { munmap(memory, size); }
-};
-using Memory = std::unique_ptr<std::uint8_t[], Unmapper>;
-
-// All zeros. Taken at once, since page by page it costs more than a picture.
-Memory allocate(std::size_t size) {
-    void* const memory =
-        mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_POPULATE, -1, 0);
-    if (memory == MAP_FAILED) throw std::bad_alloc();
-    return {static_cast<std::uint8_t*>(memory), {size}};
-}
-
 class Bitmap final : public Object {
 public:
     explicit Bitmap(const BITMAPINFOHEADER& about)
@@ -50,11 +35,15 @@ public:
           bitsPerPixel(about.biBitCount),
           isTopDown(about.biHeight < 0),
           stride(strideOf(bitsPerPixel, width)),
-          pixels(allocate(stride * static_cast<std::size_t>(height))) {}
+          _memory(PictureMemory::take(stride * static_cast<std::size_t>(height))) {
+        std::memset(pixels(), 0, _memory->size());
+    }
+
+    std::uint8_t* pixels() const { return static_cast<std::uint8_t*>(_memory->address()); }
 
     std::uint8_t* at(int x, int y) const {
         const auto row = static_cast<std::size_t>(isTopDown ? y : height - 1 - y);
-        return pixels.get() + row * stride + static_cast<std::size_t>(x * bitsPerPixel / 8);
+        return pixels() + row * stride + static_cast<std::size_t>(x * bitsPerPixel / 8);
     }
 
     const int width;
@@ -62,7 +51,9 @@ public:
     const int bitsPerPixel;
     const bool isTopDown;
     const std::size_t stride;
-    const Memory pixels;
+
+private:
+    const PictureMemory::Pointer _memory;
 };
 
 class CompatibleBitmap final : public Object {
@@ -292,9 +283,9 @@ HANDLE CreateDIBSection(HDC, const BITMAPINFO* about, UINT, void** pixels, HANDL
         return succeeded(ERROR_INVALID_PARAMETER), nullptr;
     }
     auto bitmap = std::make_shared<Bitmap>(header);
-    *pixels = bitmap->pixels.get();
+    *pixels = bitmap->pixels();
     return openHandle(std::move(bitmap));
-} catch (const std::bad_alloc&) {
+} catch (const std::system_error&) {
     return succeeded(ERROR_NOT_ENOUGH_MEMORY), nullptr;
 }
 
@@ -362,7 +353,7 @@ BOOL GetIconInfo(HCURSOR, ICONINFO* information) try {
         BITMAPINFOHEADER{sizeof(BITMAPINFOHEADER), image->width, -LONG{image->height}, 1, 32, BI_RGB});
     const auto* const source = xcb_xfixes_get_cursor_image_cursor_image(image.get());
     std::transform(source, source + image->width * image->height,
-                   reinterpret_cast<std::uint32_t*>(bitmap->pixels.get()), withFullColours);
+                   reinterpret_cast<std::uint32_t*>(bitmap->pixels()), withFullColours);
     *information = {FALSE, image->xhot, image->yhot, nullptr, openHandle(std::move(bitmap))};
     return TRUE;
 } catch (const std::runtime_error&) {

@@ -1,94 +1,17 @@
 #include "platform/media/Frame.h"
 
-#include <sys/mman.h>
-#include <unistd.h>
-
-#include <cerrno>
 #include <cstring>
-#include <mutex>
 #include <system_error>
-#include <vector>
 
 namespace platform::media {
-namespace {
 
 constexpr std::size_t bytesPerPixel = 4;
-// One frame is read, one waits, one is being made.
-constexpr std::size_t mostSpares = 3;
-
-struct Spares {
-    std::mutex mutex;
-    int senders = 0;
-    std::vector<std::unique_ptr<SharedMemory>> memories;
-};
-
-// Never destroyed: a frame may outlive the static objects.
-Spares& spares() {
-    static auto& instance = *new Spares;
-    return instance;
-}
-
-std::unique_ptr<SharedMemory> takeMemory(std::size_t size) {
-    auto& [mutex, senders, memories] = spares();
-    {
-        const std::lock_guard lock(mutex);
-        while (!memories.empty()) {
-            auto memory = std::move(memories.back());
-            memories.pop_back();
-            if (memory->size() == size) return memory;
-        }
-    }
-    return std::make_unique<SharedMemory>(size);
-}
-
-int createFile(std::size_t size) {
-    const int file = memfd_create("picture", MFD_CLOEXEC);
-    if (file < 0 || ftruncate(file, static_cast<off_t>(size)) != 0) {
-        const int error = errno;
-        if (file >= 0) close(file);
-        throw std::system_error(error, std::generic_category(), "memory for a picture");
-    }
-    return file;
-}
-
-} // namespace
-
-SharedMemory::SharedMemory(std::size_t size)
-    : _size(size),
-      _file(createFile(size)),
-      _address(mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, _file, 0)) {
-    if (_address != MAP_FAILED) return;
-    const int error = errno;
-    close(_file);
-    throw std::system_error(error, std::generic_category(), "memory for a picture");
-}
-
-SharedMemory::~SharedMemory() {
-    munmap(_address, _size);
-    close(_file);
-}
-
-FrameSender::FrameSender() {
-    const std::lock_guard lock(spares().mutex);
-    ++spares().senders;
-}
-
-FrameSender::~FrameSender() {
-    const std::lock_guard lock(spares().mutex);
-    if (--spares().senders == 0) spares().memories.clear();
-}
 
 Frame::Frame(int width, int height)
     : width(width),
       height(height),
-      _pixels(
-          takeMemory(bytesPerPixel * static_cast<std::size_t>(width) * static_cast<std::size_t>(height))) {}
-
-Frame::~Frame() {
-    auto& [mutex, senders, memories] = spares();
-    const std::lock_guard lock(mutex);
-    if (senders > 0 && memories.size() < mostSpares) memories.push_back(std::move(_pixels));
-}
+      _pixels(PictureMemory::take(bytesPerPixel * static_cast<std::size_t>(width) *
+                                  static_cast<std::size_t>(height))) {}
 
 } // namespace platform::media
 

@@ -65,7 +65,7 @@ private:
     void offerSink();
 
     Library& _library;
-    const FrameSender _sender;
+    const PictureSender _sender;
 
     // Held while a listener is called, so that none is called that has been replaced. They may call back.
     std::recursive_mutex _listeners;
