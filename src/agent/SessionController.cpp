@@ -270,7 +270,10 @@ void SessionController::keepDeviceToken(const std::string& token) {
 void SessionController::onAccepted() {
     _metrics.report({tags::unattendedStateIdle, {{common::metrics::names::version, common::clientVersion}}});
     _connectionController->resetBackoff();
-    if (!std::exchange(_isAuthenticated, true)) startHeartbeats();
+    if (std::exchange(_isAuthenticated, true)) return;
+    // A tray that has come since the link began was told that there is none.
+    tellTray(LinkState::Online);
+    startHeartbeats();
 }
 
 void SessionController::startHeartbeats() {

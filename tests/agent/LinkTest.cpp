@@ -127,8 +127,16 @@ struct FakeRunner final : IRemoteExecutionController {
 };
 
 struct FakeTray final : IUserInterfaceController {
+    using State = interprocess::ipcmessages::ConnectionStateChanged::State;
+
     bool send(const interprocess::ipcmessages::IpcMessage&) override { return true; }
-    bool sendSync(const interprocess::ipcmessages::IpcMessage&) override { return true; }
+    bool sendSync(const interprocess::ipcmessages::IpcMessage& message) override {
+        interprocess::ipcmessages::dispatch<interprocess::ipcmessages::ConnectionStateChanged>(
+            &message, [this](const auto& change) { state = change.state; });
+        return true;
+    }
+
+    State state = State::Offline;
 };
 
 struct FirstQueue final : common::ITaskScheduler {
@@ -249,6 +257,15 @@ TEST_CASE("A check of an old connection leaves the next one alone, and each has 
     agent.connect();
     agent.pass(60'000);
     CHECK(agent.link->calls == std::vector<std::string>{"restart"});
+}
+
+TEST_CASE("A tray that comes while the servers look at the token hears that they have taken it") {
+    Agent agent;
+    agent.connect();
+    agent.links.notify(&interprocess::IIpcControllerClient::onIpcClientConnected, "UnattendedUi");
+    CHECK(agent.tray.state == FakeTray::State::Offline);
+    agent.say(accepted);
+    CHECK(agent.tray.state == FakeTray::State::Online);
 }
 
 TEST_CASE("The agent notices servers that have fallen silent, and floods nobody") {
