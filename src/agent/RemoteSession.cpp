@@ -92,6 +92,8 @@ void RemoteSession::launch() {
 void RemoteSession::end() {
     _host.logger.info("Session ended, cleanup session related configs.");
     _isOver = false;
+    // Nor does what was planned for it begin.
+    _hasStopped = false;
     _application.reset();
     _params.reset();
     _host.logger.setSessionId({});
