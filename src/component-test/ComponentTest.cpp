@@ -238,15 +238,6 @@ void ComponentTest::openSession(const std::string& pinCode) const {
     _servers->tell("open " + pinCode);
 }
 
-void ComponentTest::record() const {
-    try {
-        _servers->tell("record " + std::to_string(_session) + " on");
-    } catch (const std::runtime_error& refusal) {
-        // The session may have ended meanwhile.
-        _logger.debug("%s", refusal.what());
-    }
-}
-
 void ComponentTest::say(const std::string& line) const {
     _servers->tell("happen " + std::to_string(_session) +
                    R"( ChatMessageReceived {"source":"Technician","sender_name":"Alex","text":")" + line +

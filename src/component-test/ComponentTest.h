@@ -77,7 +77,6 @@ private:
     void abandon();
     void onEvent(const rapidjson::Value& event);
 
-    void record() const;
     void cleanUp();
     void removeLeftovers();
     void writeTestParameters(Kind type);
