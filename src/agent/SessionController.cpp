@@ -53,7 +53,8 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _helpers(std::move(parts.helpers)),
       _systemInfo(scheduler.createTaskQueue("SystemInfo")),
       _device(*_connectionController, params, scheduler),
-      _requests(*this, params, *_taskQueue, *_calls, std::move(parts.applets)),
+      _requests(*this, params, *_taskQueue, *_calls, std::move(parts.applets),
+                [this] { _update.onWorkEnded(); }),
       _update(
           params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
           [this] { return _requests.isBusy(); }, [this] { return _helpers.runner->isRunning(); }) {
@@ -348,7 +349,7 @@ void SessionController::onRemoteSessionStarted() {
 
 void SessionController::onRemoteSessionEnded() {
     _device.sendInSession(false);
-    if (!_requests.onEnded()) _update.onWorkEnded();
+    _requests.onEnded();
 }
 
 // -- This computer

@@ -18,8 +18,14 @@ constexpr std::int64_t longestPreparationMs = 60'000;
 } // namespace
 
 SessionRequests::SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
-                                 IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets)
-    : _link(link), _params(params), _queue(queue), _calls(calls), _applets(std::move(applets)) {}
+                                 IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
+                                 std::function<void()> onFree)
+    : _link(link),
+      _params(params),
+      _queue(queue),
+      _calls(calls),
+      _applets(std::move(applets)),
+      _onFree(std::move(onFree)) {}
 
 void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
     if (_isClosed) return;
@@ -85,8 +91,7 @@ void SessionRequests::giveUp(int preparation) {
     if (preparation != _preparation || isRunning()) return;
     ++_preparation;
     _applets->forgetParams();
-    _state = State::Free;
-    startWaiting();
+    makeRoom();
 }
 
 void SessionRequests::onStarted() {
@@ -95,16 +100,15 @@ void SessionRequests::onStarted() {
     _metrics.report({tags::unattendedStateInsession, {{names::version, common::clientVersion}}});
 }
 
-bool SessionRequests::onEnded() {
-    _state = State::Free;
+void SessionRequests::onEnded() {
     _metrics.report({tags::unattendedStateIdle, {{names::version, common::clientVersion}}});
-    return startWaiting();
+    makeRoom();
 }
 
-bool SessionRequests::startWaiting() {
-    const auto next = std::exchange(_waiting, std::nullopt);
-    if (next) prepare(beginPreparation(), next);
-    return next.has_value();
+void SessionRequests::makeRoom() {
+    _state = State::Free;
+    if (const auto next = std::exchange(_waiting, std::nullopt)) return prepare(beginPreparation(), next);
+    _onFree();
 }
 
 void SessionRequests::close() {

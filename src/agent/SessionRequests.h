@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -19,17 +20,18 @@ namespace solvane::unattended {
 // it is being prepared. Whoever is refused has their turn when it is over, the last one only.
 class SessionRequests {
 public:
-    // All outlive the object but for the controller.
+    // All outlive the object but for the controller. `onFree` is called each time that nobody has the
+    // computer any more, and nobody waits for it.
     SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
-                    IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets);
+                    IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
+                    std::function<void()> onFree);
 
     void request(const vdkcommands::DownloadApplet& request);
     // The person at the computer has the key to a session.
     void join(const std::string& pinCode);
 
     void onStarted();
-    // Whether another session follows.
-    bool onEnded();
+    void onEnded();
     // From now on nothing begins.
     void close();
 
@@ -43,7 +45,8 @@ private:
     void prepare(int preparation, const std::optional<std::string>& paramsUrl);
     // Only if it is still the one that counts.
     void giveUp(int preparation);
-    bool startWaiting();
+    // Whoever waits comes next.
+    void makeRoom();
     void refuse();
 
     ISessionController& _link;
@@ -59,6 +62,7 @@ private:
     // Where the session begins that comes next.
     std::optional<std::string> _waiting;
     const std::unique_ptr<IAppletController> _applets;
+    const std::function<void()> _onFree;
 };
 
 } // namespace solvane::unattended

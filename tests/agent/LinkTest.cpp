@@ -367,11 +367,13 @@ TEST_CASE("An agent that ends begins nothing, and an uninstallation replaces any
         agent.controller->onRemoteSessionEnded();
         CHECK(agent.sessions().back() == "second");
         CHECK(agent.updates->installed.empty());
-        agent.applets->answerLast(false);
-        agent.click("third");
-        agent.applets->answerLast(true);
-        agent.controller->onRemoteSessionStarted();
-        agent.controller->onRemoteSessionEnded();
+        const bool canBegin = GENERATE(true, false);
+        agent.applets->answerLast(canBegin);
+        if (canBegin) {
+            agent.controller->onRemoteSessionStarted();
+            CHECK(agent.updates->installed.empty());
+            agent.controller->onRemoteSessionEnded();
+        }
         CHECK(agent.updates->installed == std::vector<std::string>{"6"});
     }
     SECTION("a sign-out leaves both to the next agent") {
