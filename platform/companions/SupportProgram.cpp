@@ -66,7 +66,7 @@ public:
 
     bool canPaint() const { return _surface->composition->screen().bitsPerPixel() == 32; }
 
-    // Only windows that are there by now can be seen from then on: nobody has been asked about others.
+    // Only windows that are shown by now can be seen from then on: nobody has been asked about others.
     bool readFilter() {
         const auto count = _block.excludedCount;
         if (count > std::size(_block.excluded)) return false;
@@ -79,7 +79,10 @@ public:
         _known.clear();
         auto& composition = *_surface->composition;
         const auto lock = composition.take();
-        for (const auto& window : composition.tree().look()) _known.insert(window.window);
+        // One that is not shown may open in a moment, and would be seen before anybody has been asked.
+        for (const auto& window : composition.tree().look()) {
+            if (window.isShown) _known.insert(window.window);
+        }
         _isFiltered = true;
         return true;
     }

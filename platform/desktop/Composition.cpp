@@ -113,7 +113,8 @@ void Composition::thaw() {
 
 // A window's new picture begins as a copy of the screen: it shows what covers the window, or was there before
 // it, until the program paints, which one that hangs never does. A child window that comes and goes leaves
-// black, and has the program paint. Only what no one sees is wiped, and what has just been added.
+// black, and has the program paint. Of a window that is new to us, nobody knows what it has painted: at first
+// that is all of them, which the user sees as a short flicker.
 void Composition::wipeStrangePixels() {
     auto* const connection = _screen.connection();
     const auto& windows = _tree.windows();
@@ -132,7 +133,7 @@ void Composition::wipeStrangePixels() {
             const int oldWidth = old.right - old.left, oldHeight = old.bottom - old.top;
             if (width > oldWidth) strange.push_back(toRectangle(oldWidth, 0, width - oldWidth, height));
             if (height > oldHeight) strange.push_back(toRectangle(0, oldHeight, width, height - oldHeight));
-        } else if (!_known.empty()) {
+        } else {
             strange.push_back(toRectangle(0, 0, width, height));
         }
         for (auto above = window + 1; above != windows.end(); ++above) {

@@ -65,9 +65,9 @@ void run(const std::string& command) {
     REQUIRE(std::system((command + " > /dev/null 2>&1").c_str()) == 0);
 }
 
-// Ends with the test.
+// Ends with the screen.
 void start(const std::string& command) {
-    run("setpriv --pdeathsig TERM " + command + " > /dev/null 2>&1 &");
+    run(command + " > /dev/null 2>&1 &");
 }
 
 // The program that this process has started.

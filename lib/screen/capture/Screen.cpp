@@ -70,7 +70,7 @@ DWORD CQDMScreen::Start(DWORD& providers, QDMGrabber grabber) {
     if (grabber == QDMGrabber::MegaGrabber) providers &= ~DWORD{QDMHookProvider};
     {
         const std::lock_guard frameLock(_frameMutex);
-        _capture.reset(new Capture{CQDMScreenUpdateCollector(_statistics), grabber, nullptr, nullptr});
+        _capture.reset(new Capture{CQDMScreenUpdateCollector(_statistics), grabber, nullptr, nullptr, false});
         _capture->subscription = _owner.GetProviderManager().CreateSubscription(
             _capture->collector, _scope.GetMonitor(), providers);
         if (_capture->subscription->GetSubscribedMask() != 0) {
@@ -126,7 +126,7 @@ DWORD CQDMScreen::GetNextFrame(CQDMFrame& frame) {
 
 DWORD CQDMScreen::nextFrame(CQDMFrame& frame) {
     auto& capture = *_capture;
-    if (!capture.source && !buildSource()) {
+    if ((!capture.source || capture.isSourceOutdated) && !buildSource()) {
         Log(QDMLogLevel::Error, "GetNextFrame failed to setup update source (the grabber)!");
         return QDMNoGrabber;
     }
@@ -164,6 +164,7 @@ bool CQDMScreen::buildSource() {
         capture.source = CQDMUpdateSource::Create(_grabbers, capture.grabber, _scope, capture.collector,
                                                   subscription->GetRequestedMask() & QDMDiffPicker);
     }
+    capture.isSourceOutdated = false;
     if (!capture.source) Log(QDMLogLevel::Error, "Update source construction failed!");
     return capture.source != nullptr;
 }
@@ -182,7 +183,7 @@ DWORD CQDMScreen::SetCaptureScope(const CQDMCaptureScope& scope) {
         Log(QDMLogLevel::Error, "Attempted to set invalid capture scope!");
         return QDMUnknownError;
     }
-    if (_capture) _capture->source = nullptr;
+    if (_capture) _capture->isSourceOutdated = true;
     _scope = scope;
     return QDMSuccess;
 }

@@ -45,6 +45,8 @@ private:
         std::unique_ptr<CQDMProviderSubscription> subscription;
         // Null when it has to be made anew.
         std::unique_ptr<IQDMScreenFrameSource> source;
+        // Then it only lives until there is the next one: they share what the system keeps for them.
+        bool isSourceOutdated = false;
     };
 
     DWORD nextFrame(CQDMFrame& frame);
