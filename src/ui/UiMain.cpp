@@ -69,7 +69,10 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
     AppletUiOptions options;
-    options.chatEnabled = params.getBool("ChatEnabled", false);
+    // A technician can have switched the chat on since the first start.
+    options.chatEnabled =
+        params.getBool("ChatEnabled", false) ||
+        common::createParamsJson(IParams::AccessLevel::ReadOnly)->getBool("ChatEnabled", false);
     options.chatMessageSendingDisabled = params.getBool("ChatMessageSendingDisabled", false);
     options.applicationType = static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0));
     platform.createAppletUiProvider(options);

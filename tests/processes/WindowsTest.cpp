@@ -284,6 +284,8 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen;
+    // The chat was off at the client's first start.
+    std::ofstream(client.folder() / "mandatory.json") << R"({"ChatEnabled":0})";
     write(client, R"("ChatEnabled":1)");
     Service service(client);
     const auto process = client.start(program);
