@@ -254,8 +254,9 @@ TEST_CASE("A hidden window is black in every picture, wherever it goes") {
         [](const Picture& picture) { return picture.at(240, 150) == 0 && picture.at(30, 70) != 0; }));
     // What lies on it is no secret.
     run("xterm -name other -class Other -bg '#10A010' -geometry 20x5+240+100 2> /dev/null &");
-    CHECK(sink.pictures.waitForMatch(
-        [](const Picture& picture) { return picture.at(270, 150) == 0x10A010 && picture.at(200, 150) == 0; }));
+    CHECK(sink.pictures.waitForMatch([](const Picture& picture) {
+        return picture.at(270, 150) == 0x10A010 && picture.at(200, 150) == 0;
+    }));
     run("xdotool search --class xterm windowraise");
     CHECK(sink.shows(270, 150, 0));
     capturer.pauseCapturing();
@@ -270,7 +271,7 @@ TEST_CASE("A hidden window is black in every picture, wherever it goes") {
     CHECK(sink.shows(240, 150, secret));
 }
 
-TEST_CASE("Both roads lead to the same picture, with the pointer as the user has it") {
+TEST_CASE("All roads lead to the same picture, with the pointer as the user has it") {
     const TestMachine machine;
     const MachineScreen screen("400x300");
     run("xrandr --setmonitor '*left' 250/100x300/100+0+0 screen");
@@ -278,11 +279,16 @@ TEST_CASE("Both roads lead to the same picture, with the pointer as the user has
     run("xterm -geometry 20x5+20+20 2> /dev/null &");
     REQUIRE(
         Installation::waitFor([] { return std::system("xdotool search --class xterm > /dev/null") == 0; }));
-    LatestPicture first, second;
+    LatestPicture first, second, third;
     ScreenCapturerDeskDup duplication(true, 30);
     rc::ScreenCapturer server(true, 30);
+    // Hears of changes, of which a pointer that moves over a still screen is none.
+    rc::CaptureOptions told;
+    told.providers = QDMHookProvider | QDMWindowMsgProvider;
+    rc::ScreenCapturer listener(true, 30, told);
     for (const auto& [capturer, sink] : {std::pair<IScreenCapturer*, LatestPicture*>(&duplication, &first),
-                                         std::pair<IScreenCapturer*, LatestPicture*>(&server, &second)}) {
+                                         std::pair<IScreenCapturer*, LatestPicture*>(&server, &second),
+                                         std::pair<IScreenCapturer*, LatestPicture*>(&listener, &third)}) {
         REQUIRE(capturer->init() == ResultCode::Success);
         capturer->startCapturing();
         capturer->OnVideoFrameSinkChange(sink);
@@ -295,12 +301,18 @@ TEST_CASE("Both roads lead to the same picture, with the pointer as the user has
         INFO(place);
         duplication.selectMonitor(monitor);
         server.selectMonitor(monitor);
+        listener.selectMonitor(monitor);
         // A hand moves it too, which a jump alone does not tell.
         run("xdotool mousemove " + std::string(place) + " mousemove_relative -- -1 0 mousemove_relative 1 0");
         CHECK(Installation::waitFor([&] {
             const auto one = first.get();
-            return !one.empty() && one != former && one == second.get();
+            return !one.empty() && one != former && one == second.get() && one == third.get();
         }));
         former = first.get();
     }
+    // Who comes later sees it too, though nothing happens.
+    LatestPicture late;
+    listener.OnVideoFrameSinkChange(&late);
+    CHECK(Installation::waitFor([&] { return late.get() == former; }));
+    listener.OnVideoFrameSinkChange(nullptr);
 }

@@ -105,7 +105,6 @@ TEST_CASE("A driver that has a copy of the screen gives the pictures and what is
 }
 
 TEST_CASE("Who waits for an event hears of the last one too, however fast they come") {
-    CQDMEventDispatcher events;
     std::mutex mutex;
     std::condition_variable changed;
     std::vector<std::chrono::steady_clock::time_point> calls;
@@ -119,6 +118,7 @@ TEST_CASE("Who waits for an event hears of the last one too, however fast they c
         changed.notify_all();
     };
     const int patient = 0, regular = 0;
+    CQDMEventDispatcher events;
     events.Register(EventTypeResolutionChange, &patient, remember, 0ms, 50ms);
     events.Register(EventTypeResolutionChange, &patient, remember);
     events.Post(EventTypeResolutionChange);

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <random>
 
+#include "screen/runtime/Random.h"
+
 void CQDMScanlineEnum::Reset(const CQDMRect& area) {
     _area = area;
     _next = 0;
     _bands.clear();
     for (LONG line = area.top; line < area.bottom; line += _step) _bands.push_back(line);
-    std::shuffle(_bands.begin(), _bands.end(), std::minstd_rand(std::random_device()()));
+    std::shuffle(_bands.begin(), _bands.end(), std::minstd_rand(QDMGetRandom32()));
 }
 
 void CQDMScanlineEnum::BeginRound() {
