@@ -107,8 +107,14 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
         _logger.error("The process that asked for the service has gone");
         return false;
     }
-    // The attended service is kept, and told where the client stands now.
-    if (_type != helper::ApplicationType::Attended) common::serviceutils::stopAndDeleteService(_serviceName);
+    // The attended service is kept, and told where the client stands now. But there is one for the whole
+    // computer, and while it holds another session, that one needs it after a restart.
+    if (_type != helper::ApplicationType::Attended) {
+        common::serviceutils::stopAndDeleteService(_serviceName);
+    } else if (common::serviceutils::isServiceRunning(_serviceName)) {
+        _logger.error("The service holds another session");
+        return false;
+    }
 
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
     if (!manager) {

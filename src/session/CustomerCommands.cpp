@@ -30,17 +30,17 @@ void IncomingMessages::addCustomerCommands() {
         [this](const StopSystemInfoPolling&) { _session.post(Event::ReceiveStopSystemInfoPolling); });
     commands.on<ServiceModeRequest>([this](const ServiceModeRequest& request) {
         _session.notify(&Client::onSessionControllerServiceModeRequest,
-                        flatbuffers::GetString(request.username()),
-                        flatbuffers::GetString(request.password()));
+                        flatbuffers::GetCstring(request.username()),
+                        flatbuffers::GetCstring(request.password()));
     });
     commands.on<UnattendedInstallRequest>([this](const UnattendedInstallRequest& request) {
         _session.notify(&Client::onSessionControllerUnattendedInstallRequest,
-                        flatbuffers::GetString(request.download_url()),
-                        flatbuffers::GetString(request.additional_cmd_args()));
+                        flatbuffers::GetCstring(request.download_url()),
+                        flatbuffers::GetCstring(request.additional_cmd_args()));
     });
     commands.on<CheckVDKV4StoredCredentials>([this](const CheckVDKV4StoredCredentials& command) {
         _session.notify(&Client::onSessionControllerCheckV4Credentials,
-                        std::make_shared<EncryptedString>(flatbuffers::GetString(command.credential())));
+                        std::make_shared<EncryptedString>(flatbuffers::GetCstring(command.credential())));
     });
     commands.on<InjectVDKV4Credentials>([this](const InjectVDKV4Credentials&) {
         _logger.debug("Inject vdkv4 credentials arrived");

@@ -106,6 +106,21 @@ TEST_CASE("Without consent the client runs in user mode") {
     CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
 }
 
+TEST_CASE("A second session on the same computer leaves the first one its service") {
+    const Customer client;
+    const auto second = client.folder().parent_path() / "Second";
+    std::filesystem::copy(client.folder(), second);
+    std::ofstream(second / "params.json")
+        << R"({"SessionId":"4712","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9"})";
+    REQUIRE(client.launch({"-regsvc"}) == 0);
+    client.waitForFamily();
+    REQUIRE(client.waitForExit(client.start("../Second/VeyradeskService.exe", {"-regsvc"})) == 0u);
+    CHECK(Customer::waitFor([&] { return client.running(userInterface).size() == 2; }));
+    const auto services = client.play("services");
+    CHECK(contains(services, "My Client"));
+    CHECK_FALSE(contains(services, "Second"));
+}
+
 TEST_CASE("After a restart of the machine everything comes back by itself") {
     const Customer client;
     const bool asService = GENERATE(true, false);
