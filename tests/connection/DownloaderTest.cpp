@@ -161,8 +161,9 @@ TEST_CASE("A downloader that goes takes its downloads with it") {
     downloads.download();
     downloads.downloader->get(downloads.address("/"),
                               [&](int, const auto&) { downloads.results.push_back({}); });
+    CHECK(downloads.platform.runUntil([&] { return downloads.files() == 1; }));
     downloads.downloader.reset();
+    CHECK(downloads.platform.runUntil([&] { return downloads.files() == 0; }));
     downloads.platform.runUntil([] { return false; }, std::chrono::milliseconds(100));
     CHECK(downloads.results.empty());
-    CHECK(downloads.files() == 0);
 }
