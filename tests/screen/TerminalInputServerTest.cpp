@@ -236,8 +236,11 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
     technician.key(keyA, false);
     technician.mouse(Mouse::Press, Mouse::Left);
     technician.mouse(Mouse::Release, Mouse::Left);
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    Mouse last;
+    last.wait = true;
+    technician.server->OnMouseEvent(last);
     REQUIRE(platform::unlockSession(session));
+    // The server looks for another desktop at most every 5 ms.
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     technician.mouse(Mouse::Press, Mouse::Right);
     CHECK(witness.next("m +b3 ") == "m +b3 ");
