@@ -64,14 +64,8 @@ struct Shelf final : common::IDownloader {
 
 class Stage {
 public:
-    Stage() {
-        fs::remove_all(home);
-        fs::current_path(machine.folder());
-    }
-    ~Stage() {
-        fs::current_path("/");
-        fs::remove_all(home);
-    }
+    Stage() { fs::current_path(machine.folder()); }
+    ~Stage() { fs::current_path("/"); }
 
     std::unique_ptr<common::ITaskQueue> queue() {
         auto made = std::make_unique<ManualTaskQueue>();
@@ -94,11 +88,18 @@ public:
 
     const LogLines log;
     const TestMachine machine;
-    const fs::path home = common::util::getModuleDirectory() / "externalmodules";
     const std::shared_ptr<boost::asio::io_context> io = std::make_shared<boost::asio::io_context>();
     common::AsioMainLoop loop{io};
     std::vector<ManualTaskQueue*> queues;
     common::ComputerParams params;
+};
+
+// The modules' folder is beside this program, and with it that of all test cases: only one may have modules.
+struct ModuleStage : Stage {
+    ModuleStage() { fs::remove_all(home); }
+    ~ModuleStage() { fs::remove_all(home); }
+
+    const fs::path home = common::util::getModuleDirectory() / "externalmodules";
 };
 
 // With a time to live, or without one.
@@ -109,7 +110,7 @@ std::string makeToken(std::optional<std::int64_t> hours) {
 }
 
 struct Modules : private IExternalFeatureModuleControllerDelegate {
-    explicit Modules(Stage& stage) : stage(stage) {
+    explicit Modules(ModuleStage& stage) : stage(stage) {
         auto calls = std::make_unique<Servers>();
         servers = calls.get();
         servers->newest["alerts/"] = "1.0";
@@ -138,7 +139,7 @@ struct Modules : private IExternalFeatureModuleControllerDelegate {
     }
     void tell(const std::string& command) { controller->forwardCommand({"test", "AlertsModule", command}); }
 
-    Stage& stage;
+    ModuleStage& stage;
     const fs::path package = stage.machine.folder() / "package.zip";
     Servers* servers = nullptr;
     std::optional<ExternalFeatureModuleController> controller;
@@ -151,7 +152,7 @@ private:
 } // namespace
 
 TEST_CASE("The modules of an agent") {
-    Stage stage;
+    ModuleStage stage;
     std::optional<Modules> modules(std::in_place, stage);
 
     SECTION("get a token that is renewed before it runs out") {
