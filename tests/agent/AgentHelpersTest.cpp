@@ -321,7 +321,11 @@ TEST_CASE("The runner does jobs, each with its own end") {
             });
         runner.runQueued();
         CHECK(runner.isRunning());
-        REQUIRE(stage.waitFor([&] { return ends("successful") == 1 && ends("failed") == 1; }));
+        // The last to start can be later than the ends of the others.
+        REQUIRE(stage.waitFor([&] {
+            return ends("successful") == 1 && ends("failed") == 1 &&
+                   contentsOf(home / "journal").find("[endless]") != std::string::npos;
+        }));
         const auto journal = contentsOf(home / "journal");
         for (const auto* const job : {"[0 after 300]", "[3 after 100]", "[endless]"})
             CHECK(journal.find(job) != std::string::npos);
