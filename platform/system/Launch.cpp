@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <thread>
@@ -199,9 +200,17 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
     const Attributes attributes;
     const Actions actions(what);
     pid_t id = 0;
-    const int error =
-        posix_spawn(&id, std::filesystem::absolute(program).c_str(), &actions.value, &attributes.value,
-                    pointers(arguments).data(), pointers(environment).data());
+    const auto spawn = [&] {
+        return posix_spawn(&id, std::filesystem::absolute(program).c_str(), &actions.value, &attributes.value,
+                           pointers(arguments).data(), pointers(environment).data());
+    };
+    int error = spawn();
+    // Whoever has just written the program has closed it, but a child that another thread was starting then
+    // holds the open file too, until its own program begins.
+    for (int tries = 0; error == ETXTBSY && tries < 200; ++tries) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        error = spawn();
+    }
     if (error == ENOEXEC) return ERROR_BAD_EXE_FORMAT;
     if (error != 0) return errorFromErrno(error);
 

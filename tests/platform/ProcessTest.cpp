@@ -1,10 +1,14 @@
+#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <csignal>
 #include <fstream>
 #include <string>
+#include <thread>
+#include <vector>
 
 #include <catch2/catch.hpp>
 
@@ -260,6 +264,41 @@ TEST_CASE("A program that cannot be started says why") {
     CHECK(start(text.wstring(), nullptr) == ERROR_ACCESS_DENIED);
     CHECK(start(program.wstring(), nullptr) == ERROR_BAD_EXE_FORMAT);
     CHECK(start(L"/bin/true", L"/nowhere") == ERROR_DIRECTORY);
+}
+
+TEST_CASE("A program that has just been written starts, whatever else is starting") {
+    const TestMachine machine;
+    std::atomic<bool> isOver = false;
+    std::vector<std::thread> others;
+    for (int i = 0; i < 4; ++i) {
+        others.emplace_back([&] {
+            while (!isOver) {
+                pid_t id = 0;
+                const char* const arguments[] = {"true", nullptr};
+                if (posix_spawn(&id, "/bin/true", nullptr, nullptr, const_cast<char**>(arguments), environ) ==
+                    0)
+                    waitpid(id, nullptr, 0);
+            }
+        });
+    }
+    int started = 0;
+    constexpr int programs = 100;
+    for (int i = 0; i < programs; ++i) {
+        const auto path = machine.folder() / ("new" + std::to_string(i));
+        std::filesystem::copy_file("/bin/true", path);
+        auto line = path.wstring();
+        STARTUPINFOW startup{};
+        PROCESS_INFORMATION process{};
+        if (!CreateProcessW(nullptr, line.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,
+                            &process))
+            continue;
+        ++started;
+        CloseHandle(process.hProcess);
+        CloseHandle(process.hThread);
+    }
+    isOver = true;
+    for (auto& other : others) other.join();
+    CHECK(started == programs);
 }
 
 TEST_CASE("A program runs with the token's session, and hands it on") {
