@@ -77,18 +77,19 @@ void announceEnd(DWORD session, DWORD reason) {
 
 void endPrograms(DWORD session, DWORD reason) {
     closeSession(session);
-    announceEnd(session, reason);
-    // Who has no window can't be told, and goes when the others have gone: they may still need it.
+    // Who has no window can't be told, and goes when the others have gone: they may still need it. Who gets
+    // one after this look is told then, and not taken for told.
     std::set<DWORD> told;
-    const auto isAwaited = [&](DWORD id) {
-        return told.count(id) || (postToProcess(id, WM_ENDSESSION, TRUE, reason) && told.insert(id).second);
-    };
     for (const auto id : programsOf(session)) {
         if (postToProcess(id, WM_NULL, 0, 0)) told.insert(id);
     }
+    announceEnd(session, reason);
+    const auto isAwaited = [&](DWORD id) {
+        return told.count(id) || (postToProcess(id, WM_ENDSESSION, TRUE, reason) && told.insert(id).second);
+    };
     const auto deadline = std::chrono::steady_clock::now() + patience;
     auto programs = programsOf(session);
-    while (std::any_of(programs.begin(), programs.end(), isAwaited) &&
+    while (std::count_if(programs.begin(), programs.end(), isAwaited) > 0 &&
            std::chrono::steady_clock::now() < deadline) {
         std::this_thread::sleep_for(20ms);
         programs = programsOf(session);
