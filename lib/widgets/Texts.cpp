@@ -47,10 +47,12 @@ QString fill(const QString& text, const QStringList& values) {
 
 QString fileNameOf(const QString& path) {
     const int folder = std::max(path.lastIndexOf('/'), path.lastIndexOf('\\'));
+    const QString forbidden = "<>:\"|?*";
     QString name;
     for (const auto character : path.mid(folder + 1)) {
         const auto category = character.category();
-        if (category != QChar::Other_Control && category != QChar::Other_Format) name += character;
+        if (category == QChar::Other_Control || category == QChar::Other_Format) continue;
+        name += forbidden.contains(character) ? QChar('_') : character;
     }
     return name;
 }

@@ -9,7 +9,8 @@
 QString fill(const QString& text, const QStringList& values);
 
 // What somebody else calls a file, as a name that is safe to show and to suggest: without folders and without
-// characters that can't be seen or turn the writing around, which make an ".exe" look like a ".pdf".
+// characters that can't be seen or turn the writing around, which make an ".exe" look like a ".pdf". Those that
+// Windows allows in no name become "_".
 QString fileNameOf(const QString& path);
 
 // "'report.pdf' (2 KB)", for a name from fileNameOf. The name's ending is always the last thing in the

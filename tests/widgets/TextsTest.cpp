@@ -26,6 +26,8 @@ TEST_CASE("a file is called by what can be trusted of its name") {
     // Shown as "invoice_exe.pdf".
     CHECK(fileNameOf(QString("invoice_\u202Efdp.exe")) == "invoice_fdp.exe");
     CHECK(fileNameOf("line\nbreak.txt") == "linebreak.txt");
+    // In quotes, a dialog would take only a part of it for the name.
+    CHECK(fileNameOf("The \"new\" plan: ready?.txt") == "The _new_ plan_ ready_.txt");
     CHECK(fileNameOf("דוח.pdf") == "דוח.pdf");
 }
 
