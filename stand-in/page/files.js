@@ -112,7 +112,9 @@ const stageTexts = {
 const isMoving = ({isOurs, stage}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered");
 const isOver = ({stage}) => stage === "FileTransferFinished" || stage === "FileTransferCancelled";
 
-function lineOf({name, size, facts, done, actions, mood = ""}) {
+function lineOf({name: given, size, facts, done, actions, mood = ""}) {
+    // What can't be seen could make an ".exe" look like a ".pdf".
+    const name = given.replace(/[\p{Cc}\p{Cf}]/gu, "");
     const share = done === undefined ? "" : make("progress", {max: Math.max(size, 1), value: size ? done : 1, "aria-label": name});
     return make("li", {class: mood}, make("b", {title: name}, name), make("span", {class: "muted"}, facts),
                 make("span", {class: "actions"}, ...actions), share);
