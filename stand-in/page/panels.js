@@ -12,6 +12,14 @@ export function make(tag, attributes = {}, ...children) {
     return element;
 }
 
+// A double click means what it met first. Another button may stand there by then.
+let clicked;
+document.addEventListener("click", event => {
+    const button = event.target.closest("button");
+    if (event.detail < 2) clicked = button;
+    else if (button !== clicked) event.stopImmediatePropagation();
+}, {capture: true});
+
 // Adds a panel to a place of the page: "customers" at the left, "session" above the largest, "picture", "side" at the
 // right, where panels share the room as tabs, or "machine". Returns its parts:
 //   body, actions   elements to fill; the actions stand beside the title
