@@ -10,7 +10,9 @@ const list = make("ol", {class: "customers"});
 body.append(list);
 actions.append(shortcut("n", make("button", {class: "quiet", title: "Open a session for another customer", onclick: openSession}, "New")));
 
-export async function openSession() {
+export async function openSession({detail}) {
+    // A double click wants one.
+    if (detail > 1) return;
     try {
         const answer = await tell("open");
         choose(Number(/session (\d+)/.exec(answer)[1]));
