@@ -47,10 +47,11 @@ export async function act(command, ...words) {
     }
 }
 
-// Who sits here. Two windows can play two technicians.
+// Who sits here. Two windows can play two technicians: each keeps the name that it began with.
+sessionStorage.technician ??= localStorage.technician ?? "Alex";
 export const me = {
     get name() {
-        return sessionStorage.technician ?? localStorage.technician ?? "Alex";
+        return sessionStorage.technician;
     },
     set name(name) {
         sessionStorage.technician = localStorage.technician = name;
