@@ -29,6 +29,10 @@ bool ChatLog::add(const ChatMessage& message) {
 }
 
 void ChatLog::add(const FileTransferItem& item) {
+    _queue.push([this, item](bool&, std::uint32_t) { show(item); });
+}
+
+void ChatLog::show(const FileTransferItem& item) {
     const auto known = std::find_if(_files.begin(), _files.end(),
                                     [&](const auto& file) { return file.now.guid == item.info.guid; });
     if (known == _files.end()) {

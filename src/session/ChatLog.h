@@ -26,12 +26,14 @@ public:
     void add(const SystemMessage& message);
     // False, and nothing more, when the line is there already.
     bool add(const ChatMessage& message);
-    // A new file, or what has become of one.
+    // A new file, or what has become of one. Comes by the queue as the lines do, so that it stays behind those that
+    // were before it.
     void add(const FileTransferItem& item);
     // In the order of their times.
     void sendHistory();
 
 private:
+    void show(const FileTransferItem& item);
     void send(interprocess::ipcmessages::IpcMessage message);
     bool sendSome();
 

@@ -147,6 +147,19 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
     CHECK(FileSession(session.events).shown("a").status == Status::Cancelled);
 }
 
+TEST_CASE("A file stands in the chat between the lines that it was sent between") {
+    const auto technicians = events::MessageSource::Technician;
+    const FileSession session({chat("2", 2, technicians, "hello"),
+                               file(Happened::FileOffered, "a", Party::Technician),
+                               chat("3", 6, technicians, "here it is")});
+    Lines lines;
+    for (const auto& message : session.links.toUi) {
+        if (const auto* const line = std::get_if<ChatMessage>(&message)) lines.push_back(line->message.value);
+        if (const auto* const item = std::get_if<FileTransferItem>(&message)) lines.push_back(item->info.name);
+    }
+    CHECK(lines == Lines{"hello", "notes.txt", "here it is"});
+}
+
 TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
     FileSession session;
     session.session.requestFileSend("/home/anna/report.pdf");
