@@ -58,7 +58,7 @@ addRow("Restart", make("button", {onclick: confirmRestart}, "Restart the compute
 addRow("Unattended access", make("button", {onclick: () => act("install-agent")}, "Install it"));
 tell("UnattendedInstallStatus", "Unattended access", ({status}) => ({
     Started: "The customer agrees, and the installer is on its way.",
-    Installed: "The installer runs.",
+    Installed: "The installer runs. The computer then stands in the list at the left.",
 })[status] ?? "It was not installed.");
 
 // -- Signing in

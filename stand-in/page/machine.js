@@ -17,7 +17,9 @@ function button(title, does, ...command) {
 // A client removes itself when its session is over, and the agent when it is told to: then nothing is missing.
 const isHelped = () => [...sessions.values()].some(({device, stage}) => !device && !["waiting", "ended"].includes(stage));
 const isWithinReach = () => [...devices.values()].some(({isRemoved}) => !isRemoved);
-const isClientMissed = program => program.startsWith("Unattended") ? isWithinReach() :
+// Its windows go with the user.
+let isSomebodyThere = true;
+const isClientMissed = program => program.endsWith("Ui") && !isSomebodyThere ? false : program.startsWith("Unattended") ? isWithinReach() :
     ["Service", "Ui"].includes(program) ? isHelped() : isHelped() || isWithinReach();
 
 // -- The servers
@@ -88,6 +90,7 @@ body.prepend(prompt);
 
 on("machine", machine => {
     restart.hidden = false;
+    isSomebodyThere = machine.users.length > 0;
     prompt.hidden = !machine.prompt;
     question.textContent = `The customer is being asked: may ${machine.prompt} run as administrator?`;
     const byName = Map.groupBy(machine.programs, program => program.name);
