@@ -2,6 +2,8 @@
 // the same run, on a screen of 1920 x 1080.
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
+#include <xcb/res.h>
 #include <xcb/shm.h>
 
 #include <algorithm>
@@ -176,53 +178,97 @@ double countSharedMemory() {
     return count;
 }
 
-// What 200 changes from one road to the other leave behind, beside the first ten.
-void changes(benchmark::State& state) {
+// Everything that the X server keeps for its clients, this look included.
+double countScreenResources() {
+    const platform::Screen screen;
+    auto* const connection = screen.connection();
+    const platform::XcbReply<xcb_res_query_clients_reply_t> clients(
+        xcb_res_query_clients_reply(connection, xcb_res_query_clients(connection), nullptr));
+    double count = 0;
+    for (auto client = xcb_res_query_clients_clients_iterator(clients.get()); client.rem > 0;
+         xcb_res_client_next(&client)) {
+        const platform::XcbReply<xcb_res_query_client_resources_reply_t> resources(
+            xcb_res_query_client_resources_reply(
+                connection, xcb_res_query_client_resources(connection, client.data->resource_base), nullptr));
+        if (!resources) continue;
+        for (auto type = xcb_res_query_client_resources_types_iterator(resources.get()); type.rem > 0;
+             xcb_res_type_next(&type)) {
+            count += type.data->count;
+        }
+    }
+    return count;
+}
+
+// What 200 capturers leave behind that come and go, beside the first ten.
+template <typename Make>
+void measureLeftovers(benchmark::State& state, const Make& make) {
     const TestMachine machine;
     const MachineScreen screen("800x600");
-    const auto change = [](int times) {
-        for (int i = 0; i < times; ++i) {
+    const auto useUp = [&](int count) {
+        for (int i = 0; i < count; ++i) {
             Sink sink;
-            std::unique_ptr<rc::IScreenCapturer> capturer;
-            if (i % 2 == 0) {
-                capturer = std::make_unique<rc::ScreenCapturerDeskDup>(false, 30);
-            } else {
-                capturer = std::make_unique<rc::ScreenCapturer>(false, 30);
-            }
+            const std::unique_ptr<rc::IScreenCapturer> capturer = make(i);
             if (capturer->init() != rc::IScreenCapturer::ResultCode::Success) std::abort();
             capturer->selectMonitor(0);
             capturer->startCapturing();
             capturer->OnVideoFrameSinkChange(&sink);
             sink.waitFor(1);
         }
+        // What threads that have ended leave to the next ones is no loss.
+        malloc_trim(0);
     };
     for (auto _ : state) {
-        change(10);
+        useUp(10);
         const auto before = belongingsOf();
-        const auto sharedBefore = countSharedMemory();
-        change(200);
+        const auto sharedBefore = countSharedMemory(), resourcesBefore = countScreenResources();
+        useUp(200);
         const auto after = belongingsOf();
         state.counters["MB more"] = after.megabytes - before.megabytes;
         state.counters["threads more"] = after.threads - before.threads;
         state.counters["files more"] = after.files - before.files;
         state.counters["shared memory more"] = countSharedMemory() - sharedBefore;
+        state.counters["X resources more"] = countScreenResources() - resourcesBefore;
     }
+}
+
+// From one road to the other.
+void changes(benchmark::State& state) {
+    measureLeftovers(state, [](int i) -> std::unique_ptr<rc::IScreenCapturer> {
+        if (i % 2 == 0) return std::make_unique<rc::ScreenCapturerDeskDup>(false, 30);
+        return std::make_unique<rc::ScreenCapturer>(false, 30);
+    });
 }
 BENCHMARK(changes)->Iterations(1)->Unit(benchmark::kSecond);
 
+// All ways to learn of changes, with all ways to get at the pixels.
+void capturers(benchmark::State& state) {
+    measureLeftovers(state, [](int i) {
+        constexpr DWORD providers[] = {QDMFullscreenUpdatedProvider, QDMHookProvider | QDMWindowMsgProvider,
+                                       QDMDiffPicker};
+        constexpr QDMGrabber grabbers[] = {QDMGrabber::BitBlt, QDMGrabber::Magnifier,
+                                           QDMGrabber::MegaGrabber};
+        rc::CaptureOptions options;
+        options.providers = providers[i % 3];
+        options.grabber = grabbers[i / 3 % 3];
+        return std::make_unique<rc::ScreenCapturer>(true, 30, options);
+    });
+}
+BENCHMARK(capturers)->Iterations(1)->Unit(benchmark::kSecond);
+
 void logLines(benchmark::State& state) {
     rc::initLogWrapper(common::ILogger::Level::Info);
-    const auto log = [](int count) {
-        for (int i = 0; i < count; ++i)
-            QDMLog(QDMLogLevel::Info, "ScrSrv", "Benchmark", "line %d of many", i);
-        common::Logger::flush();
-    };
     common::Logger::init("Benchmark", common::ILogger::Level::Info);
+    const auto logMillion = [] {
+        for (int i = 0; i < 1'000'000; ++i) {
+            QDMLog(QDMLogLevel::Info, "ScrSrv", "Benchmark", "line %d of many", i);
+            if (i % 10'000 == 0) common::Logger::flush();
+        }
+        return memory("VmRSS");
+    };
     for (auto _ : state) {
-        log(10'000);
-        const double before = memory("VmRSS");
-        for (int i = 0; i < 100; ++i) log(10'000);
-        state.counters["MB more"] = memory("VmRSS") - before;
+        // The log's own file and its successors take their memory with the first ones.
+        const double before = logMillion();
+        state.counters["MB more"] = logMillion() - before;
     }
     common::Logger::shutdown();
     QDMSetLogger(nullptr);

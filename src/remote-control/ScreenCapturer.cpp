@@ -233,11 +233,13 @@ void ScreenCapturer::run() {
 
 void ScreenCapturer::sendPicture() {
     if (_isErrorSimulated) {
-        logWarningRateLimited(_logger, logInterval, "Simulate screen capture error");
+        _logger.logThrottled(logInterval, common::ILogger::Level::Info, _logger.fullName(),
+                             "Simulate screen capture error", {});
         return;
     }
     auto* const picture = takePicture();
     if (!picture) return;
+    _logger.trace("Frame sent.");
     _sink->push(picture);
     if (std::exchange(_isFirstFrameSent, true)) return;
     _metrics.report({common::metrics::tags::healthyFirstFrameSent,

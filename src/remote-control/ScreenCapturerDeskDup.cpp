@@ -375,7 +375,8 @@ void ScreenCapturerDeskDup::noteResult(Output& output, HRESULT result) {
         return;
     } else {
         if (_isErrorSimulated) {
-            logErrorRateLimited(_logger, logInterval, "Simulate screen capture error");
+            _logger.logThrottled(logInterval, common::ILogger::Level::Info, _logger.fullName(),
+                                 "Simulate screen capture error", {});
         } else {
             logErrorRateLimited(_logger, logInterval,
                                 "Could not get next frame with desktop duplication. Error: %s",

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr DWORD defaultProviders = QDMHookProvider | QDMDiffPicker;
+constexpr DWORD logPatienceMs = 750;
 constexpr int libraryVersion[] = {3, 10, 1, 617};
 
 std::string facilityOf(int instanceNumber) {
@@ -56,6 +57,7 @@ CQDMScreen::~CQDMScreen() {
     }
     _owner.RemoveScreen(*this);
     Log(QDMLogLevel::Info, "Destructed successfully.");
+    if (const auto logger = QDMGetLogger()) logger->WaitIdle(logPatienceMs);
 }
 
 DWORD CQDMScreen::Start(DWORD& providers, QDMGrabber grabber) {
