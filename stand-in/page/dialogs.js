@@ -18,7 +18,8 @@ function open(title, verb, kind, ...content) {
     const dialog = make("dialog", {class: "question"}, form);
     document.body.append(dialog);
     dialog.showModal();
-    const first = form.querySelector("input, button[value]");
+    // What can't be taken back takes more than a key that was on its way.
+    const first = form.querySelector("input") ?? cancel;
     first.focus();
     first.select?.();
     return new Promise(resolve => dialog.onclose = () => {

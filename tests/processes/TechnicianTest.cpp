@@ -74,6 +74,12 @@ TEST_CASE("A technician helps a customer from the page") {
     press("p");
     shows("With you");
 
+    // Who writes beside the chat presses none of the buttons.
+    press("there you are\n");
+    customer::play("say 'It prints.'");
+    shows("It prints.");
+    CHECK(browser.text("#session-panel-title").find("With you") != std::string::npos);
+
     press("e");
     browser.click("dialog button", "End");
     shows("The session is over.");
