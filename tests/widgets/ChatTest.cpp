@@ -169,7 +169,7 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     chat.addFile(file("third", "", "a.txt", 0), true);
     chat.fileTransferFailed("third");
     CHECK(lines() == QStringList{"File transfer was cancelled by You\n'report.pdf' (2 KB)",
-                                 "'fix.exe' (2 KB) received.", "Failed to send 'a.txt' (0 B)."});
+                                 "'fix.exe' (2 KB) received.", "Failed to send 'a.txt' (< 1 KB)."});
 
     find<QToolButton>("sendFileButton")->click();
     auto* const dialog = window.findChild<QFileDialog*>();
@@ -271,6 +271,13 @@ TEST_CASE_METHOD(ChatFixture, "while the link is cut nothing can be written, and
     CHECK(input->isEnabled() == canWrite);
     if (canWrite) CHECK(other.focusWidget() == input);
     CHECK_FALSE(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
+
+    // What has been begun stays, and legible.
+    input->setPlainText("half a sent");
+    other.reconnecting();
+    settle();
+    CHECK_FALSE(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
+    CHECK(input->toPlainText() == "half a sent");
 }
 
 TEST_CASE_METHOD(WindowsFixture, "without a chat its window is never seen") {

@@ -95,7 +95,8 @@ void ChatUserInputWidget::fitHeight() {
 }
 
 void ChatUserInputWidget::showReconnecting(bool isReconnecting) {
-    _reconnectingLabel->setVisible(isReconnecting);
+    // Nothing is written over what the customer has begun to write.
+    _reconnectingLabel->setVisible(isReconnecting && _input->document()->isEmpty());
     _input->setPlaceholderText(isReconnecting ? QString() : _placeholder);
 }
 
