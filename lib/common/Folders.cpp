@@ -20,6 +20,11 @@ fs::path getModuleDirectory() {
     return getModulePath().parent_path();
 }
 
+std::string getCompanyOfFolder() {
+    const auto name = getModuleDirectory().filename().string();
+    return name.find_first_not_of("0123456789") == std::string::npos ? name : std::string();
+}
+
 fs::path getAppDataFolder() {
     const auto folder = getModuleDirectory() / "appdata";
     return createAndSetFullAccessRightsToDirectory(folder) ? folder : fs::path();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 #include <system_error>
 
 namespace common::util {
@@ -8,6 +9,9 @@ namespace common::util {
 // The process's executable file, and its folder.
 std::filesystem::path getModulePath();
 std::filesystem::path getModuleDirectory();
+
+// An agent's installer names that folder after the company. Empty when the name is no company's number.
+std::string getCompanyOfFolder();
 
 // "appdata" beside the executable, made when missing: log files and what else belongs to one installation.
 // Empty when it cannot be made.

@@ -1,6 +1,5 @@
 #include "agent-remover/UnattendedRemover.h"
 
-#include <algorithm>
 #include <chrono>
 #include <filesystem>
 
@@ -38,9 +37,8 @@ void addFiles(common::Params& params, const std::string& program) {
     std::filesystem::current_path(workFolder.empty() ? home : std::filesystem::path(workFolder), ignored);
     params.addLayer(common::createUnattendedJson(IParams::AccessLevel::ReadOnly), File);
     // Where the file is lost or damaged, the folder still bears the company's number, as the agent knows too.
-    const auto name = home.filename().string();
-    if (!name.empty() && std::all_of(name.begin(), name.end(), [](char c) { return c >= '0' && c <= '9'; }))
-        params.addLayer(common::CommandLineParams::create({program, "-CompanyId", name}), FolderName);
+    if (const auto company = common::util::getCompanyOfFolder(); !company.empty())
+        params.addLayer(common::CommandLineParams::create({program, "-CompanyId", company}), FolderName);
 }
 
 // The tray and the logger process, which have just been of use, go too.

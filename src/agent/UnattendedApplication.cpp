@@ -1,6 +1,5 @@
 #include "agent/UnattendedApplication.h"
 
-#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -29,8 +28,6 @@ using common::UnattendedStopReasonType;
 using helper::ApplicationType;
 
 namespace {
-
-constexpr char companyKey[] = "CompanyId";
 
 // The process checker ends by force who takes 10 seconds.
 constexpr std::int64_t longestLeaveMs = 7000;
@@ -79,7 +76,6 @@ UnattendedApplication::UnattendedApplication(
       _credentialProvider(std::make_unique<common::CredentialProviderInstaller>(
           params, std::make_unique<common::Logger>("CredentialProvider"),
           common::CredentialProviderInstaller::createMutex())) {
-    findCompany();
     _params.setValue("Uuid", text::toUtf8(common::util::getSystemUUID()));
     reportStart();
     addMessages();
@@ -104,22 +100,6 @@ UnattendedApplication::~UnattendedApplication() {
     _taskQueue->finish([](bool&, std::uint32_t) {}, true);
 }
 
-// The installer names the folder after the company.
-void UnattendedApplication::findCompany() {
-    if (_params.hasValue(companyKey)) return;
-    _logger.warning("CompanyId is missing, trying to get it from parent folder name");
-    const auto name = common::util::getModuleDirectory().filename().string();
-    const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
-    if (name.empty() || !std::all_of(name.begin(), name.end(), isDigit)) {
-        return _logger.error(
-            "Cannot retrieve companyId from parent folder name because it is not a valid CompanyId format: "
-            "%s",
-            name.c_str());
-    }
-    _logger.info("CompanyId recovered from folder name: %s", name.c_str());
-    _params.setValue(companyKey, name);
-}
-
 void UnattendedApplication::reportStart() {
     using namespace common::metrics;
     const SystemInformation system;
@@ -139,7 +119,7 @@ void UnattendedApplication::reportStart() {
 // Whoever installs the agent writes it there. Its lack shows only when a technician can't get in.
 void UnattendedApplication::checkPublicKey() {
     const auto path =
-        L"SOFTWARE\\Veyradesk Remote Support Unattended\\" + text::toWide(_params.getValue(companyKey));
+        L"SOFTWARE\\Veyradesk Remote Support Unattended\\" + text::toWide(_params.getValue("CompanyId"));
     common::util::RegKey key;
     if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, path.c_str(), 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) !=
         ERROR_SUCCESS) {

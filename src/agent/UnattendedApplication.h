@@ -39,7 +39,6 @@ public:
 private:
     using StopReason = common::UnattendedStopReason;
 
-    void findCompany();
     void reportStart();
     void checkPublicKey();
     void addMessages();

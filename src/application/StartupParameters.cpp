@@ -57,6 +57,7 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     params->persistKeys({"Encrypted", "InstallationId", "LogLevel", "NoDel", "Offline", "Salt", "ServiceName",
                          "WtsStartingSessionId", "WtsStartingUsername"});
     turnIntoCustomerApplication();
+    if (isAgent(type)) findCompany();
     if (isFirstStart) addMandatoryLayer();
     nameHost();
     addRegistryLayer();
@@ -111,6 +112,21 @@ void StartupParameters::turnIntoCustomerApplication() {
     if (type != helper::ApplicationType::Unattended || !params->getBool("Offline", false)) return;
     type = helper::ApplicationType::CustomerAttendedApp;
     processName = "CustomerAttendedApp";
+}
+
+// Before the service is named after it: one that bears no company, or another, is removed at its next start.
+void StartupParameters::findCompany() {
+    if (params->hasValue("CompanyId")) return;
+    _logger.warning("CompanyId is missing, trying to get it from parent folder name");
+    const auto company = util::getCompanyOfFolder();
+    if (company.empty()) {
+        return _logger.error(
+            "Cannot retrieve companyId from parent folder name because it is not a valid CompanyId format: "
+            "%s",
+            util::getModuleDirectory().filename().c_str());
+    }
+    _logger.info("CompanyId recovered from folder name: %s", company.c_str());
+    params->setValue("CompanyId", company);
 }
 
 void StartupParameters::addMandatoryLayer() {

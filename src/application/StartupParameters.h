@@ -32,6 +32,7 @@ private:
     void chooseLanguage();
     void chooseMonitoring();
     void turnIntoCustomerApplication();
+    void findCompany();
     void addMandatoryLayer();
     void nameHost();
     void addRegistryLayer();

@@ -100,6 +100,19 @@ TEST_CASE("an offline agent is the customer's own application") {
     CHECK(servers.links().empty());
 }
 
+TEST_CASE("an agent that does not know its company takes it from its folder, before its service has a name") {
+    const InstalledAgent client;
+    std::ofstream(client.folder() / "unattended.json")
+        << R"({"MonitoringToken":"token","WebsiteUrl":"https://127.0.0.1:9"})";
+    REQUIRE(client.waitForExit(client.start(agent, {"-regsvc"})) == 0u);
+    const auto process = client.waitForProcess(agent);
+    CHECK(client.play("services").find("VDKRemoteSupport_1234567  running") != std::string::npos);
+    // A service with another name would remove itself.
+    client.play("restart");
+    client.waitForProcess(agent, process);
+    CHECK(client.play("services").find("VDKRemoteSupport_1234567  running") != std::string::npos);
+}
+
 TEST_CASE("a launcher says how the registration went") {
     constexpr unsigned success = 0, consentDeclined = 1, unknownError = 6;
     const Installation client;
