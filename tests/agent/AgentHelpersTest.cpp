@@ -176,7 +176,7 @@ TEST_CASE("The modules of an agent") {
         CHECK(fs::status(stage.home / "token.txt").permissions() ==
               (fs::perms::owner_read | fs::perms::owner_write));
         CHECK(modules->isStarted("1.0"));
-        CHECK(modules->journal().find("token " + token) != std::string::npos);
+        CHECK(stage.waitFor([&] { return modules->journal().find("token " + token) != std::string::npos; }));
 
         const int asked = modules->requests;
         if (GENERATE(false, true)) {
