@@ -150,7 +150,7 @@ Camera& cameraFor(const RECT& area = {}) {
     return *camera;
 }
 
-// The X server has six bits of green, a bitmap five.
+// An X server with 16 bits for a colour has six of green, a bitmap five.
 void copyWith15Bits(std::uint8_t* target, const std::uint8_t* source, std::size_t size) {
     for (std::size_t i = 0; i < size; i += 2) {
         std::uint16_t pixel;
@@ -161,14 +161,15 @@ void copyWith15Bits(std::uint8_t* target, const std::uint8_t* source, std::size_
 }
 
 // From the X server's rows into the bitmap's. What is hidden becomes a plain surface.
-void copyRows(const Bitmap& bitmap, const RECT& place, const std::uint8_t* pixels, std::size_t stride,
-              bool isHidden) {
+void copyRows(const Bitmap& bitmap, const RECT& place, const Screen& screen, const std::uint8_t* pixels,
+              std::size_t stride, bool isHidden) {
+    const bool hasMoreGreen = screen.screen().root_depth == 16;
     const auto size = static_cast<std::size_t>((place.right - place.left) * bitmap.bitsPerPixel / 8);
     for (int y = place.top; y < place.bottom; ++y, pixels += stride) {
         auto* const row = bitmap.at(place.left, y);
         if (isHidden) {
             std::memset(row, plainSurface, size);
-        } else if (bitmap.bitsPerPixel == 16) {
+        } else if (hasMoreGreen) {
             copyWith15Bits(row, pixels, size);
         } else {
             std::memcpy(row, pixels, size);
@@ -400,8 +401,8 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
         const auto lock = surface.composition->take();
         const auto* const pixels = surface.fetch(sourceX, sourceY, width, height);
         if (!pixels) return succeeded(ERROR_INVALID_PARAMETER);
-        copyRows(*bitmap, {x, y, x + width, y + height}, pixels, strideOf(bitmap->bitsPerPixel, width),
-                 isLogonScreenShown());
+        copyRows(*bitmap, {x, y, x + width, y + height}, surface.composition->screen(), pixels,
+                 strideOf(bitmap->bitsPerPixel, width), isLogonScreenShown());
         return TRUE;
     }
     if (from->monitors.empty()) return succeeded(ERROR_INVALID_HANDLE);
@@ -421,7 +422,7 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
                         std::min(area.right, monitor.right), std::min(area.bottom, monitor.bottom)};
         if (part.left >= part.right || part.top >= part.bottom) continue;
         const int dx = x - left, dy = y - top;
-        copyRows(*bitmap, {part.left + dx, part.top + dy, part.right + dx, part.bottom + dy},
+        copyRows(*bitmap, {part.left + dx, part.top + dy, part.right + dx, part.bottom + dy}, camera.screen(),
                  pixels + static_cast<std::size_t>(part.top - top) * stride +
                      static_cast<std::size_t>((part.left - left) * bitmap->bitsPerPixel / 8),
                  stride, isHidden);

@@ -1,5 +1,6 @@
 // Pictures of screens whose pixels have only the numbers of their colours.
 #include <catch2/catch.hpp>
+#include <cstring>
 
 #include "screen/server/IQDMScreenServer.h"
 #include "support/MachineScreen.h"
@@ -43,6 +44,28 @@ TEST_CASE("A screen of few colours comes with its palette, again whenever that h
         CHECK(flags & CQDMFrame::PaletteChanged);
     }
     CHECK(screen->GetSubscribedProviders() == providers);
+}
+
+TEST_CASE("Colours of five bits each are right, whether the screen has one more for green or not") {
+    const TestMachine machine;
+    const MachineScreen display(GENERATE("320x200x15", "320x200x16"));
+    runOnHost("xterm -bg '#C83232' -geometry 20x5+0+0 2> /dev/null &");
+    const std::unique_ptr<IQDMScreenServer, decltype(&DestroyScreenServer)> server(CreateScreenServer(),
+                                                                                   &DestroyScreenServer);
+    REQUIRE(server);
+    const auto screen = server->CreateScreen();
+    DWORD providers = QDMFullscreenUpdatedProvider;
+    REQUIRE(screen->Start(providers, QDMGrabber::BitBlt) == QDMSuccess);
+    REQUIRE(screen->SetCaptureScope({QDMGetPrimaryMonitor(), nullptr}) == QDMSuccess);
+    CHECK(Installation::waitFor([&] {
+        CQDMFrame frame;
+        REQUIRE(screen->GetNextFrame(frame) == QDMSuccess);
+        std::uint16_t pixel = 0;
+        std::memcpy(&pixel, frame.image->GetData() + frame.image->GetImageInfo().GetOffset(100, 50),
+                    sizeof pixel);
+        screen->ReleaseFrame();
+        return pixel == (0xC8 >> 3 << 10 | 0x32 >> 3 << 5 | 0x32 >> 3);
+    }));
 }
 
 TEST_CASE("The screen server knows the desktops, and keeps two numbers") {
