@@ -24,7 +24,7 @@ void CQDMRegionSet::AddMove(const CQDMMove& move) {
 }
 
 void CQDMRegionSet::AddSet(const CQDMRegionSet& other) {
-    add(other._moves);
+    if (!other._moves.empty()) add(other._moves);
     changed.Union(other.changed);
 }
 
