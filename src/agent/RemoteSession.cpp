@@ -69,6 +69,8 @@ void RemoteSession::run() {
     _host.logger.setSessionId(sessionId);
     _host.params.setValue(sessionIdKey, sessionId);
     _events.starting();
+    // The pauses are for one that comes back, not for how many there have been.
+    _pace.forgetStarts();
     launch();
     if (_application) _events.running();
 }

@@ -115,6 +115,24 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     for (const auto& event : reach.servers.events()) CHECK_FALSE(password.isIn(event));
 }
 
+TEST_CASE("A session that begins anew does so at once, however many there were before it") {
+    const Reach reach;
+    REQUIRE(reach.client.waitForExit(reach.client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(reach.shows("devices", "Windows 10"));
+    constexpr int sessions = 10;
+    for (int session = 1; session <= sessions; ++session) {
+        const auto number = std::to_string(session);
+        reach.servers.tell("reach 1 Anna");
+        REQUIRE(reach.shows("customers", number + " picked up by Anna"));
+        if (session < sessions) reach.servers.tell("end " + number);
+        REQUIRE(Installation::waitFor([&] {
+            return contains(reach.servers.tell("devices"), "in a session") == (session == sessions);
+        }));
+    }
+    reach.servers.tell("chat " + std::to_string(sessions) + " /diag media_fatal_error");
+    CHECK(reach.client.waitForLog(InstalledAgent::program, "Session restart needed.", "srv"));
+}
+
 TEST_CASE("The tray is asked for a proxy's password, before a session and for it") {
     const auto proxy = startSquid("basic");
     const Reach reach(&proxy);
