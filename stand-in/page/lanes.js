@@ -43,8 +43,9 @@ class Lane {
         this.bars = new Map();
         // What to say when all is well, in place of the age.
         this.calm = undefined;
-        // Whether something is wrong when nothing is there.
+        // Whether something is wrong when nothing is there, and what to say when not.
         this.isMissed = () => true;
+        this.absent = "not needed";
         this.track = make("div", {class: "track"});
         this.state = make("span", {class: "age"});
         this.element = make("div", {class: "lane", role: "group", "aria-label": name},
@@ -95,7 +96,7 @@ class Lane {
         const isBack = this.back && Date.now() - this.back.at < 10_000;
         const hasLeft = !bars.length && this.goneAt && !this.isMissed();
         this.state.className = `age ${hasLeft ? "" : !bars.length ? "gone" : kind ? "odd" : isBack ? "back" : ""}`;
-        this.state.textContent = hasLeft ? "no longer needed"
+        this.state.textContent = hasLeft ? this.absent
             : !bars.length ? (this.goneAt ? `gone for ${duration(Date.now() - this.goneAt)}` : "")
             : kind ? kind
             : isBack ? (this.back.after < 300 ? "back at once" : `back after ${duration(this.back.after)}`)

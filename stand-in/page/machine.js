@@ -74,7 +74,7 @@ function laneOf(program) {
 function laneOfUser(user) {
     if (!users.has(user)) {
         const lock = make("button", {onclick: () => tell("machine", lock.value).catch(complain)});
-        users.set(user, Object.assign(lanes.add(user, "Who is signed in"), {lock, calm: "signed in"}));
+        users.set(user, Object.assign(lanes.add(user, "Who is signed in"), {lock, calm: "signed in", absent: "signed out", isMissed: () => false}));
         users.get(user).element.querySelector(".buttons").append(lock);
     }
     return users.get(user);
