@@ -29,16 +29,19 @@ DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& proce
     }
     if (info.lpDirectory) what.folder = text::toUtf8(info.lpDirectory);
 
+    if (file.rfind(L"http://", 0) == 0 || file.rfind(L"https://", 0) == 0) {
+        // The developer's own browser is not the customer's.
+        journal("Opened in the browser: " + text::toUtf8(file));
+        return ERROR_SUCCESS;
+    }
+
     const auto path = std::filesystem::path(text::toUtf8(file));
     if (path.extension() == ".bat") {
         // Not a part of the client: on a computer, the system brings it.
         what.program = systemPrograms() / "cmd.exe";
         what.arguments.insert(what.arguments.begin(), {L"cmd.exe", L"/c"});
     } else if (path.extension() != ".exe") {
-        // The developer's own browser is not the customer's.
-        if (file.rfind(L"http://", 0) != 0 && file.rfind(L"https://", 0) != 0) return ERROR_NO_ASSOCIATION;
-        journal("Opened in the browser: " + text::toUtf8(file));
-        return ERROR_SUCCESS;
+        return ERROR_NO_ASSOCIATION;
     }
 
     if (info.lpVerb && std::wcscmp(info.lpVerb, L"runas") == 0) {

@@ -56,6 +56,13 @@ TEST_CASE("Declining the consent prompt keeps a program from being elevated") {
     CHECK(run("5") == ERROR_ACCESS_DENIED);
 }
 
+TEST_CASE("The address of a program is opened, and not taken for a program") {
+    const TestMachine machine;
+    const auto result =
+        ShellExecuteW(nullptr, L"open", L"https://example.org/setup.exe", nullptr, nullptr, SW_SHOWNORMAL);
+    CHECK(reinterpret_cast<std::uintptr_t>(result) > 32);
+}
+
 TEST_CASE("The proxy's address is split at its first colon") {
     const TestMachine machine;
     CHECK(util::getProxyAddress().host.empty());
