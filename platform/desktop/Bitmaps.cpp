@@ -160,17 +160,29 @@ void copyWith15Bits(std::uint8_t* target, const std::uint8_t* source, std::size_
     }
 }
 
+// And one with ten bits for each colour has two more of all.
+void copyWith24Bits(std::uint8_t* target, const std::uint8_t* source, std::size_t size) {
+    for (std::size_t i = 0; i < size; i += 4) {
+        std::uint32_t pixel;
+        std::memcpy(&pixel, source + i, 4);
+        pixel = (pixel >> 6 & 0xFF0000) | (pixel >> 4 & 0xFF00) | (pixel >> 2 & 0xFF);
+        std::memcpy(target + i, &pixel, 4);
+    }
+}
+
 // From the X server's rows into the bitmap's. What is hidden becomes a plain surface.
 void copyRows(const Bitmap& bitmap, const RECT& place, const Screen& screen, const std::uint8_t* pixels,
               std::size_t stride, bool isHidden) {
-    const bool hasMoreGreen = screen.screen().root_depth == 16;
+    const int depth = screen.screen().root_depth;
     const auto size = static_cast<std::size_t>((place.right - place.left) * bitmap.bitsPerPixel / 8);
     for (int y = place.top; y < place.bottom; ++y, pixels += stride) {
         auto* const row = bitmap.at(place.left, y);
         if (isHidden) {
             std::memset(row, plainSurface, size);
-        } else if (hasMoreGreen) {
+        } else if (depth == 16) {
             copyWith15Bits(row, pixels, size);
+        } else if (depth == 30) {
+            copyWith24Bits(row, pixels, size);
         } else {
             std::memcpy(row, pixels, size);
         }

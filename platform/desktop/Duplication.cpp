@@ -120,7 +120,9 @@ void must(const Screen& screen, Cookie cookie, const char* what) {
 
 Duplication::Duplication(const Monitor& monitor) : _monitor(monitor) {
     auto* const connection = _screen.connection();
-    if (_screen.bitsPerPixel() != 8 * bytesPerPixel) throw std::runtime_error("the screen has few colours");
+    if (_screen.bitsPerPixel() != 8 * bytesPerPixel || _screen.screen().root_depth == 30) {
+        throw std::runtime_error("the screen has more or fewer colours than a picture");
+    }
     for (auto* const extension : {&xcb_damage_id, &xcb_xfixes_id, &xcb_shm_id, &xcb_randr_id}) {
         if (!_screen.hasExtension(*extension)) throw std::runtime_error("the screen can't be duplicated");
     }

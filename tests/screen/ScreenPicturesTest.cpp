@@ -46,9 +46,15 @@ TEST_CASE("A screen of few colours comes with its palette, again whenever that h
     CHECK(screen->GetSubscribedProviders() == providers);
 }
 
-TEST_CASE("Colours of five bits each are right, whether the screen has one more for green or not") {
+TEST_CASE("Colours are right, however many bits the screen has for each") {
+    const auto [size, colour] = GENERATE(
+        table<std::string, std::uint32_t>({{"320x200x15", 0xC8 >> 3 << 10 | 0x32 >> 3 << 5 | 0x32 >> 3},
+                                           {"320x200x16", 0xC8 >> 3 << 10 | 0x32 >> 3 << 5 | 0x32 >> 3},
+                                           {"320x200x24", 0xC83232},
+                                           {"320x200x30", 0xC83232}}));
+    CAPTURE(size);
     const TestMachine machine;
-    const MachineScreen display(GENERATE("320x200x15", "320x200x16"));
+    const MachineScreen display(size);
     runOnHost("xterm -bg '#C83232' -geometry 20x5+0+0 2> /dev/null &");
     const std::unique_ptr<IQDMScreenServer, decltype(&DestroyScreenServer)> server(CreateScreenServer(),
                                                                                    &DestroyScreenServer);
@@ -57,14 +63,14 @@ TEST_CASE("Colours of five bits each are right, whether the screen has one more 
     DWORD providers = QDMFullscreenUpdatedProvider;
     REQUIRE(screen->Start(providers, QDMGrabber::BitBlt) == QDMSuccess);
     REQUIRE(screen->SetCaptureScope({QDMGetPrimaryMonitor(), nullptr}) == QDMSuccess);
-    CHECK(Installation::waitFor([&] {
+    CHECK(Installation::waitFor([&, wanted = colour] {
         CQDMFrame frame;
         REQUIRE(screen->GetNextFrame(frame) == QDMSuccess);
-        std::uint16_t pixel = 0;
-        std::memcpy(&pixel, frame.image->GetData() + frame.image->GetImageInfo().GetOffset(100, 50),
-                    sizeof pixel);
+        std::uint32_t pixel = 0;
+        const auto& info = frame.image->GetImageInfo();
+        std::memcpy(&pixel, frame.image->GetData() + info.GetOffset(100, 50), info.bitsPerPixel / 8);
         screen->ReleaseFrame();
-        return pixel == (0xC8 >> 3 << 10 | 0x32 >> 3 << 5 | 0x32 >> 3);
+        return pixel == wanted;
     }));
 }
 
