@@ -310,9 +310,12 @@ TEST_CASE("All roads lead to the same picture, with the pointer as the user has 
         }));
         former = first.get();
     }
-    // Who comes later sees it too, though nothing happens.
+    // Who comes later sees it too, though nothing happens. All may have agreed before the hand came to rest.
     LatestPicture late;
     listener.OnVideoFrameSinkChange(&late);
-    CHECK(Installation::waitFor([&] { return late.get() == former; }));
+    CHECK(Installation::waitFor([&] {
+        const auto picture = late.get();
+        return !picture.empty() && picture == first.get();
+    }));
     listener.OnVideoFrameSinkChange(nullptr);
 }
