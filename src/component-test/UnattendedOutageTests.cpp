@@ -26,13 +26,7 @@ void unattendedOfflineTest() {
     auto& componentTest = ComponentTest::instance();
     auto& unattended = componentTest.getUnattended();
 
-    SECTION("Prepare ComponentTest for test run") {
-        componentTest.prepareTest(helper::ApplicationType::Unattended);
-    }
-    SECTION("Unattended can be started and log files exists") {
-        unattended.start();
-        checkThatAgentHasStarted(unattended);
-    }
+    prepareAndStart(unattended);
     SECTION("Time out Unattended Heartbeat check") {
         sitOutOutage(unattended);
     }

@@ -14,13 +14,7 @@ void unattendedSmokeTest() {
     auto& componentTest = ComponentTest::instance();
     auto& unattended = componentTest.getUnattended();
 
-    SECTION("Prepare ComponentTest for test run") {
-        componentTest.prepareTest(helper::ApplicationType::Unattended);
-    }
-    SECTION("Unattended can be started and log files exists") {
-        unattended.start();
-        checkThatAgentHasStarted(unattended);
-    }
+    prepareAndStart(unattended);
     SECTION("Unattended updates itself, when it receives update message") {
         unattended.connectionRequested = unattended.updateSent = false;
         REQUIRE(ComponentTest::checkIfApplicationRunningWithTimeout(helper::ApplicationType::Unattended));

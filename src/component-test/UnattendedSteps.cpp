@@ -16,6 +16,16 @@ void checkThatAgentHasStarted(UnattendedComponent& unattended) {
     CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->isIpcConnected(); }));
 }
 
+void prepareAndStart(UnattendedComponent& unattended) {
+    SECTION("Prepare ComponentTest for test run") {
+        ComponentTest::instance().prepareTest(helper::ApplicationType::Unattended);
+    }
+    SECTION("Unattended can be started and log files exists") {
+        unattended.start();
+        checkThatAgentHasStarted(unattended);
+    }
+}
+
 void sitOutOutage(UnattendedComponent& unattended) {
     unattended.setBackendOnline(false);
     ComponentTestHelper::pause(30);

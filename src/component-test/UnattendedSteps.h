@@ -8,6 +8,8 @@ namespace componenttest {
 
 // Its processes run, log, and reach the servers and this one.
 void checkThatAgentHasStarted(UnattendedComponent& unattended);
+// The two sections that a test case begins with: a clean computer, and an agent on it.
+void prepareAndStart(UnattendedComponent& unattended);
 // The servers are away for longer than the agent takes to notice, and come back.
 void sitOutOutage(UnattendedComponent& unattended);
 // A technician opens a session and has the computer's screen.
