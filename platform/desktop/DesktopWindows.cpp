@@ -58,10 +58,12 @@ BOOL EnumDesktopWindows(HDESK, WNDENUMPROC visit, LPARAM parameter) try {
     return succeeded(ERROR_NOT_SUPPORTED);
 }
 
+// A window that has closed counts for as long as its frame is on the screen.
 BOOL GetWindowInfo(HWND handle, WINDOWINFO* information) try {
     bool isFound = false;
     useWindows([&](WindowTree& tree) {
-        const auto* const window = tree.find(toForeignWindow(handle));
+        if (!frozen) tree.look();
+        const auto* const window = tree.find(xWindowOf(handle));
         if (!window) return;
         isFound = true;
         information->rcWindow = window->area;

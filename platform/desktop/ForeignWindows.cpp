@@ -87,12 +87,6 @@ xcb_window_t frameOf(const Screen& screen, xcb_window_t window) {
     return window;
 }
 
-// The X server's number of a window that can be seen; 0 of another one.
-xcb_window_t xWindowOf(HWND handle) {
-    const auto number = reinterpret_cast<ULONG_PTR>(handle);
-    return number & foreignWindow ? static_cast<xcb_window_t>(number) : findOverlay(handle);
-}
-
 int handOut(std::string_view text, LPWSTR buffer, int size) {
     if (size <= 0) return 0;
     const auto wide = text::toWide(text);
@@ -102,6 +96,11 @@ int handOut(std::string_view text, LPWSTR buffer, int size) {
 }
 
 } // namespace
+
+xcb_window_t platform::xWindowOf(HWND handle) {
+    const auto number = reinterpret_cast<ULONG_PTR>(handle);
+    return number & foreignWindow ? static_cast<xcb_window_t>(number) : findOverlay(handle);
+}
 
 HWND GetForegroundWindow() {
     const auto* const screen = findScreen();

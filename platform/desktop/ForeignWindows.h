@@ -15,5 +15,7 @@ inline HWND toHandle(xcb_window_t window) {
 inline xcb_window_t toForeignWindow(HWND handle) {
     return static_cast<xcb_window_t>(reinterpret_cast<ULONG_PTR>(handle) & 0xFFFFFFFF);
 }
+// The X server's number of a window that can be seen, also of this process; 0 of another one.
+xcb_window_t xWindowOf(HWND handle);
 
 } // namespace platform

@@ -6,6 +6,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include <unistd.h>
@@ -70,10 +71,9 @@ void start(const std::string& command) {
     run(command + " > /dev/null 2>&1 &");
 }
 
-// The program that this process has started.
-pid_t companion() {
-    std::FILE* const list =
-        popen(("exec pgrep -f QDMSupportM32 -P " + std::to_string(getpid())).c_str(), "re");
+// A program that the given process has started, by default this one.
+pid_t findProcess(const std::string& name, pid_t parent = getpid()) {
+    std::FILE* const list = popen(("exec pgrep -f " + name + " -P " + std::to_string(parent)).c_str(), "re");
     pid_t process = 0;
     const bool isFound = std::fscanf(list, "%d", &process) == 1;
     pclose(list);
@@ -118,13 +118,20 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
         run(moves);
         if (grabber != QDMGrabber::BitBlt) start(built("tests/HungWindow") + " 300 100 200 200");
         if (grabber == QDMGrabber::Magnifier) {
+            const auto companion = [] { return findProcess("QDMSupportM32"); };
             const pid_t process = companion();
             REQUIRE(process > 1);
             // One that hangs costs the picture, one that dies does not.
             REQUIRE(kill(process, SIGKILL) == 0);
             REQUIRE(Installation::waitFor([&] { return companion() > 1 && companion() != process; }));
         }
+        // A window that is gone can still be seen until the window manager has taken its frame away.
+        const pid_t manager = findProcess("openbox", findProcess("tools/screen"));
+        REQUIRE(manager > 1);
+        REQUIRE(kill(manager, SIGSTOP) == 0);
         run("xdotool search --class Secret windowkill");
+        std::this_thread::sleep_for(std::chrono::milliseconds(round == 0 ? 1500 : 0));
+        REQUIRE(kill(manager, SIGCONT) == 0);
         start(std::string(secretTerminal) + "-geometry 40x12+100+100");
         waitForWindow("--class Secret");
     }

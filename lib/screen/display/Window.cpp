@@ -3,8 +3,9 @@
 #include <algorithm>
 
 CQDMRect CQDMWindow::GetVisualRect() const {
-    CQDMRect rect;
-    return IsWindowVisible(_handle) && GetWindowRect(_handle, &rect) ? rect : CQDMRect();
+    WINDOWINFO about{};
+    about.cbSize = sizeof about;
+    return GetWindowInfo(_handle, &about) ? CQDMRect(about.rcWindow) : CQDMRect();
 }
 
 CQDMRegion_Win32 CQDMWindow::GetVisibleRegion(const CQDMWindows& ignored) const {
