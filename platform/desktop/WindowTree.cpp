@@ -32,6 +32,11 @@ std::vector<xcb_window_t> childrenOf(const Screen& screen, xcb_window_t window) 
     return {children, children + xcb_query_tree_children_length(tree.get())};
 }
 
+RECT unite(const RECT& one, const RECT& other) {
+    return {std::min(one.left, other.left), std::min(one.top, other.top), std::max(one.right, other.right),
+            std::max(one.bottom, other.bottom)};
+}
+
 } // namespace
 
 WindowTree::WindowTree(const Screen& screen)
@@ -63,6 +68,10 @@ const DesktopWindow* WindowTree::find(xcb_window_t window) const {
     return found == _windows.end() ? nullptr : &*found;
 }
 
+RECT WindowTree::takeWay(const DesktopWindow& window) {
+    return std::exchange(_ways.at(window.frame), window.area);
+}
+
 void WindowTree::note(const xcb_generic_event_t& event) {
     switch (event.response_type & 0x7F) {
         case 0:
@@ -72,6 +81,7 @@ void WindowTree::note(const xcb_generic_event_t& event) {
             const auto window = reinterpret_cast<const xcb_map_notify_event_t&>(event).window;
             _paintings[window] = ++_lastPainting;
             _identities.erase(window);
+            _ways.erase(window);
             break;
         }
         case XCB_CONFIGURE_NOTIFY: {
@@ -87,12 +97,15 @@ void WindowTree::note(const xcb_generic_event_t& event) {
                 _paintings[change.window] = ++_lastPainting;
             }
             area = {change.x, change.y, change.x + width, change.y + height};
+            auto& way = _ways.try_emplace(change.window, area).first->second;
+            way = unite(way, area);
             break;
         }
         case XCB_DESTROY_NOTIFY: {
             const auto window = reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window;
             _identities.erase(window);
             _paintings.erase(window);
+            _ways.erase(window);
             break;
         }
         case XCB_REPARENT_NOTIFY:
@@ -149,6 +162,9 @@ void WindowTree::read() {
              attributes->visual,
              _paintings[frame],
              !_hasCompositor && !(shape && shape->bounding_shaped)});
+        const auto& area = _windows.back().area;
+        auto& way = _ways.try_emplace(frame, area).first->second;
+        way = unite(way, area);
     }
     _isCurrent = true;
 }

@@ -43,6 +43,8 @@ public:
     const std::vector<DesktopWindow>& windows() const { return _windows; }
     // Null when it could not be seen.
     const DesktopWindow* find(xcb_window_t window) const;
+    // Reaches over all places where it has been since the last time.
+    RECT takeWay(const DesktopWindow& window);
 
 private:
     void note(const xcb_generic_event_t& event);
@@ -62,9 +64,10 @@ private:
     bool _hasCompositor = false;
     bool _isCurrent = false;
     std::vector<DesktopWindow> _windows;
-    // Both by their frames.
+    // All by their frames.
     std::map<xcb_window_t, Identity> _identities;
     std::map<xcb_window_t, unsigned> _paintings;
+    std::map<xcb_window_t, RECT> _ways;
     unsigned _lastPainting = 0;
 };
 

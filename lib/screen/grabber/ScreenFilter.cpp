@@ -8,14 +8,21 @@ constexpr auto paintingTime = std::chrono::seconds(1);
 
 } // namespace
 
-bool CQDMScreenFilterBitBltImpl::findWindows(Places& places) const {
+bool CQDMScreenFilterBitBltImpl::findWindows(Places& places) {
     CQDMWindows windows;
     if (!_grabber.GetCaptureScope().CollectExcludedWindows(windows)) {
         Log(QDMLogLevel::Error, "Error while getting filtered windows!");
         return false;
     }
-    for (const auto& window : windows)
-        places.emplace(window, Place{window.GetVisualRect(), window.GetVisibleRegion()});
+    for (const auto& window : windows) {
+        const Place place{window.GetVisualRect(), window.GetVisibleRegion()};
+        // It may have been anywhere since the last time, and back.
+        CQDMRect way;
+        if (GetUpdateRect(window.GetHandle(), &way, FALSE) && way != place.rect) {
+            _trails.push_back({Clock::now() + paintingTime, CQDMRegion_Win32(way)});
+        }
+        places.emplace(window, place);
+    }
     return true;
 }
 
@@ -34,11 +41,7 @@ QDMGrabResult CQDMScreenFilterBitBltImpl::PrepareGrab(const CQDMRect&) {
             }
             continue;
         }
-        if (place->second == former) continue;
-        const auto& rect = place->second.rect;
-        _trails.push_back({now + paintingTime,
-                           rect == former.rect ? former.visible
-                                               : CQDMRegion_Win32(CQDMRect::Union(former.rect, rect, true))});
+        if (!(place->second == former)) _trails.push_back({now + paintingTime, former.visible});
     }
     _places = std::move(places);
     return QDMGrabResult::Done;
@@ -46,8 +49,9 @@ QDMGrabResult CQDMScreenFilterBitBltImpl::PrepareGrab(const CQDMRect&) {
 
 QDMGrabResult CQDMScreenFilterBitBltImpl::ApplyFilter(const CQDMRect&) {
     Places places;
+    const auto trails = _trails.size();
     // Where a window was during the grab is known only if it has not moved.
-    if (!findWindows(places) || places != _places) return QDMGrabResult::Failed;
+    if (!findWindows(places) || places != _places || _trails.size() != trails) return QDMGrabResult::Failed;
     CQDMRegion_Win32 region;
     for (const auto& [window, place] : places) region.Union(place.visible);
     for (const auto& trail : _trails) region.Union(trail.region);

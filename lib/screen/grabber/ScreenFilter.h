@@ -43,7 +43,7 @@ private:
         CQDMRegion_Win32 region;
     };
 
-    bool findWindows(Places& places) const;
+    bool findWindows(Places& places);
 
     IQDMScreenGrabberImpl& _grabber;
     // On the desktop, before the grab.
