@@ -96,6 +96,8 @@ public:
 
 private:
     void start() {
+        // Its last picture still asks it for the cost.
+        if (_capturer) _capturer->OnVideoFrameSinkChange(nullptr);
         _capturer = nullptr;
         _capturer = rc::ScreenCapturerFactory::create(
             _params, [](auto) {}, true, _options);
