@@ -63,7 +63,7 @@ function explain() {
         login === "SignedOut" ? "Nobody is signed in." :
         state === "taken" ? "Another window shows this screen." :
         state === "lost" ? "The connection to the screen is lost. It is being built up again." :
-        !isSeen ? "The screen is on its way …" : "";
+        !isSeen ? session.statuses.ComponentFailure?.message ?? "The screen is on its way …" : "";
     if (reason.textContent !== text) {
         reason.replaceChildren(text);
         if (state === "taken") reason.append(make("button", {onclick: () => media.offer()}, "Show it here"));
