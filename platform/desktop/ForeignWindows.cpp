@@ -37,19 +37,6 @@ xcb_atom_t findAtom(const Screen& screen, std::string_view name) {
     return atom ? atom->atom : xcb_atom_t{XCB_ATOM_NONE};
 }
 
-// Whatever its type; empty when the window has no such property, or is gone.
-std::string propertyOf(const Screen& screen, xcb_window_t window, xcb_atom_t name) {
-    constexpr std::uint32_t longest = 1 << 16;
-    if (name == XCB_ATOM_NONE) return {};
-    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(
-        screen.connection(),
-        xcb_get_property(screen.connection(), 0, window, name, XCB_GET_PROPERTY_TYPE_ANY, 0, longest),
-        nullptr));
-    if (!property) return {};
-    return {static_cast<const char*>(xcb_get_property_value(property.get())),
-            static_cast<std::size_t>(xcb_get_property_value_length(property.get()))};
-}
-
 std::vector<xcb_window_t> windowsOf(const Screen& screen, xcb_atom_t list) {
     const auto data = propertyOf(screen, screen.root(), list);
     std::vector<xcb_window_t> windows(data.size() / sizeof(xcb_window_t));
@@ -96,6 +83,18 @@ int handOut(std::string_view text, LPWSTR buffer, int size) {
 }
 
 } // namespace
+
+std::string platform::propertyOf(const Screen& screen, xcb_window_t window, xcb_atom_t name) {
+    constexpr std::uint32_t longest = 1 << 16;
+    if (name == XCB_ATOM_NONE) return {};
+    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(
+        screen.connection(),
+        xcb_get_property(screen.connection(), 0, window, name, XCB_GET_PROPERTY_TYPE_ANY, 0, longest),
+        nullptr));
+    if (!property) return {};
+    return {static_cast<const char*>(xcb_get_property_value(property.get())),
+            static_cast<std::size_t>(xcb_get_property_value_length(property.get()))};
+}
 
 xcb_window_t platform::xWindowOf(HWND handle) {
     const auto number = reinterpret_cast<ULONG_PTR>(handle);

@@ -2,6 +2,8 @@
 
 #include <xcb/xproto.h>
 
+#include <string>
+
 #include "windef.h"
 
 namespace platform {
@@ -17,5 +19,9 @@ inline xcb_window_t toForeignWindow(HWND handle) {
 }
 // The X server's number of a window that can be seen, also of this process; 0 of another one.
 xcb_window_t xWindowOf(HWND handle);
+
+class Screen;
+// Whatever its type; empty when the window has no such property, or is gone.
+std::string propertyOf(const Screen& screen, xcb_window_t window, xcb_atom_t name);
 
 } // namespace platform

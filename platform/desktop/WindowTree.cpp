@@ -7,22 +7,13 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/desktop/ForeignWindows.h"
+
 namespace platform {
 namespace {
 
 // How far inside a frame a program's window may lie.
 constexpr int deepestFrame = 3;
-
-std::string propertyOf(const Screen& screen, xcb_window_t window, xcb_atom_t name) {
-    constexpr std::uint32_t longest = 256;
-    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(
-        screen.connection(),
-        xcb_get_property(screen.connection(), 0, window, name, XCB_GET_PROPERTY_TYPE_ANY, 0, longest),
-        nullptr));
-    if (!property) return {};
-    return {static_cast<const char*>(xcb_get_property_value(property.get())),
-            static_cast<std::size_t>(xcb_get_property_value_length(property.get()))};
-}
 
 std::vector<xcb_window_t> childrenOf(const Screen& screen, xcb_window_t window) {
     const XcbReply<xcb_query_tree_reply_t> tree(
