@@ -2,6 +2,7 @@
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <cstdlib>
+#include <map>
 #include <set>
 #include <thread>
 
@@ -122,10 +123,16 @@ TEST_CASE("A picture costs what has changed since the last one") {
     REQUIRE(platform::setSetting("composition", composition));
     Viewer viewer(providers);
     CHECK(viewer.screen().GetSubscribedProviders() == providers);
-    viewer.settle();
-    viewer.screen().GetStat().Enable();
-    CHECK(viewer.settle().IsEmpty());
-    auto costs = viewer.screen().GetStat().GetAndReset();
+    auto& statistics = viewer.screen().GetStat();
+    statistics.Enable();
+    std::map<std::wstring, std::uint64_t> costs;
+    // The desktop may still be on its way.
+    REQUIRE(Installation::waitFor([&] {
+        statistics.GetAndReset();
+        const bool isStill = viewer.settle().IsEmpty();
+        costs = statistics.GetAndReset();
+        return isStill;
+    }));
     const auto grabs = costs[L"TotalNumberOfGrabs"], pixels = costs[L"TotalNumberOfPixelsGrabbed"];
     CHECK(isTold == (grabs == 0));
     // Where fetching all is dear, only the lines that are looked at.
@@ -136,8 +143,10 @@ TEST_CASE("A picture costs what has changed since the last one") {
     // The window manager has more to do, and no hand moves before the next second.
     viewer.settle();
     for (int tick = 0; tick < 2; ++tick) {
-        const auto changes = viewer.waitForAny();
-        CHECK(covers(CQDMRegion_Win32(aroundClock), changes.GetBounds()));
+        const auto bounds = viewer.waitForAny().GetBounds();
+        INFO("tick " << tick << " with " << providers << ": " << bounds.left << ' ' << bounds.top << ' '
+                     << bounds.right << ' ' << bounds.bottom);
+        CHECK(covers(CQDMRegion_Win32(aroundClock), bounds));
     }
     // The old place is as new as the other one.
     clock.move(800, 500);
