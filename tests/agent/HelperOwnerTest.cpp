@@ -22,7 +22,7 @@ class Owner {
 public:
     Owner(const fs::path& folder, const StandIn& servers) : _folder(folder) {
         const auto command = "echo $$ >'" + _pidFile.string() + "'; exec " + built("tools/agent-helpers") +
-                             " '" + folder.string() + "' --service " + servers.url() + " >>'" +
+                             " '" + folder.string() + "' --service " + servers.url() + " >'" +
                              _output.string() + "' 2>&1";
         _input = popen(command.c_str(), "w");
         Installation::waitFor([this] { return contentsOf(_pidFile).find('\n') != std::string::npos; });

@@ -97,7 +97,16 @@ void ExternalFeatureModuleController::initModule(const Kind& kind) {
                                         _params.getValue("CompanyId"), _params.getValue("ThingName"),
                                         _params.getValue("publickey"), _token.file()},
         _worker, _loop);
-    checkForUpdate(kind);
+    const auto installed = module(kind).getVersion();
+    if (installed.empty()) return checkForUpdate(kind);
+    // An agent that was killed after an update has left the version before. Nothing new comes meanwhile.
+    _worker.run(
+        [home = ExternalFeatureModule::folderOf(kind.name), installed,
+         program = ExternalFeatureModule::programOf(kind.name)] {
+            removeOtherVersions(home, installed, program);
+            return true;
+        },
+        [this, &kind](bool) { checkForUpdate(kind); });
 }
 
 void ExternalFeatureModuleController::checkForUpdate(const Kind& kind, std::int64_t delayMs) {

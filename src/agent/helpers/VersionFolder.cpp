@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cctype>
+#include <system_error>
+#include <vector>
 
 #include "text/IgnoreCase.h"
 
@@ -34,6 +36,20 @@ std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, cons
     logger.error("Could not create folder %s, because of the following error: %s.", folder.c_str(),
                  error.message().c_str());
     return {};
+}
+
+void removeOtherVersions(const std::filesystem::path& home, const std::string& version,
+                         const std::string& program) {
+    std::error_code error, ignored;
+    std::vector<std::filesystem::path> others;
+    for (std::filesystem::directory_iterator entry(home, error), end; !error && entry != end;
+         entry.increment(error)) {
+        const auto name = entry->path().filename().string();
+        if (name != version && isFolderName(name) &&
+            std::filesystem::exists(entry->path() / program, ignored))
+            others.push_back(entry->path());
+    }
+    for (const auto& other : others) std::filesystem::remove_all(other, ignored);
 }
 
 } // namespace solvane::unattended

@@ -16,4 +16,8 @@ bool isFolderName(const std::string& version);
 std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, const std::string& version,
                                          common::ILogger& logger);
 
+// Removes the versions that this one has replaced. A folder counts as a version if it holds the program.
+void removeOtherVersions(const std::filesystem::path& home, const std::string& version,
+                         const std::string& program);
+
 } // namespace solvane::unattended
