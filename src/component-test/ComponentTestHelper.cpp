@@ -19,6 +19,12 @@ namespace ComponentTestHelper {
 namespace {
 
 constexpr auto period = 100ms;
+#ifdef __SANITIZE_ADDRESS__
+// The client is slower, and its updates are twenty times as large.
+constexpr int slowness = 4;
+#else
+constexpr int slowness = 1;
+#endif
 constexpr auto restartTool = L"rmlogotest.exe";
 constexpr auto updater = "unattended-updater.exe";
 
@@ -31,7 +37,7 @@ std::optional<std::string> contents(const char* file) {
 } // namespace
 
 bool checkWithTimeout(const std::function<bool()>& condition, std::chrono::seconds timeout) {
-    for (auto elapsed = 0ms; elapsed <= timeout; elapsed += period) {
+    for (auto elapsed = 0ms; elapsed <= slowness * timeout; elapsed += period) {
         if (condition()) return true;
         std::this_thread::sleep_for(period);
     }
