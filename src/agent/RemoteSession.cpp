@@ -144,6 +144,10 @@ void RemoteSession::applicationFinished() {
     });
 }
 
+void RemoteSession::applicationReplaced() {
+    push(_events.replaced);
+}
+
 void RemoteSession::applicationRestartNeeded() {
     using namespace std::chrono;
     const auto now = helper::ComponentInfo::Clock::now();

@@ -35,6 +35,8 @@ public:
         std::function<void()> starting;
         std::function<void()> running;
         std::function<void()> ended;
+        // The agent of the service that a technician asked for goes on with it once this process has ended.
+        std::function<void()> replaced;
     };
 
     RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {}
@@ -63,6 +65,7 @@ private:
     // IApplicationDelegate
     void applicationStopped() override;
     void applicationFinished() override;
+    void applicationReplaced() override;
     void applicationRestartNeeded() override;
 
     const Host _host;

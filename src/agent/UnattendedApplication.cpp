@@ -72,7 +72,8 @@ UnattendedApplication::UnattendedApplication(
                     answerProxies();
                     _link->onRemoteSessionEnded();
                     setSessionIsRunning(false);
-                }}),
+                },
+                [this] { giveWayToService(); }}),
       _credentialProvider(std::make_unique<common::CredentialProviderInstaller>(
           params, std::make_unique<common::Logger>("CredentialProvider"),
           common::CredentialProviderInstaller::createMutex())) {
@@ -210,6 +211,15 @@ bool UnattendedApplication::stopRemoteSession(const StopReason& reason) {
     }
     _session.stop(AttendedStopReasonType::ForcedSessionTakeover);
     return true;
+}
+
+// The process checker of this process has no more to do either.
+void UnattendedApplication::giveWayToService() {
+    _params.removeValue("UserMode");
+    _params.removeValue("RegisteredProcess");
+    StopReason reason(UnattendedStopReasonType::SessionChange);
+    reason.finalQuit = reason.notifyProcessChecker = true;
+    quit(reason);
 }
 
 void UnattendedApplication::quit(const StopReason& reason) {

@@ -46,6 +46,7 @@ private:
     // Between sessions these questions are ours.
     void answerProxies();
     void setSessionIsRunning(bool isRunning);
+    void giveWayToService();
 
     // From here on nothing begins. A session takes its leave first.
     void quit(const StopReason& reason);

@@ -23,10 +23,12 @@ class IApplicationDelegate {
 public:
     virtual ~IApplicationDelegate() = default;
 
-    // The application has let go of everything. One of the next two may follow.
+    // The application has let go of everything. One of the next three may follow.
     virtual void applicationStopped() {}
     // It has ended its work for good.
     virtual void applicationFinished() {}
+    // Another process, which waits for the end of this one, goes on with its work.
+    virtual void applicationReplaced() {}
     // It asks to be created again.
     virtual void applicationRestartNeeded() {}
     // A message between processes that passes through the owner.

@@ -280,6 +280,8 @@ void ServiceApplication::finish(const StopReason& reason) {
 void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) {
     if (!hasDelegate()) return;
     delegate()->applicationStopped();
+    if (reason.type == common::AttendedStopReasonType::RestartAsService)
+        return delegate()->applicationReplaced();
     if (reason.uninstallNecessary) return delegate()->applicationFinished();
     // A restart that did not come about must not leave a computer whose session never ends.
     const bool hasFailed = reason.type == common::AttendedStopReasonType::AgentRebootRequest && !isRestarting;

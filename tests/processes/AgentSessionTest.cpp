@@ -169,3 +169,21 @@ TEST_CASE("The customer's own application has sessions by their key, and no link
     CHECK(Installation::waitFor([&] { return reach.servers.links().empty(); }));
     CHECK_FALSE(contains(client.log("VeyradeskCustomerAttendedApp.exe"), "654321"));
 }
+
+TEST_CASE(
+    "The service that a technician asks for goes on with the session of the customer's own application") {
+    const Reach reach(nullptr, R"(,"Offline":"1")");
+    const auto& client = reach.client;
+    client.play("set consent decline");
+    REQUIRE(client.waitForExit(client.start("VeyradeskCustomerAttendedApp.exe")).has_value());
+    client.waitForProcess("VeyradeskCustomerAttendedAppUi.exe");
+    reach.servers.tell("open 654321");
+    customer::play("join 654321", customer::Place::Tray);
+    REQUIRE(reach.shows("customers", "1 arrived"));
+    reach.servers.tell("pick-up 1 Anna");
+    REQUIRE(reach.reaches("Hello!"));
+    client.play("set consent accept");
+    reach.servers.tell("command 1 ServiceModeRequest {}");
+    REQUIRE(client.waitForLog("VeyradeskCustomerAttendedApp.exe", "Picked up.", "srv"));
+    CHECK(reach.reaches("Still there?"));
+}
