@@ -33,8 +33,12 @@ endif()
 if(SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   # GCC takes what the sanitizers add for a use of uninitialized variables, in std::regex above all.
-  add_compile_options(-Wno-maybe-uninitialized)
+  add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-maybe-uninitialized>)
   add_link_options(-fsanitize=address,undefined)
+endif()
+if(FUZZ)
+  # RapidJSON adds to a null pointer.
+  add_compile_options(-fsanitize=fuzzer-no-link -fno-sanitize=pointer-overflow)
 endif()
 find_program(MOLD mold)
 if(MOLD)

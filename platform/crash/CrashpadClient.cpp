@@ -57,7 +57,7 @@ private:
     bool launch() {
         int ends[2];
         if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0) return false;
-        const auto [own, handlers] = ends;
+        const int own = ends[0], handlers = ends[1];
         std::shared_ptr<platform::HostProcess> process;
         const auto error = platform::database::errorCodeOf([&] {
             platform::Launch what{_command.arguments, platform::processIdentity()};

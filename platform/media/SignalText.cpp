@@ -1,5 +1,7 @@
 #include "platform/media/SignalText.h"
 
+#include <cstring>
+
 #include <rapidjson/document.h>
 #include <rapidjson/writer.h>
 
@@ -7,8 +9,10 @@ namespace platform::media {
 
 std::optional<Signal> readSignal(const char* json) {
     rapidjson::Document document;
-    // Nested as deep as an attacker likes.
-    document.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseValidateEncodingFlag>(json);
+    // Nested as deep as an attacker likes. With its length, since the check of a character that is cut off at
+    // the end goes on behind it.
+    constexpr unsigned flags = rapidjson::kParseIterativeFlag | rapidjson::kParseValidateEncodingFlag;
+    document.Parse<flags>(json, std::strlen(json));
     if (document.HasParseError() || !document.IsObject()) return std::nullopt;
     const auto textOf = [&](const char* name) -> std::optional<std::string> {
         const auto member = document.FindMember(name);

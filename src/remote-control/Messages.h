@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <vector>
 
 #include "remote-control/protocol/datachannel_generated.h"
 #include "text/Base64.h"
@@ -15,5 +17,18 @@ std::string finish(flatbuffers::FlatBufferBuilder& builder, flatbuffers::Offset<
         builder, datachannel::OutboundPayloadTraits<Payload>::enum_value, payload.Union()));
     return common::util::base64Encode(builder.GetBufferPointer(), builder.GetSize());
 }
+
+// What the page has sent. There is none when it can't be read, or lacks the table that its type needs.
+class ReceivedMessage {
+public:
+    explicit ReceivedMessage(const char* text);
+
+    explicit operator bool() const { return _message != nullptr; }
+    const datachannel::ToCustomer& operator*() const { return *_message; }
+
+private:
+    std::vector<std::uint8_t> _bytes;
+    const datachannel::ToCustomer* _message = nullptr;
+};
 
 } // namespace rc

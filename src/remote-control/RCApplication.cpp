@@ -35,25 +35,6 @@ bool isLocked() {
     return state == WindowStationState::Lock || state == WindowStationState::Logon;
 }
 
-std::vector<std::uint8_t> decode(const char* text) {
-    try {
-        return common::util::base64DecodeToBytes(text);
-    } catch (const std::exception&) {
-        return {};
-    }
-}
-
-// Null when it is none, or lacks the table that its type needs.
-const datachannel::ToCustomer* toMessage(const std::vector<std::uint8_t>& bytes) {
-    using Payload = datachannel::InboundPayload;
-    flatbuffers::Verifier verifier(bytes.data(), bytes.size());
-    if (!verifier.VerifyBuffer<datachannel::ToCustomer>()) return nullptr;
-    const auto* const message = flatbuffers::GetRoot<datachannel::ToCustomer>(bytes.data());
-    const auto type = message->payload_type();
-    const bool isKnown = datachannel::EnumNameInboundPayload(type)[0] != '\0';
-    return isKnown && type != Payload::DataChannelTestPong && !message->payload() ? nullptr : message;
-}
-
 } // namespace
 
 RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params)
@@ -485,8 +466,7 @@ void RCApplication::onMessage(const char* text) {
     if (_isChannelBroken) return;
     _watch.noteTraffic();
     if (_input) _input->noteTraffic();
-    const auto bytes = decode(text);
-    const auto* const received = toMessage(bytes);
+    const ReceivedMessage received(text);
     if (!received) {
         logWarningRateLimited(_logger, std::chrono::minutes(1),
                               "A message from the page of %zu characters can't be read and is dropped",

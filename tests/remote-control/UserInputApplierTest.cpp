@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "FakeInputServer.h"
 #include "support/LogCapture.h"
 #include "support/ManualTaskQueue.h"
 
@@ -11,42 +12,6 @@ using namespace rc;
 using datachannel::InboundPayload;
 
 namespace {
-
-// Writes down what it is told to play.
-struct FakeServer final : IQDMTerminalInputServer {
-    bool Start() override { return true; }
-    void Stop() override { log += "stop "; }
-    DWORD WaitForStop() override { return QDMSuccess; }
-    void EnableLocalInput(bool) override {}
-    void SetLocalInputPriority(bool) override {}
-    DWORD OnKeyboardEvent(const CQDMKeyboardEventArgs& event) override {
-        return note('k', {event.action, event.key, event.character, event.modifier});
-    }
-    DWORD OnMouseEvent(const CQDMMouseEventArgs& event) override {
-        return note('m', {event.action, event.button, event.x, event.y});
-    }
-    DWORD GenerateCtrlAltDel(DWORD) override { return QDMFailure; }
-    void SwapAltCmdKeys(bool) override {}
-    void SetRawScancodeMode(bool) override {}
-    bool ReleasePressedButtons() override {
-        isHolding = false;
-        log += "release ";
-        return true;
-    }
-    bool IsHolding() const override { return isHolding; }
-
-    DWORD note(char kind, std::initializer_list<int> values) {
-        if (result != QDMSuccess) return result;
-        log += kind;
-        for (const int value : values) log += std::to_string(value) + ',';
-        log.back() = ' ';
-        return QDMSuccess;
-    }
-
-    bool isHolding = false;
-    DWORD result = QDMSuccess;
-    std::string log;
-};
 
 struct Test : IUserInputApplierDelegate {
     Test() {
@@ -89,7 +54,7 @@ struct Test : IUserInputApplierDelegate {
     }
 
     ManualTaskQueue& queue = *new ManualTaskQueue;
-    FakeServer& server = *new FakeServer;
+    FakeInputServer& server = *new FakeInputServer;
     UserInputApplier applier{std::unique_ptr<common::ITaskQueue>(&queue),
                              std::unique_ptr<IQDMTerminalInputServer>(&server)};
 };
