@@ -111,11 +111,22 @@ TEST_CASE(
          {"download started", "install-starting", "install-starting", "module-starting"}) {
         const Owner owner(folder, servers);
         owner.tell("start");
-        CHECK(Installation::waitFor([&] { return owner.output().find(step) != std::string::npos; }));
+        // The one before may have come further before it was killed.
+        CHECK(Installation::waitFor(
+            [&] { return owner.output().find(step) != std::string::npos || isAtWork("2.0"); }));
     }
     Owner owner(folder, servers);
     owner.tell("start");
-    REQUIRE(Installation::waitFor([] { return isAtWork("2.0"); }));
+    // Its own ones, not those that a killed one has left.
+    const auto hasStartedAll = [&] {
+        const auto output = owner.output();
+        std::size_t count = 0;
+        for (auto at = output.find("module-starting"); at != std::string::npos;
+             at = output.find("module-starting", at + 1))
+            ++count;
+        return count == modules.size();
+    };
+    REQUIRE(Installation::waitFor([&] { return hasStartedAll() && isAtWork("2.0"); }));
     for (const auto& module : modules) {
         const auto home = folder / "externalmodules" / module;
         CHECK(Installation::waitFor([&] { return !fs::exists(home / "1.0"); }));
