@@ -212,7 +212,8 @@ TEST_CASE("What is no offer costs one line in the log") {
     const TestMachine machine;
     Customer customer;
     const std::string json = GENERATE(as<std::string>(), "no JSON", "[]", R"({"type": "offer"})",
-                                      R"({"type": "offer", "data": "no SDP"})", std::string(10'000'000, '['));
+                                      R"({"type": "offer", "data": "no SDP"})", "{\"type\": \"cut off \xE6",
+                                      std::string(10'000'000, '['));
     customer.hear(json);
     CHECK(customer.lines.waitFor(1).size() == 1);
     CHECK(customer.events.values().empty());
