@@ -120,8 +120,10 @@ TEST_CASE("A session that begins anew does so at once, however many there were b
     REQUIRE(reach.client.waitForExit(reach.client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
     REQUIRE(reach.shows("devices", "Windows 10"));
     constexpr int sessions = 10;
+    std::size_t from = 0;
     for (int session = 1; session <= sessions; ++session) {
         const auto number = std::to_string(session);
+        from = reach.client.log(InstalledAgent::program, "srv").size();
         reach.servers.tell("reach 1 Anna");
         REQUIRE(reach.shows("customers", number + " picked up by Anna"));
         if (session < sessions) reach.servers.tell("end " + number);
@@ -129,6 +131,11 @@ TEST_CASE("A session that begins anew does so at once, however many there were b
             return contains(reach.servers.tell("devices"), "in a session") == (session == sessions);
         }));
     }
+    // Before that there is nothing that could fail.
+    REQUIRE(Installation::waitFor([&] {
+        return reach.client.log(InstalledAgent::program, "srv").find("MediaSessionCreated", from) !=
+               std::string::npos;
+    }));
     reach.servers.tell("chat " + std::to_string(sessions) + " /diag media_fatal_error");
     CHECK(reach.client.waitForLog(InstalledAgent::program, "Session restart needed.", "srv"));
 }
