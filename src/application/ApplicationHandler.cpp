@@ -33,6 +33,7 @@ constexpr auto loggerProcessEndMs = 10'000;
 ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type)
     : _logger("ApplicationHandler"),
       _arguments(std::move(arguments)),
+      _turn(_arguments, type),
       _startup(_arguments, type, _logger),
       _params(*_startup.params),
       _environment(std::make_shared<extension::EventLoopEnvironment>()) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "application/LauncherTurn.h"
 #include "application/Registration.h"
 #include "application/StartupParameters.h"
 #include "common/events/EventBus.h"
@@ -50,6 +51,7 @@ private:
 
     Logger _logger;
     const std::vector<std::string> _arguments;
+    const LauncherTurn _turn;
     StartupParameters _startup;
     Params& _params;
     const std::shared_ptr<extension::EventLoopEnvironment> _environment;

@@ -45,8 +45,8 @@ public:
     // False when the process could not start; its main loop is then not entered.
     virtual bool start() = 0;
     virtual void quit() = 0;
-    // The main loop is over, which at the end of the user's session comes without warning: time to end what is
-    // still under way.
+    // The main loop is over, which at the end of the user's session comes without warning: time to end what
+    // is still under way.
     virtual void finishStopping() {}
     virtual bool needsUninstall() const = 0;
     virtual bool needsCleanup() const = 0;

@@ -14,6 +14,12 @@ Registration::Registration(IParams& params, ILogger& logger) : _params(params), 
 
 AppHandlerExitCode Registration::registerApplication() {
     _logger.info("Register application.");
+    // Who has clicked twice gets no second client, nor a second prompt for an administrator's rights. A
+    // client in user mode that is to become a service starts this itself.
+    if (!_params.hasValue("starterpid") && (isRunning(InUserMode) || isRunning(AsService))) {
+        _logger.info("Process is already running, no need to start a new one.");
+        return AppHandlerExitCode::ProcessIsAlreadyRunning;
+    }
     if (isServiceMode()) {
         _params.removeValue("regsvc");
         const auto code = registerService();
@@ -52,13 +58,20 @@ AppHandlerExitCode Registration::registerService() {
         case ERROR_CANCELLED:
             return AppHandlerExitCode::UACDeclined;
         default:
-            return serviceIsRunning() ? AppHandlerExitCode::ProcessIsAlreadyRunning
-                                      : AppHandlerExitCode::UnknownErrorOccurred;
+            return isRunning(AsService) ? AppHandlerExitCode::ProcessIsAlreadyRunning
+                                        : AppHandlerExitCode::UnknownErrorOccurred;
     }
 }
 
-bool Registration::serviceIsRunning() const {
-    return _params.hasValue("SessionId") && ProcessMutex(_params.getValue("SessionId"), 1).existsElsewhere();
+bool Registration::isRunning(Mode mode) const {
+    // Agents are installed anew over one that runs.
+    if (_params.getInt("ApplicationType", 0) != static_cast<int>(helper::ApplicationType::Attended))
+        return false;
+    const auto isHeld = [&](const char* key) {
+        return _params.hasValue(key) && ProcessMutex(_params.getValue(key), mode).existsElsewhere();
+    };
+    // A session that begins with a PIN has its name only later.
+    return isHeld("InstallationId") || isHeld("SessionId");
 }
 
 AppHandlerExitCode Registration::registerProcess() {

@@ -18,10 +18,12 @@ public:
     AppHandlerExitCode unregisterApplication();
 
 private:
+    enum Mode { InUserMode = 0, AsService = 1 };
+
     bool isServiceMode() const;
     AppHandlerExitCode registerService();
     AppHandlerExitCode registerProcess();
-    bool serviceIsRunning() const;
+    bool isRunning(Mode mode) const;
 
     IParams& _params;
     ILogger& _logger;

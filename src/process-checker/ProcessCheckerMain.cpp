@@ -1,7 +1,9 @@
 #include "process-checker/ProcessCheckerMain.h"
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -44,20 +46,31 @@ void enterWorkFolder(const IParams& params) {
 }
 
 // Adds what the main process knows, and says whose watchdog this is: there is one for each attended session
-// and for each company.
-std::string addApplicationFile(common::Params& params, ApplicationType type) {
+// and for each company. A session that begins with a PIN has its name only later, so there is also one for
+// each installation.
+std::vector<std::string> addApplicationFile(common::Params& params, ApplicationType type) {
     switch (type) {
         case ApplicationType::Attended:
             params.addLayer(common::createParamsJson(IParams::AccessLevel::ReadOnly), ApplicationFile);
-            return params.getValue("SessionId");
+            if (!params.hasValue("SessionId")) return {params.getValue("InstallationId")};
+            return {params.getValue("InstallationId"), params.getValue("SessionId")};
         case ApplicationType::Unattended:
         case ApplicationType::CustomerAttendedApp:
             params.addLayer(common::createUnattendedJson(IParams::AccessLevel::ReadOnly), ApplicationFile);
-            return params.getValue("CompanyId") + "Veyradesk" +
-                   (type == ApplicationType::CustomerAttendedApp ? "CAA" : "");
+            return {params.getValue("CompanyId") + "Veyradesk" +
+                    (type == ApplicationType::CustomerAttendedApp ? "CAA" : "")};
         default:
-            return {};
+            return {""};
     }
+}
+
+// False when another process checker, of the service or of user mode, is there for one of the names.
+bool becomeTheInstance(std::list<common::ProcessMutex>& held, const std::vector<std::string>& names,
+                       bool asService) {
+    return std::all_of(names.begin(), names.end(), [&](const std::string& name) {
+        return held.emplace_back(name, asService).create() !=
+               common::ProcessMutex::CreateResult::AlreadyExists;
+    });
 }
 
 // What a process checker that watches has in hand, as a service or in user mode.
@@ -123,9 +136,10 @@ int run(const std::vector<std::string>& arguments) {
     enterWorkFolder(params);
     params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
     auto type = static_cast<ApplicationType>(params.getInt("ApplicationType", 0));
-    common::ProcessMutex mutex(addApplicationFile(params, type), params.getBool("Service", false));
+    const auto names = addApplicationFile(params, type);
+    std::list<common::ProcessMutex> held;
     if (!params.getBool("regsvc", false) &&
-        mutex.create() == common::ProcessMutex::CreateResult::AlreadyExists) {
+        !becomeTheInstance(held, names, params.getBool("Service", false))) {
         return ERROR_ALREADY_EXISTS;
     }
     if (type == ApplicationType::Unattended && params.getBool("Offline", false)) {

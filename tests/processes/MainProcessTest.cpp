@@ -114,7 +114,7 @@ TEST_CASE("an agent that does not know its company takes it from its folder, bef
 }
 
 TEST_CASE("a launcher says how the registration went") {
-    constexpr unsigned success = 0, consentDeclined = 1, unknownError = 6;
+    constexpr unsigned success = 0, consentDeclined = 1, alreadyRunning = 4, unknownError = 6;
     const Installation client;
     const auto launch = [&](const Installation::Arguments& arguments) {
         return client.waitForExit(client.start(service, arguments)).value_or(-1);
@@ -127,9 +127,10 @@ TEST_CASE("a launcher says how the registration went") {
     CHECK(parameter(client, "params.json", "UserMode") == "1");
     const auto checker = client.waitForProcess(processChecker);
     // It ends whatever runs of the main process before it starts one, a launcher too.
-    client.waitForProcess(service);
+    const auto session = client.waitForProcess(service);
+    CHECK(launch({"-regsvc"}) == alreadyRunning);
     // User mode was the answer to the first refusal already.
-    CHECK(launch({"-regsvc"}) == consentDeclined);
+    CHECK(launch({"-regsvc", "-starterpid", std::to_string(session)}) == consentDeclined);
     CHECK(client.running(processChecker) == std::vector{checker});
 
     terminate(checker);

@@ -209,6 +209,38 @@ TEST_CASE("A session goes on when its remote control has failed, and ends with i
     CHECK(std::filesystem::exists(client.folder() / service));
 }
 
+TEST_CASE("However often a customer starts the client, it is there once") {
+    const auto mode = GENERATE(as<Installation::Arguments>(), Installation::Arguments{},
+                               Installation::Arguments{"-regsvc"});
+    const StandIn backend;
+    const Installation client;
+    const MachineScreen screen;
+    trustAuthority();
+    backend.tell("open 123456");
+    backend.download("/downloadApplet?pin=123456", client.folder() / "params.json");
+    const auto isThereOnce = [&] {
+        return client.running(processChecker).size() == 1 && client.running(service).size() == 1 &&
+               client.running(userInterface).size() == 1;
+    };
+
+    // A double click, and one more.
+    std::vector<std::uint32_t> launchers;
+    for (int click = 0; click < 3; ++click) launchers.push_back(client.start(service, mode));
+    for (const auto launcher : launchers) client.waitForExit(launcher);
+    const auto process = client.waitForProcess(processChecker);
+    REQUIRE(Installation::waitFor(
+        [&] { return backend.tell("customers").find("arrived") != std::string::npos; }));
+    CHECK(Installation::waitFor(isThereOnce));
+
+    // Later, and in whatever way.
+    for (const auto& arguments : {Installation::Arguments{}, Installation::Arguments{"-regsvc"}}) {
+        CHECK(client.waitForExit(client.start(service, arguments)) == 4u);
+        CHECK(isThereOnce());
+        CHECK(client.running(processChecker) == std::vector{process});
+    }
+    CHECK(backend.tell("customers").find("arrived") != std::string::npos);
+}
+
 TEST_CASE("A client whose PIN is refused removes itself") {
     const StandIn backend;
     const Installation client;

@@ -7,8 +7,8 @@
 
 #include "system/ApplicationType.h"
 
-// What the component test sends to the client's processes and waits for. Only the first one has a handler in
-// them.
+// What the component test sends to the client's processes and waits for. Only those that are built for it have
+// a handler, and only for the first one.
 namespace interprocess::ipcmessages {
 
 // The changes of a Windows session as the component test counts them, unlike the events inside a process.
