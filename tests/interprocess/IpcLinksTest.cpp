@@ -367,7 +367,7 @@ TEST_CASE("a message that is too long holds back no other") {
     CHECK(ui.hears("message Attended first"));
     service.tell("send-huge AttendedUi");
     service.tell("send AttendedUi second");
-    CHECK(ui.hear() == "message Attended second");
+    CHECK(ui.hears("message Attended second"));
 }
 
 TEST_CASE("links heal after either process was killed") {

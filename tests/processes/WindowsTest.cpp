@@ -240,6 +240,8 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(frameIsShown(client, false));
 
     run("printf 'before' | xclip -selection clipboard >/dev/null");
+    // It takes the clipboard only after it has returned.
+    REQUIRE(Installation::waitFor([] { return pasted() == "before"; }));
     service.say(EnableClipboardSyncRequest{true});
     service.say(SetTextClipboardRequest{"from the technician \U0001F600", true});
     CHECK(service.hear<SetTextClipboardResponse>().forcePaste);
