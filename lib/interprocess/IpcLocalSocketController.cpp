@@ -180,7 +180,10 @@ void IpcLocalSocketController::createSocketTo(Kind kind) {
         BOOST_ASSERT_MSG(helloSent, "hello should succeed on fresh socket!");
         if (!helloSent) return;
         push([this, kind, number] {
-            if (_peers[kind].socketNumber == number) onLinked(kind);
+            if (_peers[kind].socketNumber != number) return;
+            onLinked(kind);
+            // Who is refused may learn it while writing the hello, and then the news of the loss came first.
+            if (!_peers[kind].socket->isConnected()) onDisconnected(kind, number);
         });
     };
     auto& peer = _peers[kind];

@@ -123,6 +123,9 @@ void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& argu
     if (mustWait(_main)) return;
     _main.delayNextStart();
 
+    // It may have ended because somebody else has the screen now. In the former session it would refuse their
+    // windows.
+    followActiveSession();
     launch(_main, _activeSessionId, arguments);
     if (_main.processId != noProcess) return;
     _logger.warning("Could not start main component. Try to start this on the starting sessionId: %u",

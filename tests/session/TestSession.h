@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
 #include <string>
 #include <vector>
@@ -60,24 +59,6 @@ struct FakeLinks final : interprocess::IIpcController {
     void disable() override {}
 
     std::vector<IpcMessage> toUi;
-};
-
-struct FakeScheduler final : common::ITaskScheduler {
-    std::unique_ptr<common::ITaskQueue> createTaskQueue(const std::string&) override {
-        auto created = std::make_unique<ManualTaskQueue>();
-        queue = created.get();
-        return created;
-    }
-    int run(const std::vector<std::string>&) override { return 0; }
-    void stop() override {}
-    void runWhile(const common::ITaskQueue::Condition& condition) override {
-        while (condition()) queue->settle();
-    }
-    void runTasks(const std::string&, bool) override {}
-    std::size_t taskCount() const override { return 0; }
-    common::IMainLoop& mainLoop() override { std::abort(); }
-
-    ManualTaskQueue* queue = nullptr;
 };
 
 // Moves no byte: the test says what comes of a transfer.
@@ -212,7 +193,7 @@ public:
     const TestMachine machine;
     common::ComputerParams values;
     SessionParams params{values};
-    FakeScheduler scheduler;
+    ManualScheduler scheduler;
     FakeLinks links;
     FakeLink* link = new FakeLink;
     FakeFileManager fileManager;

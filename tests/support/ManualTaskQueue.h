@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
+#include <memory>
 #include <mutex>
+#include <string>
 #include <utility>
 #include <vector>
 
-#include "common/tasks/ITaskQueue.h"
+#include "common/tasks/ITaskScheduler.h"
 
 // A queue whose clock the test moves: delays of minutes pass at once. Other threads may push.
 class ManualTaskQueue final : public common::ITaskQueue {
@@ -84,4 +87,23 @@ private:
     std::vector<Entry> _tasks;
     std::int64_t _now = 0;
     std::uint32_t _nextId = 0;
+};
+
+// Gives out such a queue, and keeps the last one at hand.
+struct ManualScheduler final : common::ITaskScheduler {
+    std::unique_ptr<common::ITaskQueue> createTaskQueue(const std::string&) override {
+        auto created = std::make_unique<ManualTaskQueue>();
+        queue = created.get();
+        return created;
+    }
+    int run(const std::vector<std::string>&) override { return 0; }
+    void stop() override {}
+    void runWhile(const common::ITaskQueue::Condition& condition) override {
+        while (condition()) queue->settle();
+    }
+    void runTasks(const std::string&, bool) override {}
+    std::size_t taskCount() const override { return 0; }
+    common::IMainLoop& mainLoop() override { std::abort(); }
+
+    ManualTaskQueue* queue = nullptr;
 };

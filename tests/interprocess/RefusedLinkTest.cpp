@@ -1,0 +1,86 @@
+// A link that the other side closes at once, as a service does with the windows of a user whom it doesn't serve.
+
+#include <catch2/catch.hpp>
+#include <chrono>
+#include <thread>
+
+#include "common/logging/Logger.h"
+#include "interprocess/IpcLocalSocketController.h"
+#include "support/ManualTaskQueue.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct FakeSocket final : IIpcLocalSocket {
+    void connectSocket() override {
+        ++attempts;
+        isOpen = true;
+        onConnected(this, "Attended");
+    }
+    bool isWritable() const override { return isOpen; }
+    bool isConnected() const override { return isOpen; }
+    bool isEnabled() const override { return true; }
+    bool isPending() const override { return false; }
+    bool writeData(const std::string& message) override { return writeData(message, true); }
+    // The hello is when Qt notices that nobody reads it.
+    bool writeData(const std::string&, bool) override {
+        if (isRefused) {
+            isOpen = false;
+            onDisconnected(this, "Attended");
+        }
+        return true;
+    }
+    void setMessageHandler(MessageHandler) override {}
+    void setTargetHandler(EventHandler) override {}
+    void setDisconnectedHandler(EventHandler handler) override { onDisconnected = std::move(handler); }
+    void setErrorHandler(EventHandler) override {}
+    void clearHandlers() override {}
+    void disable() override {}
+    std::string socketName() const override { return {}; }
+    std::string target() const override { return "Attended"; }
+    void requestDelete() override {}
+
+    EventHandler onConnected, onDisconnected;
+    bool isRefused = true;
+    bool isOpen = false;
+    int attempts = 0;
+};
+
+struct FakePlugin final : IIpcQtSocketPlugin {
+    void initThread(QThread*) override {}
+    QtOwned<IIpcLocalSocket> createIpcLocalSocket(const std::string&, const std::string& target,
+                                                  IIpcLocalSocket::EventHandler handler) const override {
+        auto& socket = target == "Attended" ? service : others;
+        socket.onConnected = std::move(handler);
+        return {&socket, [](IIpcLocalSocket*) {}};
+    }
+    QtOwned<IIpcLocalServer> createIpcLocalServer(const std::string&,
+                                                  IIpcLocalServer::NewConnectionHandler) const override {
+        return {};
+    }
+
+    mutable FakeSocket service, others;
+};
+
+} // namespace
+
+TEST_CASE("Who is refused while saying hello asks again") {
+    FakePlugin plugin;
+    ManualScheduler scheduler;
+    interprocess::IpcLocalSocketController links("AttendedUi", "test", scheduler, &plugin,
+                                                 std::make_unique<common::Logger>("Links"));
+    links.start();
+    plugin.service.connectSocket();
+    scheduler.queue->settle();
+
+    plugin.service.isRefused = false;
+    for (const auto end = std::chrono::steady_clock::now() + 20s;
+         plugin.service.attempts < 2 && std::chrono::steady_clock::now() < end;) {
+        std::this_thread::sleep_for(10ms);
+        scheduler.queue->advance(200);
+    }
+    REQUIRE(plugin.service.attempts == 2);
+    scheduler.queue->settle();
+    CHECK(links.sendSync(helper::ApplicationType::Attended, "hello"));
+}
