@@ -40,12 +40,12 @@ def start():
 TEST_CASE("A client gets into its session with a PIN, and hears everything when it comes back") {
     CHECK(play(R"(
 service = start()
-print(service.tell("open 846203517").split()[:4])
+print(service.tell("open 735918264").split()[:4])
 print(service.admit("123456789"))
-way = service.admit("846203517")
+way = service.admit("735918264")
 print(way["WebsocketUrl"] == f"ws://127.0.0.1:{service.port}/session",
-      way == service.admit("846203517", "//Applet/api/Sessions/v1/InitPrivateSession"))
-print(sorted(json.loads(service.ask("/downloadApplet?pin=846203517"))))
+      way == service.admit("735918264", "//Applet/api/Sessions/v1/InitPrivateSession"))
+print(sorted(json.loads(service.ask("/downloadApplet?pin=735918264"))))
 link = json.loads(service.ask("/downloadApplet?session=" + way["SessionId"]))
 print(link["SessionId"] == way["SessionId"], link["WebsocketUrl"] == way["WebsocketUrl"], "PinCode" in link)
 
@@ -81,8 +81,8 @@ except EOFError: print("the first one has to go")
 service.tell("end 1")
 kind, end = second.next_event()
 print(kind, end.number(0, "h"))
-print(Client(service, way["SessionId"]).receive()[0], Client(service, "unknown").receive()[0], service.admit("846203517"))
-)") == R"(['session', '1', 'PIN', '846203517']
+print(Client(service, way["SessionId"]).receive()[0], Client(service, "unknown").receive()[0], service.admit("735918264"))
+)") == R"(['session', '1', 'PIN', '735918264']
 404
 True True
 ['BaseUrl', 'ChatEnabled', 'ChatUrl', 'FileTransferUrl', 'MonitoringToken', 'PinCode', 'SessionType', 'WebsiteUrl']
@@ -92,7 +92,7 @@ True True False
 Robin
 10 0 Guten Tag! 🌞
 10 1 'Hello\nAnna' Robin
-1 picked up by Robin, away, PIN 846203517
+1 picked up by Robin, away, PIN 735918264
 [(2, '1-1'), (3, '1-2'), (10, '1-3'), (10, '1-4')]
 the first one has to go
 4 1
@@ -103,8 +103,8 @@ the first one has to go
 TEST_CASE("The technician asks, helps, and hears what the customer does") {
     CHECK(play(R"(
 service = start()
-service.tell("open 846203517")
-client = Client(service, service.admit("846203517")["SessionId"])
+service.tell("open 735918264")
+client = Client(service, service.admit("735918264")["SessionId"])
 client.receive()
 
 def asked():
