@@ -20,8 +20,11 @@ std::string makeArchive(const std::string& options) {
     std::filesystem::create_directories(folder / "bin");
     std::ofstream(folder / "bin" / "a.txt") << std::string(300, 'a') << "bcd";
     std::ofstream(folder / "b") << "short";
-    const auto command = "cd '" + folder.string() + "' && rm -f x.zip && /usr/bin/python3 -c \"import zipfile\n"
-                         "z = zipfile.ZipFile('x.zip', 'w'" + options + ")\n"
+    const auto command = "cd '" + folder.string() +
+                         "' && rm -f x.zip && /usr/bin/python3 -c \"import zipfile\n"
+                         "z = zipfile.ZipFile('x.zip', 'w'" +
+                         options +
+                         ")\n"
                          "for n in ('bin/', 'bin/a.txt', 'b'): z.write(n)\nz.close()\"";
     if (std::system(command.c_str()) != 0) std::abort();
     std::ifstream file(folder / "x.zip", std::ios::binary);
@@ -47,7 +50,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             const auto place = (target / name).lexically_normal().string();
             if (name.empty() || place.rfind(target.string() + '/', 0) != 0) std::abort();
             int pieces = 0;
-            if (!archive.isFolder()) archive.unpack(machine().folder() / "file", [&] { return ++pieces < 100; });
+            if (!archive.isFolder())
+                archive.unpack(machine().folder() / "file", [&] { return ++pieces < 100; });
         }
     } catch (const std::runtime_error&) {
         // It says what is wrong.

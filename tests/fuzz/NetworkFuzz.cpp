@@ -53,7 +53,8 @@ extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t s
          "\0HTTP/1.0 301 Moved\r\nLocation: /there?x#y\r\n\r\n"s,
          "\1\x81\x03one\x02\x02tw\x80\x01o\x89\x01p\x88\x02\x03\xe8"s,
          "\1\x82\x7e\x00\x7e"s + std::string(126, 'x'),
-         "\2HTTP/1.1 407 Who?\r\nProxy-Authenticate: Digest realm=\"r\", nonce=\"n\", qop=\"auth\", stale=true\r\n"
+         "\2HTTP/1.1 407 Who?\r\nProxy-Authenticate: Digest realm=\"r\", nonce=\"n\", qop=\"auth\", "
+         "stale=true\r\n"
          "Proxy-Authenticate: NTLM TlRMTVNTUAACAAAA\r\nContent-Length: 0\r\n\r\n"s});
     return examples.mutate(data, size, maximum, seed);
 }

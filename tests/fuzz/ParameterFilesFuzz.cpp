@@ -1,4 +1,5 @@
-// A file with parameters, from the servers or damaged on the disk. After a change it still has what was in it.
+// A file with parameters, from the servers or damaged on the disk. After a change it still has what was in
+// it.
 
 #include <cstdlib>
 #include <fstream>
@@ -10,8 +11,9 @@
 
 extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t size, std::size_t maximum,
                                                unsigned seed) {
-    static const Examples examples({R"({"SessionId":"4711","Port":8443,"ChatEnabled":1,"List":[1,{"a":null}]})",
-                                    R"({"a":"Gr\u00fc\u00df\ud83d\ude00","b":-1.5e3,"c":true,"":""})"});
+    static const Examples examples(
+        {R"({"SessionId":"4711","Port":8443,"ChatEnabled":1,"List":[1,{"a":null}]})",
+         R"({"a":"Gr\u00fc\u00df\ud83d\ude00","b":-1.5e3,"c":true,"":""})"});
     return examples.mutate(data, size, maximum, seed);
 }
 

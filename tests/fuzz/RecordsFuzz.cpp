@@ -1,5 +1,5 @@
-// The texts that come in from outside as JSON: what processes say to each other, and what the servers tell the
-// agent. What can be read is written as what it was.
+// The texts that come in from outside as JSON: what processes say to each other, and what the servers tell
+// the agent. What can be read is written as what it was.
 
 #include "Examples.h"
 #include "agent/BackendMessages.h"

@@ -32,7 +32,8 @@ std::string access(const std::string& type, const std::string& json = "{}") {
 }
 
 const Examples& examples() {
-    const std::string line = R"({"source": 1, "text": "/diag set_jingle_log_level 4", "sender_name": "Anna"})";
+    const std::string line =
+        R"({"source": 1, "text": "/diag set_jingle_log_level 4", "sender_name": "Anna"})";
     static const Examples all(
         SCHEMA, "SolvaneProtocol.Message",
         {payload("Heartbeat"),

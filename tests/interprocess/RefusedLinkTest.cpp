@@ -1,4 +1,5 @@
-// A link that the other side closes at once, as a service does with the windows of a user whom it doesn't serve.
+// A link that the other side closes at once, as a service does with the windows of a user whom it doesn't
+// serve.
 
 #include <catch2/catch.hpp>
 #include <chrono>
