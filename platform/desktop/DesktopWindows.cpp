@@ -58,20 +58,6 @@ BOOL EnumDesktopWindows(HDESK, WNDENUMPROC visit, LPARAM parameter) try {
     return succeeded(ERROR_NOT_SUPPORTED);
 }
 
-BOOL GetUpdateRect(HWND handle, RECT* area, BOOL) try {
-    bool isFound = false;
-    useWindows([&](WindowTree& tree) {
-        tree.look();
-        const auto* const window = tree.find(xWindowOf(handle));
-        if (!window) return;
-        isFound = true;
-        *area = tree.takeWay(*window);
-    });
-    return isFound || succeeded(ERROR_INVALID_WINDOW_HANDLE);
-} catch (const std::runtime_error&) {
-    return succeeded(ERROR_NOT_SUPPORTED);
-}
-
 // A window that has closed counts for as long as its frame is on the screen.
 BOOL GetWindowInfo(HWND handle, WINDOWINFO* information) try {
     bool isFound = false;
@@ -81,7 +67,6 @@ BOOL GetWindowInfo(HWND handle, WINDOWINFO* information) try {
         if (!window) return;
         isFound = true;
         information->rcWindow = window->area;
-        information->dwExStyle = window->isOpaque ? 0 : WS_EX_LAYERED;
     });
     return isFound || succeeded(ERROR_INVALID_WINDOW_HANDLE);
 } catch (const std::runtime_error&) {

@@ -1,10 +1,7 @@
 #include "platform/desktop/WindowTree.h"
 
-#include <xcb/shape.h>
-
 #include <algorithm>
 #include <cstring>
-#include <string_view>
 #include <utility>
 
 #include "platform/desktop/ForeignWindows.h"
@@ -23,19 +20,9 @@ std::vector<xcb_window_t> childrenOf(const Screen& screen, xcb_window_t window) 
     return {children, children + xcb_query_tree_children_length(tree.get())};
 }
 
-RECT unite(const RECT& one, const RECT& other) {
-    return {std::min(one.left, other.left), std::min(one.top, other.top), std::max(one.right, other.right),
-            std::max(one.bottom, other.bottom)};
-}
-
 } // namespace
 
-WindowTree::WindowTree(const Screen& screen)
-    : _screen(screen), _hasShapes(screen.hasExtension(xcb_shape_id)) {
-    constexpr std::string_view mark = "_NET_WM_CM_S0";
-    const XcbReply<xcb_intern_atom_reply_t> atom(xcb_intern_atom_reply(
-        screen.connection(), xcb_intern_atom(screen.connection(), 0, mark.size(), mark.data()), nullptr));
-    if (atom) _compositorMark = atom->atom;
+WindowTree::WindowTree(const Screen& screen) : _screen(screen) {
     const std::uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
     xcb_change_window_attributes(screen.connection(), screen.root(), XCB_CW_EVENT_MASK, &events);
 }
@@ -43,10 +30,8 @@ WindowTree::WindowTree(const Screen& screen)
 const std::vector<DesktopWindow>& WindowTree::look() {
     auto* const connection = _screen.connection();
     // What has happened until now has then arrived.
-    const XcbReply<xcb_get_selection_owner_reply_t> compositor(xcb_get_selection_owner_reply(
-        connection, xcb_get_selection_owner(connection, _compositorMark), nullptr));
-    const bool hasCompositor = compositor && compositor->owner != XCB_NONE;
-    if (std::exchange(_hasCompositor, hasCompositor) != hasCompositor) _isCurrent = false;
+    XcbReply<xcb_get_input_focus_reply_t>(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
     while (const XcbReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) note(*event);
     if (!_isCurrent) read();
     return _windows;
@@ -59,10 +44,6 @@ const DesktopWindow* WindowTree::find(xcb_window_t window) const {
     return found == _windows.end() ? nullptr : &*found;
 }
 
-RECT WindowTree::takeWay(const DesktopWindow& window) {
-    return std::exchange(_ways.at(window.frame), window.area);
-}
-
 void WindowTree::note(const xcb_generic_event_t& event) {
     switch (event.response_type & 0x7F) {
         case 0:
@@ -72,7 +53,6 @@ void WindowTree::note(const xcb_generic_event_t& event) {
             const auto window = reinterpret_cast<const xcb_map_notify_event_t&>(event).window;
             _paintings[window] = ++_lastPainting;
             _identities.erase(window);
-            _ways.erase(window);
             break;
         }
         case XCB_CONFIGURE_NOTIFY: {
@@ -88,15 +68,12 @@ void WindowTree::note(const xcb_generic_event_t& event) {
                 _paintings[change.window] = ++_lastPainting;
             }
             area = {change.x, change.y, change.x + width, change.y + height};
-            auto& way = _ways.try_emplace(change.window, area).first->second;
-            way = unite(way, area);
             break;
         }
         case XCB_DESTROY_NOTIFY: {
             const auto window = reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window;
             _identities.erase(window);
             _paintings.erase(window);
-            _ways.erase(window);
             break;
         }
         case XCB_REPARENT_NOTIFY:
@@ -115,16 +92,12 @@ void WindowTree::read() {
     struct Questions {
         xcb_get_window_attributes_cookie_t attributes;
         xcb_get_geometry_cookie_t place;
-        xcb_shape_query_extents_cookie_t shape;
     };
     std::vector<Questions> questions;
     questions.reserve(frames.size());
     for (const auto frame : frames) {
-        // Else nobody tells when it gets another one.
-        if (_hasShapes) xcb_shape_select_input(connection, frame, true);
         questions.push_back(
-            {xcb_get_window_attributes(connection, frame), xcb_get_geometry(connection, frame),
-             _hasShapes ? xcb_shape_query_extents(connection, frame) : xcb_shape_query_extents_cookie_t{}});
+            {xcb_get_window_attributes(connection, frame), xcb_get_geometry(connection, frame)});
     }
     _windows.clear();
     for (std::size_t i = 0; i < frames.size(); ++i) {
@@ -132,8 +105,6 @@ void WindowTree::read() {
             xcb_get_window_attributes_reply(connection, questions[i].attributes, nullptr));
         const XcbReply<xcb_get_geometry_reply_t> place(
             xcb_get_geometry_reply(connection, questions[i].place, nullptr));
-        const XcbReply<xcb_shape_query_extents_reply_t> shape(
-            _hasShapes ? xcb_shape_query_extents_reply(connection, questions[i].shape, nullptr) : nullptr);
         // One without pixels only catches the mouse.
         if (!attributes || !place || attributes->_class == XCB_WINDOW_CLASS_INPUT_ONLY) continue;
         const auto frame = frames[i];
@@ -151,11 +122,7 @@ void WindowTree::read() {
              {place->x, place->y, place->x + place->width + border, place->y + place->height + border},
              place->border_width,
              attributes->visual,
-             _paintings[frame],
-             !_hasCompositor && !(shape && shape->bounding_shaped)});
-        const auto& area = _windows.back().area;
-        auto& way = _ways.try_emplace(frame, area).first->second;
-        way = unite(way, area);
+             _paintings[frame]});
     }
     _isCurrent = true;
 }

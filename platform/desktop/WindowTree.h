@@ -27,8 +27,6 @@ struct DesktopWindow {
     xcb_visualid_t visual;
     // Another number when what was painted may be lost: when it appears, and with another size.
     unsigned painting;
-    // Nothing of what lies below can be seen through it.
-    bool isOpaque;
 };
 
 // Keeps the list of the desktop's windows with the X server's events, for one thread at a time. It takes all
@@ -43,8 +41,6 @@ public:
     const std::vector<DesktopWindow>& windows() const { return _windows; }
     // Null when it could not be seen.
     const DesktopWindow* find(xcb_window_t window) const;
-    // Reaches over all places where it has been since the last time.
-    RECT takeWay(const DesktopWindow& window);
 
 private:
     void note(const xcb_generic_event_t& event);
@@ -58,16 +54,11 @@ private:
     Identity identify(xcb_window_t frame) const;
 
     const Screen& _screen;
-    const bool _hasShapes;
-    // Belongs to the program that draws the desktop from all windows, if there is one.
-    xcb_atom_t _compositorMark = XCB_ATOM_NONE;
-    bool _hasCompositor = false;
     bool _isCurrent = false;
     std::vector<DesktopWindow> _windows;
     // All by their frames.
     std::map<xcb_window_t, Identity> _identities;
     std::map<xcb_window_t, unsigned> _paintings;
-    std::map<xcb_window_t, RECT> _ways;
     unsigned _lastPainting = 0;
 };
 

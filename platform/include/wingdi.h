@@ -223,11 +223,7 @@ BOOL EnumDesktopWindows(HDESK desktop, WNDENUMPROC visit, LPARAM parameter);
 struct WINDOWINFO {
     DWORD cbSize;
     RECT rcWindow;
-    // WS_EX_LAYERED: what lies below may be seen through it.
-    DWORD dwExStyle;
 };
-// Where a window has been since the last time: others may not have painted all of that yet.
-BOOL GetUpdateRect(HWND window, RECT* area, BOOL isErased);
 BOOL GetWindowInfo(HWND window, WINDOWINFO* information);
 // With the desktop's window, nothing changes on the screen until the same thread calls it with null. Until
 // then it may ask for nothing but what stands in this section.

@@ -290,7 +290,6 @@ bool ScreenCapturer::takeChanges(CQDMFrame& frame) {
             return false;
         }
         if (frame.changes.IsEmpty()) return true;
-        for (int i = 0; i < frame.hidden.GetRectCount(); ++i) frame.image->Clear(frame.hidden.GetRect(i));
         if (!(frame.flags & CQDMFrame::MorePending) || Clock::now() >= end) return true;
     }
 }

@@ -116,7 +116,7 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
                      " windowsize " + std::to_string(200 + 10 * i) + " 150 sleep 0.02";
         }
         run(moves);
-        if (grabber != QDMGrabber::BitBlt) start(built("tests/HungWindow") + " 300 100 200 200");
+        start(built("tests/HungWindow") + " 300 100 200 200");
         if (grabber == QDMGrabber::Magnifier) {
             const auto companion = [] { return findProcess("QDMSupportM32"); };
             const pid_t process = companion();
@@ -130,7 +130,6 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
         REQUIRE(manager > 1);
         REQUIRE(kill(manager, SIGSTOP) == 0);
         run("xdotool search --class Secret windowkill");
-        std::this_thread::sleep_for(std::chrono::milliseconds(round == 0 ? 1500 : 0));
         REQUIRE(kill(manager, SIGCONT) == 0);
         start(std::string(secretTerminal) + "-geometry 40x12+100+100");
         waitForWindow("--class Secret");

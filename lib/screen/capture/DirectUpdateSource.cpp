@@ -4,7 +4,7 @@ DWORD CQDMDirectUpdateSource::GetNextFrame(CQDMFrame& frame) {
     const auto update = _collector.TakeUpdates();
     if (!update.image || update.flags & (CQDMScreenUpdate::Failed | CQDMScreenUpdate::DisplayChanged))
         return QDMRebuild;
-    frame = {update.changes.InScope(_scope), {}, update.image, QDMToFrameFlags(update.flags)};
+    frame = {update.changes.InScope(_scope), update.image, QDMToFrameFlags(update.flags)};
     const auto& info = update.image->GetImageInfo();
     if (!info.HasFormatOf(_format)) {
         _format = info;

@@ -19,8 +19,6 @@ struct CQDMFrame {
 
     // All in the picture's own coordinates.
     CQDMRegionSet changes;
-    // Where windows lie that are not to be seen.
-    CQDMRegion_Win32 hidden;
     std::shared_ptr<CQDMImageBuffer> image;
     DWORD flags = 0;
 };

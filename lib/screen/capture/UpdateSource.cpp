@@ -58,7 +58,6 @@ DWORD CQDMUpdateSource::GetNextFrame(CQDMFrame& frame) {
     }
     if (_diffPicker && frame.changes.IsEmpty() && !isWhole()) pickDifferences(frame);
     frame.image = _image;
-    frame.hidden = _grabber->GetGrabbedRegion();
     if (frame.changes.IsEmpty()) return QDMSuccess;
     for (int i = 0; _reference && i < frame.changes.changed.GetRectCount(); ++i) {
         _reference->CopyFrom(*_image, frame.changes.changed.GetRect(i));

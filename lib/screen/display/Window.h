@@ -14,10 +14,6 @@ public:
     explicit CQDMWindow(HWND handle) : _handle(handle) {}
 
     HWND GetHandle() const { return _handle; }
-    // Its place on the desktop, with the frame. Empty while nobody can see it.
-    CQDMRect GetVisualRect() const;
-    // What of it no other window covers but those to ignore. One that may be seen through covers nothing.
-    CQDMRegion_Win32 GetVisibleRegion(const CQDMWindows& ignored = {}) const;
 
     bool operator<(const CQDMWindow& other) const {
         return reinterpret_cast<ULONG_PTR>(_handle) < reinterpret_cast<ULONG_PTR>(other._handle);

@@ -57,10 +57,6 @@ bool CQDMScreenGrabberBitBltImpl::OnScreenEvent(DWORD updateFlags) {
     return true;
 }
 
-std::unique_ptr<IQDMScreenFilter> CQDMScreenGrabberBitBltImpl::CreateScreenFilter() {
-    return _scope.UsesWindows() ? std::make_unique<CQDMScreenFilterBitBltImpl>(*this) : nullptr;
-}
-
 std::shared_ptr<CQDMImageBuffer> CQDMScreenGrabberBitBltImpl::CreateImageBuffer() {
     const DeviceContext context(openMonitor());
     if (!context.handle) return nullptr;

@@ -1,8 +1,9 @@
 #pragma once
 
-#include "screen/grabber/ScreenFilter.h"
+#include "screen/grabber/IQDMScreenGrabberImpl.h"
+#include "screen/runtime/Log.h"
 
-// Has the system copy the screen's pixels.
+// Has the system copy the screen's pixels, with all that is on it.
 class CQDMScreenGrabberBitBltImpl final : public IQDMScreenGrabberImpl,
                                           private TQDMLogFacilityW<CQDMScreenGrabberBitBltImpl> {
 public:
@@ -15,14 +16,11 @@ public:
         return QDMGrabResult::WrongBuffer;
     }
     bool OnScreenEvent(DWORD updateFlags) override;
-    std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() override;
     std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() override;
     CQDMCaptureScope& GetCaptureScope() const override { return _scope; }
-    CQDMRegion_Win32& GetGrabbedRegion() override { return _grabbed; }
 
 private:
     HDC openMonitor() const;
 
     CQDMCaptureScope& _scope;
-    CQDMRegion_Win32 _grabbed;
 };

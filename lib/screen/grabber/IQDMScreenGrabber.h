@@ -14,5 +14,4 @@ public:
     virtual std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() = 0;
     virtual QDMGrabResult Grab(CQDMImageBuffer* image, const CQDMRect& rect) = 0;
     virtual CQDMCaptureScope& GetCaptureScope() = 0;
-    virtual const CQDMRegion_Win32& GetGrabbedRegion() = 0;
 };

@@ -8,7 +8,6 @@ class CQDMByteArrayImageBuffer;
 class CQDMDIBSection;
 class CQDMImageBuffer;
 class CQDMIpcImageBuffer;
-class IQDMScreenFilter;
 
 enum class QDMGrabResult : int {
     Done,
@@ -18,6 +17,13 @@ enum class QDMGrabResult : int {
     WrongSize,
     WrongBuffer,
     FailedForEver,
+};
+
+// Tells whoever makes the picture which windows to hide. Asked before each grab.
+class IQDMScreenFilter {
+public:
+    virtual ~IQDMScreenFilter() = default;
+    virtual QDMGrabResult PrepareGrab(const CQDMRect& rect) = 0;
 };
 
 // One way to get pixels from the screen into a picture. Used on one thread at a time.
@@ -33,11 +39,9 @@ public:
     }
     // True when another grabber has to take its place.
     virtual bool OnScreenEvent(DWORD updateFlags) = 0;
-    // Null when nothing is to be hidden.
-    virtual std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() = 0;
+    // Null when nobody needs to be told what to hide.
+    virtual std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() { return nullptr; }
     // Of the size of what is to be seen; null when that fails.
     virtual std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() = 0;
     virtual CQDMCaptureScope& GetCaptureScope() const = 0;
-    // Where windows lie that are not to be seen.
-    virtual CQDMRegion_Win32& GetGrabbedRegion() = 0;
 };

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "screen/grabber/ScreenFilter.h"
 #include "screen/grabber/SupportProcess.h"
 
 // Has a companion program make the picture, without the hidden windows: one sees what lies beneath.
@@ -26,13 +25,11 @@ public:
     std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() override;
     std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() override;
     CQDMCaptureScope& GetCaptureScope() const override { return _scope; }
-    CQDMRegion_Win32& GetGrabbedRegion() override { return _nothing; }
 
 private:
     explicit CQDMScreenGrabberMagnifierIPC(CQDMCaptureScope& scope);
 
     CQDMCaptureScope& _scope;
-    CQDMRegion_Win32 _nothing;
     // Null when it has failed; then another grabber has to take the place of this one.
     std::unique_ptr<CQDMMagnifierWithSupportProc> _support;
 };
@@ -46,7 +43,6 @@ public:
 
     // IQDMScreenFilter
     QDMGrabResult PrepareGrab(const CQDMRect& rect) override;
-    QDMGrabResult ApplyFilter(const CQDMRect&) override { return QDMGrabResult::Done; }
 
 private:
     CQDMScreenGrabberMagnifierIPC& _grabber;

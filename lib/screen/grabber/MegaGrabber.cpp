@@ -4,9 +4,9 @@ CQDMMegaGrabber::CQDMMegaGrabber(CQDMCaptureScope& scope) : CQDMWindowGrabber(sc
     if (IsReady()) Log(QDMLogLevel::Debug, "MEGAGRABBER was successfully created.");
 }
 
-bool CQDMMegaGrabber::SelectWindows(CQDMWindows& windows) const {
+bool CQDMMegaGrabber::SelectWindows(Selection& windows) const {
     CQDMWindows excluded;
     if (!GetCaptureScope().CollectExcludedWindows(excluded)) return false;
-    for (const auto& window : excluded) windows.erase(window);
+    for (const auto& window : excluded) windows.shown.erase(window);
     return true;
 }

@@ -9,6 +9,6 @@ public:
 
 private:
     // CQDMWindowGrabber
-    bool SelectWindows(CQDMWindows& windows) const override;
+    bool SelectWindows(Selection& windows) const override;
     bool ShowsDesktop() const override { return true; }
 };

@@ -4,11 +4,12 @@ CQDMScreenCompositor::CQDMScreenCompositor(CQDMCaptureScope& scope) : CQDMWindow
     if (IsReady()) Log(QDMLogLevel::Debug, "Screen compositor grabber was successfully created.");
 }
 
-bool CQDMScreenCompositor::SelectWindows(CQDMWindows& windows) const {
+bool CQDMScreenCompositor::SelectWindows(Selection& windows) const {
     CQDMWindows captured;
     if (!GetCaptureScope().CollectCapturedWindows(captured)) return false;
-    for (auto window = windows.begin(); window != windows.end();) {
-        window = captured.count(*window) ? std::next(window) : windows.erase(window);
+    auto& shown = windows.shown;
+    for (auto window = shown.begin(); window != shown.end();) {
+        window = captured.count(*window) ? std::next(window) : shown.erase(window);
     }
     return true;
 }

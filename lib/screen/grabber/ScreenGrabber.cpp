@@ -57,5 +57,5 @@ QDMGrabResult CQDMScreenGrabber::grab(CQDMImageBuffer& image, const CQDMRect& re
     if (result == QDMGrabResult::FailedForEver && !std::exchange(_hasFailedForEver, true)) {
         Log(QDMLogLevel::Warning, "Grabber reported permanent error!");
     }
-    return result == QDMGrabResult::Done && _filter ? _filter->ApplyFilter(rect) : result;
+    return result;
 }

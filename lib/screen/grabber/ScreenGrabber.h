@@ -2,7 +2,7 @@
 
 #include "screen/capture/ScreenStat.h"
 #include "screen/grabber/IQDMScreenGrabber.h"
-#include "screen/grabber/ScreenFilter.h"
+#include "screen/grabber/IQDMScreenGrabberImpl.h"
 #include "screen/runtime/Log.h"
 
 // What all grabbers have in common: it counts, hides windows, and gives up for good when one of them does.
@@ -15,13 +15,12 @@ public:
     std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() override;
     QDMGrabResult Grab(CQDMImageBuffer* image, const CQDMRect& rect) override;
     CQDMCaptureScope& GetCaptureScope() override { return _implementation->GetCaptureScope(); }
-    const CQDMRegion_Win32& GetGrabbedRegion() override { return _implementation->GetGrabbedRegion(); }
 
 private:
     QDMGrabResult grab(CQDMImageBuffer& image, const CQDMRect& rect);
 
     const std::unique_ptr<IQDMScreenGrabberImpl> _implementation;
-    // Null when nothing is to be hidden.
+    // Null when the grabber itself knows what to hide.
     const std::unique_ptr<IQDMScreenFilter> _filter;
     CQDMScreenStat& _statistics;
     bool _hasFailedForEver = false;

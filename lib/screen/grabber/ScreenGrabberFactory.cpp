@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "screen/grabber/BitBltGrabber.h"
+#include "screen/grabber/BlackoutGrabber.h"
 #include "screen/grabber/MagnifierGrabber.h"
 #include "screen/grabber/MegaGrabber.h"
 #include "screen/grabber/ScreenCompositor.h"
@@ -16,14 +17,15 @@ struct Row {
     std::unique_ptr<IQDMScreenGrabberImpl> (*create)(CQDMCaptureScope& scope);
 };
 
-std::unique_ptr<IQDMScreenGrabberImpl> createBitBlt(CQDMCaptureScope& scope) {
-    return std::make_unique<CQDMScreenGrabberBitBltImpl>(scope);
-}
-
 template <typename Grabber>
 std::unique_ptr<IQDMScreenGrabberImpl> create(CQDMCaptureScope& scope) {
     auto grabber = std::make_unique<Grabber>(scope);
     return grabber->IsReady() ? std::move(grabber) : nullptr;
+}
+
+std::unique_ptr<IQDMScreenGrabberImpl> createBitBlt(CQDMCaptureScope& scope) {
+    if (scope.HasExclusions()) return create<CQDMBlackoutGrabber>(scope);
+    return std::make_unique<CQDMScreenGrabberBitBltImpl>(scope);
 }
 
 // Every other type is the first one.
@@ -49,7 +51,7 @@ std::unique_ptr<IQDMScreenGrabber> CQDMScreenGrabberFactory::Create(QDMGrabber t
     const auto create = row == std::end(grabbers) ? createBitBlt : row->create;
     auto grabber = create(scope);
     if (!grabber) {
-        // The others show all of the screen, and hide windows less well.
+        // The others show all of the screen.
         if (scope.UsesWindows()) return nullptr;
         Log(QDMLogLevel::Warning, "Fallback.");
         if (type == QDMGrabber::Magnifier) {

@@ -55,7 +55,7 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
 
     // A window that opens from now on comes with the next picture: nobody has yet been asked whether it may.
     const auto known = QDMGetDesktopWindows();
-    CQDMWindows windows(known.begin(), known.end());
+    Selection windows{{known.begin(), known.end()}, {}};
     if (!SelectWindows(windows)) return QDMGrabResult::Failed;
     {
         const StillScreen screen;
@@ -64,7 +64,9 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
         if (ShowsDesktop()) draw(CQDMWindow(GetDesktopWindow()), rect);
         const auto order = QDMGetDesktopWindows();
         for (auto window = order.rbegin(); window != order.rend(); ++window) {
-            if (windows.count(*window) == 0 || draw(*window, rect)) continue;
+            const bool isCovered = windows.covered.count(*window) > 0;
+            if (!isCovered && windows.shown.count(*window) == 0) continue;
+            if (draw(*window, rect, isCovered)) continue;
             Log(QDMLogLevel::Error, "Cannot retrieve window DC for window %p!", window->GetHandle());
             return QDMGrabResult::Failed;
         }
@@ -72,7 +74,7 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
     return image.Blit(_context, rect, {}, SRCCOPY) ? QDMGrabResult::Done : QDMGrabResult::Failed;
 }
 
-bool CQDMWindowGrabber::draw(const CQDMWindow& window, const CQDMRect& rect) const {
+bool CQDMWindowGrabber::draw(const CQDMWindow& window, const CQDMRect& rect, bool isCovered) const {
     const HWND handle = window.GetHandle();
     WINDOWINFO about{};
     about.cbSize = sizeof about;
@@ -80,6 +82,10 @@ bool CQDMWindowGrabber::draw(const CQDMWindow& window, const CQDMRect& rect) con
     const auto place = _scope.ToScopeRect(about.rcWindow);
     auto visible = rect;
     if (handle != GetDesktopWindow() && !visible.Intersect(place)) return true;
+    if (isCovered) {
+        return BitBlt(_context, visible.left, visible.top, visible.Width(), visible.Height(), nullptr, 0, 0,
+                      BLACKNESS);
+    }
     const HDC source = GetWindowDC(handle);
     if (!source) return false;
     const bool isDrawn = BitBlt(_context, visible.left, visible.top, visible.Width(), visible.Height(),

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
-#include "screen/grabber/ScreenFilter.h"
 #include "screen/runtime/Log.h"
 
 // Puts the picture together from single windows, each of them whole, whatever covers it on the screen. What
@@ -16,11 +15,8 @@ public:
         return QDMGrabResult::WrongBuffer;
     }
     bool OnScreenEvent(DWORD updateFlags) final;
-    // Nothing that is to be hidden gets into the picture.
-    std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() final { return nullptr; }
     std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() final;
     CQDMCaptureScope& GetCaptureScope() const final { return _scope; }
-    CQDMRegion_Win32& GetGrabbedRegion() final { return _nothing; }
 
     // Whether this computer keeps pictures of single windows.
     bool IsReady() const { return _canvas; }
@@ -28,16 +24,20 @@ public:
 protected:
     explicit CQDMWindowGrabber(CQDMCaptureScope& scope);
 
-    // Takes away those that are not to be seen. False when nobody knows.
-    virtual bool SelectWindows(CQDMWindows& windows) const = 0;
+    struct Selection {
+        CQDMWindows shown;
+        // Each leaves a black place, except where others lie on it.
+        CQDMWindows covered;
+    };
+    // Among all that are shown on the desktop. False when nobody knows.
+    virtual bool SelectWindows(Selection& windows) const = 0;
     virtual bool ShowsDesktop() const = 0;
 
 private:
     bool prepareCanvas(LONG width, LONG height);
-    bool draw(const CQDMWindow& window, const CQDMRect& rect) const;
+    bool draw(const CQDMWindow& window, const CQDMRect& rect, bool isCovered = false) const;
 
     CQDMCaptureScope& _scope;
-    CQDMRegion_Win32 _nothing;
 
     // Where the windows are put together. While it is there, the system keeps their pictures.
     const HDC _context;
