@@ -3,9 +3,8 @@
 //     customer look                   what there is to see so far, a line each
 //     customer wait TEXT [SECONDS]    until a line has the text; fails after 30 seconds, or as given
 //     customer follow                 everything, as it comes
-//     customer say Hello!             or another command: see tests/processes/PlaceholderCustomer.h
-//     customer --tray COMMAND         the same in front of an agent's tray: see
-//     tests/processes/PlaceholderTray.h
+//     customer say Hello!             or another command: see tests/played-windows/PlayedCustomer.h
+//     customer --tray COMMAND         the same in front of an agent's tray: see PlayedTray.h there
 
 #include <chrono>
 #include <condition_variable>

@@ -101,7 +101,7 @@ TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the 
     CHECK(shows(""));
 
     // And who is there to count the crashes?
-    // The placeholder has nothing to report them with.
+    // The played windows have nothing to report them with.
     session.client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
     for (const int signal : {SIGKILL, SIGSEGV}) {
         const auto ui = session.client.waitForProcess("VeyradeskUi.exe");

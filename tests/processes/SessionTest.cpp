@@ -1,5 +1,5 @@
 // Support sessions from the PIN to the goodbye, with the real processes: a technician at the stand-in, a
-// customer at the placeholder of the user interface.
+// customer who is played without windows.
 
 #include <algorithm>
 #include <csignal>

@@ -49,7 +49,7 @@ Installation::Installation(const std::string& name) : _folder(_machine.folder() 
     }
     for (const auto* const program :
          {"VeyradeskUi.exe", "VeyradeskUnattendedUi.exe", "VeyradeskCustomerAttendedAppUi.exe"})
-        install(built("tests/PlaceholderWindows"), program);
+        install(built("tests/PlayedWindows"), program);
     std::ofstream(_folder / "params.json") << "{" << session << "}";
 }
 

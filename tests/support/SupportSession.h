@@ -9,7 +9,7 @@
 #include "support/StandIn.h"
 
 // A support session with the real processes: a technician at the stand-in, and a customer who has just
-// started the client, at the placeholder of the user interface.
+// started the client, and is played without windows.
 class SupportSession {
 public:
     // How a customer gets the client.

@@ -1,4 +1,4 @@
-#include "processes/PlaceholderTray.h"
+#include "played-windows/PlayedTray.h"
 
 #include <algorithm>
 
@@ -9,8 +9,8 @@ namespace solvane::ui {
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
-PlaceholderTray::PlaceholderTray(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
-                                 common::ITaskQueue& queue, bool isOffline)
+PlayedTray::PlayedTray(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
+                       common::ITaskQueue& queue, bool isOffline)
     : _ipcController(ipcController),
       _agent(isOffline ? ApplicationType::CustomerAttendedApp : ApplicationType::Unattended),
       _spectator(platform, "tray", queue,
@@ -32,11 +32,11 @@ PlaceholderTray::PlaceholderTray(interprocess::IIpcController& ipcController, IQ
     _ipcController.addObserver(this);
 }
 
-PlaceholderTray::~PlaceholderTray() {
+PlayedTray::~PlayedTray() {
     _ipcController.removeObserver(this);
 }
 
-void PlaceholderTray::act(const std::string& verb, const std::string& rest) {
+void PlayedTray::act(const std::string& verb, const std::string& rest) {
     const auto end = std::min(rest.find(' '), rest.size());
     const auto user = text::toWide(rest.substr(0, end));
     const auto password = text::toWide(rest.substr(std::min(end + 1, rest.size())));

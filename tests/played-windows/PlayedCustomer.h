@@ -8,7 +8,7 @@
 #include "common/logging/Logger.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
-#include "processes/Spectator.h"
+#include "played-windows/Spectator.h"
 
 namespace solvane::ui {
 
@@ -19,14 +19,14 @@ namespace solvane::ui {
 //
 // and does what a person would do: "look" (at everything so far), "say TEXT", "allow", "decline",
 // "password USER PASSWORD", "pause", "resume", "copy TEXT", "close", "send PATH", and with the file that came
-// last: "take PATH", "cancel". With "tell JSON" the windows say to the service what real ones would not. Nothing
-// of it reaches a log.
-class PlaceholderCustomer final : private interprocess::IIpcControllerClient {
+// last: "take PATH", "cancel". With "tell JSON" the windows say to the service what real ones would not.
+// Nothing of it reaches a log.
+class PlayedCustomer final : private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object.
-    PlaceholderCustomer(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
-                        common::ITaskQueue& queue);
-    ~PlaceholderCustomer() override;
+    PlayedCustomer(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
+                   common::ITaskQueue& queue);
+    ~PlayedCustomer() override;
 
 private:
     // IIpcControllerClient
@@ -47,7 +47,7 @@ private:
         interprocess::ipcmessages::IpcMessage no;
     };
 
-    common::Logger _logger{"PlaceholderCustomer"};
+    common::Logger _logger{"PlayedCustomer"};
     interprocess::IIpcController& _ipcController;
     interprocess::IpcMessageHandlers _messages;
     std::unordered_set<std::string> _messageIds;

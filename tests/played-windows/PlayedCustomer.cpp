@@ -1,4 +1,4 @@
-#include "processes/PlaceholderCustomer.h"
+#include "played-windows/PlayedCustomer.h"
 
 #include <algorithm>
 #include <utility>
@@ -33,8 +33,8 @@ const char* toString(common::SystemMessage message) {
 
 } // namespace
 
-PlaceholderCustomer::PlaceholderCustomer(interprocess::IIpcController& ipcController,
-                                         IQtSocketPlugin& platform, common::ITaskQueue& queue)
+PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
+                               common::ITaskQueue& queue)
     : _ipcController(ipcController),
       _spectator(platform, "customer", queue,
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
@@ -42,11 +42,11 @@ PlaceholderCustomer::PlaceholderCustomer(interprocess::IIpcController& ipcContro
     _ipcController.addObserver(this);
 }
 
-PlaceholderCustomer::~PlaceholderCustomer() {
+PlayedCustomer::~PlayedCustomer() {
     _ipcController.removeObserver(this);
 }
 
-void PlaceholderCustomer::addMessages() {
+void PlayedCustomer::addMessages() {
     constexpr auto service = ApplicationType::Attended;
     _messages.on<AttendedConnectionState>(service, [this](const AttendedConnectionState& state) {
         const bool isLost = state.connectionState == AttendedConnectionState::State::Reconnecting;
@@ -89,11 +89,11 @@ void PlaceholderCustomer::addMessages() {
     });
 }
 
-void PlaceholderCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
+void PlayedCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
     _messages.handle(from, json, _logger);
 }
 
-void PlaceholderCustomer::seeFile(const common::FileTransferInfo& file) {
+void PlayedCustomer::seeFile(const common::FileTransferInfo& file) {
     constexpr const char* words[] = {"New", "InProgress", "Cancelled", "Failed", "Finished", "Unknown"};
     const auto [known, isNew] = _files.emplace(file.guid, file);
     if (isNew) _lastFile = file.guid;
@@ -104,12 +104,12 @@ void PlaceholderCustomer::seeFile(const common::FileTransferInfo& file) {
 }
 
 // The same question again is still one question.
-void PlaceholderCustomer::ask(const std::string& question, IpcMessage yes, IpcMessage no) {
+void PlayedCustomer::ask(const std::string& question, IpcMessage yes, IpcMessage no) {
     if (!_question || _question->text != question) see("question " + question);
     _question = {question, std::move(yes), std::move(no)};
 }
 
-void PlaceholderCustomer::act(const std::string& verb, const std::string& rest) {
+void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     if (verb == "say") {
         tellService(ChatMessage{0, {}, {}, {rest}, true, false});
     } else if (verb == "pause") {
@@ -135,7 +135,7 @@ void PlaceholderCustomer::act(const std::string& verb, const std::string& rest) 
     }
 }
 
-void PlaceholderCustomer::answer(const std::string& verb, const std::string& rest) {
+void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
     auto question = *std::exchange(_question, std::nullopt);
     if (verb == "decline") return tellService(question.no);
     if (auto* const login = std::get_if<ProxyPasswordResponse>(&question.yes); login && verb == "password") {
@@ -146,7 +146,7 @@ void PlaceholderCustomer::answer(const std::string& verb, const std::string& res
     tellService(question.yes);
 }
 
-void PlaceholderCustomer::tellService(const IpcMessage& message) {
+void PlayedCustomer::tellService(const IpcMessage& message) {
     _ipcController.send(ApplicationType::Attended, persistence::json_serialize(message));
 }
 

@@ -1,4 +1,5 @@
-#include "processes/PlaceholderUi.h"
+// Takes the place of the customer's windows, or of the agent's tray, with somebody in front of it who does
+// what a test says.
 
 #include <chrono>
 #include <csignal>
@@ -16,6 +17,8 @@
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "interprocess/IpcMessage.h"
+#include "played-windows/PlayedCustomer.h"
+#include "played-windows/PlayedTray.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
 
@@ -37,21 +40,26 @@ const char* mainProcessOf(ApplicationType ui) {
     }
 }
 
-class PlaceholderUi final : public common::Application, private interprocess::IIpcControllerClient {
+class PlayedWindows final : public common::Application, private interprocess::IIpcControllerClient {
 public:
-    PlaceholderUi(Arguments arguments, common::ITaskScheduler& scheduler, IParams& params,
-                  QtCorePlatform& platform, ApplicationType type, const MakeCustomer& makeCustomer)
+    PlayedWindows(Arguments arguments, common::ITaskScheduler& scheduler, IParams& params,
+                  QtCorePlatform& platform, ApplicationType type)
         : Application(std::move(arguments), params),
           _scheduler(scheduler),
-          _taskQueue(scheduler.createTaskQueue("PlaceholderUi")),
+          _taskQueue(scheduler.createTaskQueue("PlayedWindows")),
           _mainProcess(mainProcessOf(type)),
           _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {
-        if (makeCustomer) _customer = makeCustomer(*_ipcController, platform, *_taskQueue);
+        if (type == ApplicationType::AttendedUi) {
+            _person = std::make_shared<PlayedCustomer>(*_ipcController, platform, *_taskQueue);
+        } else {
+            const bool isOffline = type == ApplicationType::CustomerAttendedAppUi;
+            _person = std::make_shared<PlayedTray>(*_ipcController, platform, *_taskQueue, isOffline);
+        }
     }
 
-    ~PlaceholderUi() override {
+    ~PlayedWindows() override {
         _endOfSession.disconnect();
-        _customer.reset();
+        _person.reset();
         _taskQueue->finish([](bool&, std::uint32_t) {}, true);
         _ipcController->removeObserver(this);
         _ipcController->stop();
@@ -89,12 +97,12 @@ private:
         });
     }
 
-    common::Logger _logger{"PlaceholderUi"};
+    common::Logger _logger{"PlayedWindows"};
     common::ITaskScheduler& _scheduler;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const char* const _mainProcess;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
-    std::shared_ptr<void> _customer;
+    std::shared_ptr<void> _person;
     common::events::IEventBus::Connection _endOfSession;
 };
 
@@ -108,8 +116,11 @@ ApplicationType ownType() {
 }
 
 } // namespace
+} // namespace solvane::ui
 
-int placeholderUiMain(const MakeCustomer& makeCustomer) {
+int main() {
+    using namespace solvane::ui;
+
     const auto arguments = common::util::getCommandLineArguments();
     const auto type = ownType();
     std::error_code ignored;
@@ -128,10 +139,8 @@ int placeholderUiMain(const MakeCustomer& makeCustomer) {
     common::LoggingSetup logging(helper::toString(type), params);
     common::addFileSink(arguments.front(), {});
 
-    PlaceholderUi application(arguments, *scheduler, params, platform, type, makeCustomer);
+    PlayedWindows application(arguments, *scheduler, params, platform, type);
     const int result = application.start() ? scheduler->run(arguments) : 1;
     common::Logger::shutdown();
     return result;
 }
-
-} // namespace solvane::ui

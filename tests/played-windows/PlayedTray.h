@@ -3,7 +3,7 @@
 #include "common/logging/Logger.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
-#include "processes/Spectator.h"
+#include "played-windows/Spectator.h"
 
 namespace solvane::ui {
 
@@ -13,12 +13,12 @@ namespace solvane::ui {
 //     HOST:PORT link offline           session over             credentials revoked
 //
 // and to do: "store USER PASSWORD", "revoke", "join KEY", "password USER PASSWORD", "decline".
-class PlaceholderTray final : private interprocess::IIpcControllerClient {
+class PlayedTray final : private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object. The offline agent is the customer's own application.
-    PlaceholderTray(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
-                    common::ITaskQueue& queue, bool isOffline);
-    ~PlaceholderTray() override;
+    PlayedTray(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
+               common::ITaskQueue& queue, bool isOffline);
+    ~PlayedTray() override;
 
 private:
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
@@ -27,7 +27,7 @@ private:
 
     void act(const std::string& verb, const std::string& rest);
 
-    common::Logger _logger{"PlaceholderTray"};
+    common::Logger _logger{"PlayedTray"};
     interprocess::IIpcController& _ipcController;
     const helper::ApplicationType _agent;
     interprocess::IpcMessageHandlers _messages;
