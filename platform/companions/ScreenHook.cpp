@@ -15,6 +15,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <thread>
@@ -46,6 +47,7 @@ public:
     Region(Region&& other) noexcept : Region(nullptr, 0) { std::swap(_region, other._region); }
     ~Region() { pixman_region32_fini(&_region); }
 
+    void add(Region& other) { pixman_region32_union(&_region, &_region, &other._region); }
     // False when they have nothing in common.
     bool takeOut(Region& other) {
         Region common(nullptr, 0);
@@ -89,6 +91,7 @@ private:
     void tellChanges();
     void tellPosition();
     void findWindows();
+    void addRearranged(Region& changed);
     void tell(UINT message, WPARAM wParam, LPARAM lParam);
 
     const platform::Screen _screen;
@@ -101,13 +104,15 @@ private:
     std::uint8_t _fixesEvent = 0;
     xcb_damage_damage_t _damage = 0;
     xcb_xfixes_region_t _region = 0;
-    bool _isDamaged = true;
+    bool _hasChanged = true;
     // Of the pointer's new shape, or 0.
     std::uint32_t _shape = 0;
     std::int16_t _x = 0, _y = 0;
-    bool _areWindowsKnown = false;
     // From the top.
     std::vector<TopWindow> _windows;
+    bool _areWindowsKnown = false;
+    // Have come, gone or moved since. That is no damage while somebody has the X server keep windows apart.
+    std::set<xcb_window_t> _rearranged;
 
     // For these.
     std::mutex _mutex;
@@ -173,7 +178,7 @@ void Watch::run() {
     pollfd sources[] = {{_stop, POLLIN, 0}, {xcb_get_file_descriptor(_screen.connection()), POLLIN, 0}};
     while (_screen.isAlive()) {
         const bool isNews = readEvents();
-        if (std::exchange(_isDamaged, false)) tellChanges();
+        if (std::exchange(_hasChanged, false)) tellChanges();
         if (const auto shape = std::exchange(_shape, 0)) tell(_shapeChanged, shape, 0);
         tellPosition();
         // Answers may have brought events along, so the next look is at those.
@@ -189,11 +194,14 @@ bool Watch::readEvents() {
         isNews = true;
         const std::uint8_t type = event->response_type & 0x7F;
         if (type == _damageEvent + XCB_DAMAGE_NOTIFY) {
-            _isDamaged = true;
+            _hasChanged = true;
         } else if (type == _fixesEvent + XCB_XFIXES_CURSOR_NOTIFY) {
             _shape = reinterpret_cast<const xcb_xfixes_cursor_notify_event_t&>(*event).cursor_serial;
         } else if (type != XCB_GE_GENERIC) {
+            // All of them name it at the same place.
+            _rearranged.insert(reinterpret_cast<const xcb_configure_notify_event_t&>(*event).window);
             _areWindowsKnown = false;
+            _hasChanged = true;
         }
     }
     return isNews;
@@ -207,7 +215,12 @@ void Watch::tellChanges() {
     if (!reply) return;
     Region changed(xcb_xfixes_fetch_region_rectangles(reply.get()),
                    xcb_xfixes_fetch_region_rectangles_length(reply.get()));
-    if (!std::exchange(_areWindowsKnown, true)) findWindows();
+    if (!std::exchange(_areWindowsKnown, true)) {
+        addRearranged(changed);
+        findWindows();
+        addRearranged(changed);
+        _rearranged.clear();
+    }
     for (auto& [id, shape] : _windows) {
         if (changed.isEmpty()) return;
         if (changed.takeOut(shape)) {
@@ -264,6 +277,12 @@ void Watch::findWindows() {
         _windows.push_back({question.id, Region(xcb_shape_get_rectangles_rectangles(shape.get()),
                                                 xcb_shape_get_rectangles_rectangles_length(shape.get()),
                                                 geometry->x + border, geometry->y + border)});
+    }
+}
+
+void Watch::addRearranged(Region& changed) {
+    for (auto& [id, shape] : _windows) {
+        if (_rearranged.count(id) > 0) changed.add(shape);
     }
 }
 

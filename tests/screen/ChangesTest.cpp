@@ -157,6 +157,20 @@ TEST_CASE("A picture costs what has changed since the last one") {
     viewer.waitFor(clockFace);
 }
 
+TEST_CASE("A window that has moved is told of, also while the screen keeps windows apart") {
+    const TestMachine machine;
+    const MachineScreen display("800x600");
+    Viewer viewer(QDMHookProvider, QDMGrabber::Magnifier);
+    // It has no reason to paint anew.
+    runOnHost("xterm -class Plain -geometry 40x12+50+50 > /dev/null 2>&1 &");
+    runOnHost("xdotool search --sync --onlyvisible --class Plain");
+    for (const char* const place : {"300 200", "50 50"}) {
+        viewer.settle();
+        runOnHost(std::string("xdotool search --class Plain windowmove ") + place);
+        viewer.waitFor({100, 100, 150, 150});
+    }
+}
+
 TEST_CASE("Who can't be told of changes has them looked for") {
     const LogCapture log;
     rc::initLogWrapper(common::ILogger::Level::Debug);
