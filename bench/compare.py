@@ -4,47 +4,76 @@
     compare.py run [NAME]        runs them and prints the table
 """
 import json
+import os
 import pathlib
 import re
 import subprocess
 import sys
+import tempfile
+import time
+
+# The slowest takes two minutes on a computer that does nothing else.
+LATEST = 10 * 60
 
 
 def read_rows(wanted):
+    """The rows of the table, each with the title that it stands under."""
+    title = ""
     for line in pathlib.Path("bench/aims.txt").read_text().splitlines():
-        if line and not line.startswith("#"):
+        if "|" not in line:
+            title = line
+        elif not line.startswith("#"):
             row = [part.strip() for part in line.split("|")]
             if wanted.lower() in f"{row[0]} {row[1]}".lower():
-                yield row
+                yield title, *row
+
+
+def run(program, names, folder):
+    """What has come of the benchmarks with these names, and why the program has failed, if it has."""
+    only = "^(" + "|".join(re.escape(name) for name in sorted(names)) + ")(/|$)"
+    results, output = folder / "results", folder / "output"
+    failure = None
+    with open(output, "w") as file:
+        try:
+            code = subprocess.run([f"build/bench/{program}", f"--benchmark_filter={only}",
+                                   f"--benchmark_out={results}", "--benchmark_out_format=json"],
+                                  env={**os.environ, "TMPDIR": str(folder)}, stdin=subprocess.DEVNULL,
+                                  stdout=file, stderr=file, timeout=LATEST).returncode
+            if code != 0:
+                failure = f"ended with {code}: " + " ".join(output.read_text(errors="replace").split("\n")[-4:])
+        except subprocess.TimeoutExpired:
+            failure = f"has not ended after {LATEST // 60} minutes"
+    # A program that fails leaves its computers at work.
+    for machine in folder.glob("machine-*"):
+        subprocess.run(["build/tools/machine", "shut-down"], env={**os.environ, "MACHINE_DIR": str(machine)},
+                       capture_output=True)
+    try:
+        return json.loads(results.read_text())["benchmarks"], failure
+    except (OSError, ValueError):
+        return [], failure or "has no results"
 
 
 def measure(program, names):
-    """All times and counters of the benchmarks with these names."""
-    only = "^(" + "|".join(re.escape(name) for name in sorted(names)) + ")(/|$)"
+    """All times and counters of the benchmarks with these names, and why some are missing."""
     if sys.stdout.isatty():
         print(f"  {program} ...", end="", flush=True)
-    done = subprocess.run([f"build/bench/{program}", f"--benchmark_filter={only}", "--benchmark_format=json"],
-                          capture_output=True, text=True)
+    with tempfile.TemporaryDirectory(prefix="bench-", ignore_cleanup_errors=True) as folder:
+        results, failure = run(program, names, pathlib.Path(folder))
     if sys.stdout.isatty():
         print("\r\033[K", end="")
     figures = {}
-    try:
-        results = json.loads(done.stdout)["benchmarks"]
-    except (ValueError, KeyError):
-        print(f"{program} has failed:", *done.stderr.splitlines()[-5:], sep="\n  ")
-        return figures
     for result in results:
+        if "error_message" in result:
+            failure = result["error_message"]
+            continue
         # Without how often it ran and by which clock.
         name = re.sub(r"/(iterations:\d+|repeats:\d+|real_time|manual_time|process_time)", "", result["name"])
-        if "error_message" in result:
-            print(f"{program} {name}: {result['error_message']}")
-            continue
         # The same one may come twice, to be measured in turns.
         figures.setdefault(name, result["real_time"])
         for counter, value in result.items():
             if isinstance(value, (int, float)):
                 figures.setdefault(f"{name}:{counter}", value)
-    return figures
+    return figures, failure
 
 
 def judge(figure, beside, aim):
@@ -71,24 +100,38 @@ def main():
     if not rows:
         sys.exit(f'No measurement has "{wanted}" in its name.')
     programs = {}
-    for _, program, figure, _, beside, _ in rows:
+    for _, _, program, figure, _, beside, _ in rows:
         programs.setdefault(program, set()).update(name.split(":")[0] for name in (figure, beside) if name)
     if order == "programs":
         return print(*programs)
 
-    figures = {program: measure(program, names) for program, names in programs.items()}
-    width = max(len(row[0]) for row in rows)
-    print(f"{'':{width}}  {'client':>10}  {'beside it':>10}  {'ratio':>5}  {'aim':>9}")
-    missed = 0
-    for what, program, figure, unit, beside, aim in rows:
-        ours, bare = figures[program].get(figure), figures[program].get(beside)
+    begin = time.monotonic()
+    print(f"{'':55}  {'client':>8}  {'beside':>8}  {'ratio':>5}  {'aim':>9}", flush=True)
+    measured, shown, missed, failed = {}, None, 0, 0
+    for title, what, program, figure, unit, beside, aim in rows:
+        is_new = program not in measured
+        if is_new:
+            measured[program] = measure(program, programs[program])
+        figures, failure = measured[program]
+        if title != shown:
+            print(f"\n{title}")
+            shown = title
+        ours, bare = figures.get(figure), figures.get(beside)
         is_met = judge(ours, bare, aim)
         missed += is_met is False
+        failed += ours is None
         ratio = f"{ours / bare:.2f}" if ours is not None and bare else ""
-        print(f"{what:{width}}  {say(ours, unit) or 'failed':>10}  {say(bare, unit):>10}  {ratio:>5}  {aim:>9}"
-              + ("  missed" if is_met is False else ""))
-    return missed > 0 or any(figures[program].get(figure) is None for _, program, figure, *_ in rows)
+        print(f"{what:55}  {say(ours, unit) or '-':>8}  {say(bare, unit):>8}  {ratio:>5}  {aim:>9}"
+              + (" missed" if is_met is False else ""), flush=True)
+        if is_new and failure:
+            print(f"    {program}: {failure}", flush=True)
+    print(f"\n{len(rows) - failed} of {len(rows)} measured in {time.monotonic() - begin:.0f} seconds, "
+          f"{missed} above the aim.")
+    return missed > 0 or failed > 0
 
 
 if __name__ == "__main__":
-    sys.exit(main())
+    try:
+        sys.exit(main())
+    except KeyboardInterrupt:
+        sys.exit(130)

@@ -5,12 +5,11 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
-#include <fstream>
 #include <thread>
 #include <vector>
 
 #include "ProcessFigures.h"
+#include "ScrollingText.h"
 #include "support/Activity.h"
 #include "support/Built.h"
 #include "support/ScreenSession.h"
@@ -20,24 +19,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto screenSize = "1920x1080";
-
-// Text that scrolls over the whole screen for as long as this lives.
-class ScrollingText {
-public:
-    ScrollingText()
-        : _program(popen("exec setpriv --pdeathsig TERM xterm -geometry 318x83+0+0 -e "
-                         "'while :; do while read -r line; do echo \"$line $line $line\"; sleep 0.03; done "
-                         "< /usr/share/common-licenses/GPL-3; done' 2> /dev/null",
-                         "w")) {}
-    ~ScrollingText() {
-        // It does not end by itself, and pclose would wait for that.
-        std::system("xdotool search --class xterm windowkill > /dev/null");
-        pclose(_program);
-    }
-
-private:
-    std::FILE* const _program;
-};
 
 double evaluate(const ScreenPage& page, const std::string& expression) {
     return std::stod(page.browser().waitFor(expression));

@@ -23,6 +23,13 @@ std::string contents(const fs::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+// Of a process or a thread.
+std::string nameOf(const fs::path& task) {
+    auto name = contents(task / "comm");
+    if (!name.empty()) name.pop_back();
+    return name;
+}
+
 Usage usageOf(const fs::path& thread) {
     Usage usage;
     std::istringstream(contents(thread / "schedstat")) >> usage.nanoseconds;
@@ -34,19 +41,22 @@ Usage usageOf(const fs::path& thread) {
 }
 
 // The client's programs and the system's end with ".exe", those of a test don't.
-std::map<std::string, Usage> takeUsage() {
+std::map<std::string, Usage> takeUsage(const std::set<std::string>& others) {
     const auto machine = std::string("MACHINE_DIR=") + std::getenv("MACHINE_DIR") + '\0';
     std::map<std::string, Usage> all;
     std::error_code ended;
     for (const auto& process : fs::directory_iterator("/proc")) {
-        const auto program = fs::read_symlink(process.path() / "exe", ended).filename();
-        if (program.extension() != ".exe") continue;
+        auto program = fs::read_symlink(process.path() / "exe", ended).filename();
+        if (program.extension() != ".exe") {
+            // A script has its interpreter's file.
+            program = nameOf(process.path());
+            if (others.count(program) == 0) continue;
+        }
         if (contents(process.path() / "environ").find(machine) == std::string::npos) continue;
         for (const auto& thread : fs::directory_iterator(process.path() / "task", ended)) {
-            auto name = contents(thread.path() / "comm");
-            if (!name.empty()) name.pop_back();
             all[program.string() + ' ' + process.path().filename().string() + ", thread " +
-                thread.path().filename().string() + " (" + name + ")"] = usageOf(thread.path());
+                thread.path().filename().string() + " (" + nameOf(thread.path()) + ")"] =
+                usageOf(thread.path());
         }
     }
     return all;
@@ -72,11 +82,11 @@ std::string Activity::description() const {
     return text.str();
 }
 
-Activity watchActivity(std::chrono::seconds duration) {
-    const auto before = takeUsage();
+Activity watchActivity(std::chrono::seconds duration, const std::set<std::string>& others) {
+    const auto before = takeUsage(others);
     const auto start = std::chrono::steady_clock::now();
     std::this_thread::sleep_for(duration);
-    const auto after = takeUsage();
+    const auto after = takeUsage(others);
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 
     Activity activity;

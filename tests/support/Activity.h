@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <map>
+#include <set>
 #include <string>
 
 // What the client's processes on this machine do in a while in which nothing happens to them.
@@ -21,4 +22,5 @@ struct Activity {
     std::string description() const;
 };
 
-Activity watchActivity(std::chrono::seconds duration);
+// Also of other programs that the test has started on the machine, by their names.
+Activity watchActivity(std::chrono::seconds duration, const std::set<std::string>& others = {});

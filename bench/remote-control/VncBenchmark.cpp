@@ -1,0 +1,157 @@
+// The client beside the way to share a screen that many know: x11vnc, seen through noVNC. Both show the same
+// moving screen of 1920 x 1080 in the same browser, one after the other, as they are without any settings.
+// The client's picture is compressed as a video and encrypted; that of x11vnc is neither.
+
+#include <benchmark/benchmark.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "ScrollingText.h"
+#include "platform/desktop/Screen.h"
+#include "support/Activity.h"
+#include "support/ScreenSession.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// A square in the middle of the screen, in front of everything, that is black or white.
+class Signal {
+public:
+    Signal() {
+        const std::uint32_t values[] = {_screen.screen().black_pixel, 1};
+        xcb_create_window(_screen.connection(), XCB_COPY_FROM_PARENT, _window, _screen.root(), 928, 508, 64,
+                          64, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT,
+                          XCB_CW_BACK_PIXEL | XCB_CW_OVERRIDE_REDIRECT, values);
+        xcb_map_window(_screen.connection(), _window);
+        xcb_flush(_screen.connection());
+    }
+
+    void change() {
+        _isWhite = !_isWhite;
+        const auto& screen = _screen.screen();
+        const std::uint32_t colour = _isWhite ? screen.white_pixel : screen.black_pixel;
+        xcb_change_window_attributes(_screen.connection(), _window, XCB_CW_BACK_PIXEL, &colour);
+        xcb_clear_area(_screen.connection(), false, _window, 0, 0, 0, 0);
+        xcb_flush(_screen.connection());
+    }
+
+private:
+    const platform::Screen _screen;
+    const xcb_window_t _window = xcb_generate_id(_screen.connection());
+    bool _isWhite = false;
+};
+
+struct Figures {
+    double corePercent;
+    double kilobytes;
+    double delay;
+};
+
+// Everything on the customer's side that has to do with the screen, also the X server.
+double corePercent() {
+    return watchActivity(8s, {"Xvfb", "x11vnc", "websockify"}).total().corePercent;
+}
+
+// Median of the milliseconds from a change on the screen to the first picture in the browser that has it.
+double measureDelay(const Browser& browser, Signal& signal, const std::string& picture) {
+    browser.waitFor(R"((() => {
+        const sample = new OffscreenCanvas(1, 1).getContext('2d', {willReadFrequently: true});
+        let last;
+        window.changes = [];
+        (function look() {
+            sample.drawImage(document.querySelector(')" +
+                    picture + R"('), 960, 540, 1, 1, 0, 0, 1, 1);
+            const isWhite = sample.getImageData(0, 0, 1, 1).data[0] > 127;
+            if (isWhite !== last) changes.push(Date.now());
+            last = isWhite;
+            requestAnimationFrame(look);
+        })();
+        return true;
+    })())");
+    std::vector<double> times;
+    for (int i = 1; i <= 30; ++i) {
+        const auto now = std::chrono::system_clock::now().time_since_epoch();
+        signal.change();
+        const auto seen = browser.waitFor("changes[" + std::to_string(i) + "]");
+        times.push_back(std::stod(seen) - std::chrono::duration<double, std::milli>(now).count());
+        std::this_thread::sleep_for(100ms + i * 7ms);
+    }
+    std::sort(times.begin(), times.end());
+    return times[times.size() / 2];
+}
+
+// `received` is JavaScript for the bytes that have come so far.
+Figures measure(const Browser& browser, Signal& signal, const std::string& picture,
+                const std::string& received) {
+    browser.waitFor("document.querySelector('" + picture + "')." +
+                    (picture.find("video") != std::string::npos ? "videoWidth" : "width") + " === 1920");
+    // Both look first how much the line takes.
+    std::this_thread::sleep_for(5s);
+    const auto bytes = [&] { return std::stod(browser.waitFor(received)); };
+    const auto start = std::chrono::steady_clock::now();
+    const double before = bytes(), processor = corePercent(), after = bytes();
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    return {processor, (after - before) / 1000 / time.count(), measureDelay(browser, signal, picture)};
+}
+
+Figures measureClient(const ScreenPage& page, Signal& signal) {
+    page.browser().waitFor(R"((import('/page/screen.js').then(({media}) => setInterval(async () => {
+        for (const part of (await media.connection.getStats()).values()) {
+            if (part.type === 'transport') window.received = part.bytesReceived;
+        }
+    }, 50)), true))");
+    return measure(page.browser(), signal, "#screen video", "window.received");
+}
+
+Figures measureVnc(const Browser& browser, Signal& signal) {
+    const ServerProcess server(
+        "setpriv --pdeathsig TERM x11vnc -norc -quiet -localhost -nopw -forever -rfbport PORT");
+    const ServerProcess website(
+        "setpriv --pdeathsig TERM websockify --web /usr/share/novnc "
+        "127.0.0.1:PORT 127.0.0.1:" +
+        std::to_string(server.port()));
+    browser.open("http://127.0.0.1:" + std::to_string(website.port()) + "/vnc.html");
+    browser.waitFor(
+        R"((window.received = 0, window.WebSocket = new Proxy(WebSocket, {construct(kind, values) {
+        const socket = new kind(...values);
+        socket.addEventListener('message', ({data}) => window.received += data.byteLength);
+        return socket;
+    }})))");
+    browser.click("#noVNC_connect_button");
+    const auto figures = measure(browser, signal, "#noVNC_container canvas", "window.received");
+    browser.open("about:blank");
+    return figures;
+}
+
+void movingScreen(benchmark::State& state) {
+    for (const auto* const file : {"/usr/bin/x11vnc", "/usr/bin/websockify", "/usr/share/novnc/vnc.html"}) {
+        if (access(file, R_OK) == 0) continue;
+        state.SkipWithError("apt-get install --no-install-recommends x11vnc novnc websockify");
+        return;
+    }
+    const ScreenSession session("1920x1080");
+    const ScrollingText text;
+    Signal signal;
+    for (auto _ : state) {
+        std::this_thread::sleep_for(3s);
+        const double unseen = corePercent();
+        const ScreenPage page(session.backend);
+        const auto client = measureClient(page, signal), vnc = measureVnc(page.browser(), signal);
+        state.counters["core_percent"] = client.corePercent - unseen;
+        state.counters["vnc_core_percent"] = vnc.corePercent - unseen;
+        state.counters["kilobytes"] = client.kilobytes;
+        state.counters["vnc_kilobytes"] = vnc.kilobytes;
+        state.counters["delay_ms"] = client.delay;
+        state.counters["vnc_delay_ms"] = vnc.delay;
+    }
+}
+BENCHMARK(movingScreen)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
