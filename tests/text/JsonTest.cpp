@@ -105,6 +105,13 @@ TEST_CASE("text that is no JSON is refused, however deep it nests") {
     CHECK(readJson(text, document));
 }
 
+TEST_CASE("a document that is read and written again has the same numbers") {
+    rapidjson::Document document;
+    const std::string json = R"({"great":1.333333333333333e60,"small":-2.2250738585072014e-308,"half":0.5})";
+    REQUIRE_FALSE(readJson(json, document));
+    CHECK(toJsonText(document) == json);
+}
+
 TEST_CASE("a number that JSON cannot express ends the object") {
     rapidjson::Document document;
     JsonObjectWriter writer(document, document.GetAllocator());

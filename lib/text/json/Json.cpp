@@ -32,7 +32,9 @@ const char* readJson(const std::string& json, rapidjson::Document& document) {
     rapidjson::Reader reader;
     auto parse = [&](rapidjson::Document&) {
         rapidjson::StringStream stream(json.c_str());
-        return !reader.Parse<rapidjson::kParseIterativeFlag>(stream, parsed).IsError();
+        // A document that is written again has the same numbers.
+        constexpr auto flags = rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag;
+        return !reader.Parse<flags>(stream, parsed).IsError();
     };
     parsed.Populate(parse);
     document.Swap(parsed);
