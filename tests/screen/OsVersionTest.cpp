@@ -54,5 +54,6 @@ TEST_CASE("A result of the screen library has a text and a number") {
     CHECK(QDMMapWindowsError(1234) == 1234);
     CHECK(QDMGetErrorText(0x83FF0007) == "Operation timed out. (0x83FF0007)");
     CHECK(QDMGetErrorText(0x83FF0012) == "An unknown error occurred. (0x83FF0012)");
-    CHECK(QDMGetErrorText(5) == " (5)");
+    CHECK(QDMGetErrorText(5) == "Access is denied. (5)");
+    CHECK(QDMGetErrorText(54321) == " (54321)");
 }

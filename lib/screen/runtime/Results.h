@@ -31,7 +31,8 @@ enum QDMResult : DWORD {
 // The library's word for an error of the system's, or the same code when it has none.
 DWORD QDMMapWindowsError(DWORD error);
 
-// "Operation timed out. (0x83FF0007)", " (5)": the system here has no words for its own errors.
+// "Operation timed out. (0x83FF0007)", "Access is denied. (5)". Only the number when there are no words for
+// it.
 std::string QDMGetErrorText(DWORD result);
 // Of the calling thread.
 std::string QDMGetLastErrorText();
