@@ -4,6 +4,7 @@
 
 #include "common/Folders.h"
 #include "screen/runtime/Log.h"
+#include "screen/runtime/Results.h"
 #include "text/Text.h"
 
 namespace {
@@ -17,8 +18,8 @@ HMODULE load() {
     static std::atomic<bool> isTold = false;
     if (!module && !isTold.exchange(true)) {
         QDMLog(QDMLogLevel::Error, "TIHookHelper", "CQDMTerminalInputHookHelper",
-               "CQDMTerminalInputHookHelper failed to load Hook DLL: %s. Error message: %u", fileName,
-               GetLastError());
+               "CQDMTerminalInputHookHelper failed to load Hook DLL: %s. Error message: %s", fileName,
+               QDMGetLastErrorText().c_str());
     }
     return module;
 }

@@ -6,6 +6,7 @@
 
 #include "common/ScopedHandle.h"
 #include "screen/runtime/Log.h"
+#include "screen/runtime/Results.h"
 #include "text/Text.h"
 
 namespace {
@@ -15,7 +16,8 @@ constexpr std::array wanted{L"SeSecurityPrivilege", L"SeBackupPrivilege", L"SeDe
 
 void logFailure(const char* call) {
     QDMLog(QDMLogLevel::Error, tag, facility,
-           "CQDMTerminalInputServerImpl::AdjustPrivileges/ %s failed, error: %u", call, GetLastError());
+           "CQDMTerminalInputServerImpl::AdjustPrivileges/ %s failed, error: %s", call,
+           QDMGetLastErrorText().c_str());
 }
 
 // Room for a number of privileges, of which the type itself has one.
