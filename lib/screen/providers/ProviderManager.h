@@ -23,6 +23,7 @@ public:
     // To the providers in the mask, for as long as it lives.
     std::unique_ptr<CQDMProviderSubscription> CreateSubscription(IQDMScreenUpdateCollector& collector,
                                                                  const CQDMMonitor& monitor, DWORD providers);
+    void DisableWmHookDeferral(bool isDisabled) { _factory.DisableWmHookDeferral(isDisabled); }
 
 private:
     struct Subscription {

@@ -25,6 +25,9 @@ public:
     virtual std::uint64_t GetValuePair() const = 0;
     virtual void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
     virtual void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
+    // Whether one hears of every change on the screen at once, and not of several together. For screens that
+    // start from now on.
+    virtual void DisableWmHookDeferral(bool isDisabled) = 0;
 };
 
 // Null when this computer lacks what it needs, which the log names.

@@ -33,6 +33,7 @@ public:
     std::uint64_t GetValuePair() const override { return _valuePair; }
     void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) override { _mouse.Register(handler); }
     void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) override { _mouse.Unregister(handler); }
+    void DisableWmHookDeferral(bool isDisabled) override { _providers.DisableWmHookDeferral(isDisabled); }
 
 private:
     // IQDMScreenOwner
