@@ -2,22 +2,17 @@
 
 #include <cstring>
 
-#include "dwmapi.h"
 #include "screen/capture/ImageBuffer.h"
 #include "screen/capture/ScreenStat.h"
+#include "screen/display/Utility.h"
 
 namespace {
 
 constexpr LONG stripHeight = 8;
 
 bool isEntireScreen(IQDMScreenGrabber& grabber) {
-    BOOL isComposed = FALSE;
     return grabber.GetCaptureScope().GetKind() == CQDMCaptureScope::WindowScope ||
-           (!FAILED(DwmIsCompositionEnabled(&isComposed)) && isComposed);
-}
-
-std::uint64_t areaOf(const CQDMRect& rect) {
-    return static_cast<std::uint64_t>(rect.Width()) * static_cast<std::uint64_t>(rect.Height());
+           CQDMUtility::IsDwmCompositionEnabled();
 }
 
 } // namespace
@@ -66,7 +61,7 @@ QDMGrabResult CQDMDiffPicker::grab(CQDMImageBuffer& image, const CQDMRect& rect)
     using Stat = CQDMScreenStat;
     const CQDMStatTimer timer(_statistics, Stat::DurationOfGrabsForDiffpicker);
     const auto result = _grabber.Grab(&image, rect);
-    _statistics.Add(Stat::NumberOfPixelsGrabbedForDiffpicker, areaOf(rect));
+    _statistics.Add(Stat::NumberOfPixelsGrabbedForDiffpicker, CQDMUtility::GetRectArea(rect));
     _statistics.Add(result == QDMGrabResult::Done ? Stat::NumberOfGrabsForDiffpicker
                                                   : Stat::NumberOfUnsuccessfulGrabsForDiffpicker,
                     1);
@@ -91,7 +86,7 @@ QDMGrabResult CQDMDiffPicker::Pick(CQDMImageBuffer& image, CQDMImageBuffer& refe
         if (found.IsEmpty()) continue;
         isAnything = true;
         changes.Union(CQDMRegion_Win32(found));
-        _statistics.Add(Stat::NumberOfPixelsDiffPickerFound, areaOf(found));
+        _statistics.Add(Stat::NumberOfPixelsDiffPickerFound, CQDMUtility::GetRectArea(found));
         _bands.MarkChanged(found);
         // What is fetched line by line should soon be seen.
         if (!_isEntireScreen) _bands.EndRound();

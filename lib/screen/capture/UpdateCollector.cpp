@@ -2,15 +2,15 @@
 
 #include <utility>
 
+#include "screen/display/Utility.h"
+
 void CQDMScreenUpdateCollector::PushUpdate(const CQDMScreenUpdate& update) {
     const int count = update.changes.changed.GetRectCount();
     _statistics.Add(CQDMScreenStat::NumberOfRawUpdates, static_cast<std::uint64_t>(count));
     if (_statistics.IsEnabled()) {
         for (int i = 0; i < count; ++i) {
-            const auto rect = update.changes.changed.GetRect(i);
-            _statistics.Add(
-                CQDMScreenStat::NumberOfPixelsInRawUpdates,
-                static_cast<std::uint64_t>(rect.Width()) * static_cast<std::uint64_t>(rect.Height()));
+            _statistics.Add(CQDMScreenStat::NumberOfPixelsInRawUpdates,
+                            CQDMUtility::GetRectArea(update.changes.changed.GetRect(i)));
         }
     }
     const std::lock_guard lock(_mutex);

@@ -2,6 +2,7 @@
 
 #include "common/RegKey.h"
 #include "dwmapi.h"
+#include "screen/display/Utility.h"
 #include "screen/runtime/Results.h"
 #include "system/ConsoleUser.h"
 #include "text/Text.h"
@@ -96,8 +97,7 @@ bool writeRegistry(const Property& property, const Value& value) {
 }
 
 Value readComposition(const Property&) {
-    BOOL isEnabled = FALSE;
-    return !FAILED(DwmIsCompositionEnabled(&isEnabled)) && isEnabled ? L"1" : L"0";
+    return CQDMUtility::IsDwmCompositionEnabled() ? L"1" : L"0";
 }
 
 bool writeComposition(const Property&, const Value& value) {

@@ -2,6 +2,7 @@
 
 #include "screen/capture/DibSection.h"
 #include "screen/capture/ScreenUpdate.h"
+#include "screen/display/Utility.h"
 
 namespace {
 
@@ -36,8 +37,7 @@ CQDMScreenGrabberBitBltImpl::~CQDMScreenGrabberBitBltImpl() {
 
 HDC CQDMScreenGrabberBitBltImpl::openMonitor() const {
     const auto* const device = _scope.GetMonitor().deviceName.c_str();
-    const HDC context = CreateDCW(device, device, nullptr, nullptr);
-    return context ? context : CreateDCW(L"DISPLAY", L"", nullptr, nullptr);
+    return CQDMUtility::CreateDisplayDC(device, device);
 }
 
 QDMGrabResult CQDMScreenGrabberBitBltImpl::GrabToDibSection(CQDMDIBSection& image, const CQDMRect& rect) {

@@ -4,6 +4,7 @@
 
 #include "screen/capture/ImageBuffer.h"
 #include "screen/capture/ScreenUpdate.h"
+#include "screen/display/Utility.h"
 
 CQDMScreenGrabber::CQDMScreenGrabber(std::unique_ptr<IQDMScreenGrabberImpl> implementation,
                                      CQDMScreenStat& statistics)
@@ -32,8 +33,7 @@ QDMGrabResult CQDMScreenGrabber::Grab(CQDMImageBuffer* image, const CQDMRect& re
     _statistics.Add(CQDMScreenStat::TotalNumberOfGrabs, 1);
     const auto result = grab(*image, rect);
     if (result == QDMGrabResult::Done) {
-        _statistics.Add(CQDMScreenStat::TotalNumberOfPixelsGrabbed,
-                        static_cast<std::uint64_t>(rect.Width()) * static_cast<std::uint64_t>(rect.Height()));
+        _statistics.Add(CQDMScreenStat::TotalNumberOfPixelsGrabbed, CQDMUtility::GetRectArea(rect));
     } else {
         _statistics.Add(CQDMScreenStat::TotalNumberOfUnsuccessfulGrabs, 1);
     }

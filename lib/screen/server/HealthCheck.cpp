@@ -1,9 +1,9 @@
 #include "screen/server/HealthCheck.h"
 
 #include "common/Folders.h"
-#include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "screen/display/Monitor.h"
+#include "screen/display/Utility.h"
 #include "screen/runtime/Files.h"
 #include "screen/runtime/OsVersion.h"
 #include "screen/runtime/Thread.h"
@@ -11,6 +11,9 @@
 #include "text/Text.h"
 
 namespace {
+
+// Of every screen whose user has not chosen another.
+constexpr DWORD usualDpi = 96;
 
 constexpr const char* companions[] = {
     "QDMFilterHook32.dll", "QDMFilterHook64.dll", "QDMInputHook32.dll",
@@ -46,17 +49,6 @@ GraphicsAdapters collectGpuInfo() {
     return adapters;
 }
 
-// What the user has chosen; otherwise all systems have the same.
-DWORD appliedDpi() {
-    DWORD dpi = 96, size = sizeof dpi;
-    common::util::RegKey key;
-    if (RegOpenKeyExW(HKEY_CURRENT_USER, L"Control Panel\\Desktop\\WindowMetrics", 0, KEY_READ,
-                      key.receive()) == ERROR_SUCCESS) {
-        RegQueryValueExW(key.get(), L"AppliedDPI", nullptr, nullptr, reinterpret_cast<BYTE*>(&dpi), &size);
-    }
-    return dpi;
-}
-
 std::string toText(const CQDMRect& rect) {
     return "(" + std::to_string(rect.left) + "," + std::to_string(rect.top) + "," +
            std::to_string(rect.right) + "," + std::to_string(rect.bottom) + ")";
@@ -76,7 +68,8 @@ void CQDMHealthCheck::reportGraphics() const {
     for (const auto& [name, version] : collectGpuInfo()) {
         Log(QDMLogLevel::Info, "Display device: %s - version: %s", name.c_str(), version.c_str());
     }
-    Log(QDMLogLevel::Info, "System DPI: %u", appliedDpi());
+    const auto dpi = CQDMUtility::GetAppliedDpi();
+    Log(QDMLogLevel::Info, "System DPI: %u", dpi ? dpi : usualDpi);
 }
 
 bool CQDMHealthCheck::checkMonitors() const {
