@@ -22,10 +22,11 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
-// How to start the handler. The address holds a secret and goes through the socket, not the command line.
+// How to start the handler. Everybody on the computer can read a command line: the server's address, which
+// holds a secret, and what is known of the session go through the socket.
 struct Command {
     std::vector<std::wstring> arguments;
-    std::string address;
+    std::string introduction;
     bool restartable = false;
 };
 
@@ -66,10 +67,9 @@ private:
             return platform::launch(what, process);
         });
         close(handlers);
-        const auto& address = _command.address;
-        const bool started =
-            error == ERROR_SUCCESS &&
-            send(own, address.data(), address.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(address.size());
+        const auto& text = _command.introduction;
+        const bool started = error == ERROR_SUCCESS && send(own, text.data(), text.size(), MSG_NOSIGNAL) ==
+                                                           static_cast<ssize_t>(text.size());
         if (started) take(own, static_cast<pid_t>(process->id()));
         close(own);
         return started;
@@ -130,7 +130,7 @@ bool CrashpadClient::StartHandler(const std::filesystem::path& handler, const st
     };
     add(handler);
     add("--database=" + database.string());
-    for (const auto& [name, value] : annotations) add("--annotation=" + name + "=" + value);
+    for (const auto& [name, value] : annotations) command.introduction += '\0' + name + '=' + value;
     for (const auto& argument : arguments) add(argument);
     return keeper().start(std::move(command)) && (asynchronousStart || WaitForHandlerStart(10'000));
 }

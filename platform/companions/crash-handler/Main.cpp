@@ -1,11 +1,11 @@
 // Waits for the program that started it to crash, writes down how it came to that, and tells the monitoring
 // server. Ends with that program.
 //
-//     VeyradeskCrashHandler.exe --database=FOLDER [--annotation=NAME=VALUE | --attachment=NAME=FILE |
-//     --mask=WORD]...
+//     VeyradeskCrashHandler.exe --database=FOLDER [--attachment=NAME=FILE | --mask=WORD]...
 //
-// The program talks to it over its standard input, a socket: first the server's address, then a crash if
-// there is one. Each is answered with one byte.
+// The program talks to it over its standard input, a socket: first the server's address and what the reports
+// say of the program, NAME=VALUE, with a zero before each; then a crash if there is one. Each is answered
+// with one byte.
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -16,6 +16,7 @@
 #include <cstring>
 #include <ctime>
 #include <map>
+#include <string_view>
 
 #include "Attachments.h"
 #include "Report.h"
@@ -48,11 +49,22 @@ Options read(int count, char** arguments) {
     for (int i = 1; i < count; ++i) {
         const auto [name, value] = split(arguments[i]);
         if (name == "--database") options.database = value;
-        if (name == "--annotation") options.annotations.insert(split(value));
         if (name == "--attachment") options.attachments.insert(split(value));
         if (name == "--mask") options.secretWords.push_back(value);
     }
     return options;
+}
+
+// The server's address, which comes first.
+std::string readIntroduction(std::string_view text, std::map<std::string, std::string>& annotations) {
+    const auto takeLine = [&] {
+        const auto line = text.substr(0, text.find('\0'));
+        text.remove_prefix(std::min(line.size() + 1, text.size()));
+        return std::string(line);
+    };
+    auto address = takeLine();
+    while (!text.empty()) annotations.insert(split(takeLine()));
+    return address;
 }
 
 std::string now(const char* format) {
@@ -118,18 +130,20 @@ bool answer(char what) {
 int main(int count, char** arguments) {
     // A server may hang up at any moment.
     std::signal(SIGPIPE, SIG_IGN);
-    const auto options = read(count, arguments);
+    auto options = read(count, arguments);
     const auto client = getppid();
-    std::array<char, 16384> address{};
-    const auto size = recv(STDIN_FILENO, address.data(), address.size(), 0);
+    std::array<char, 16384> text{};
+    const auto size = recv(STDIN_FILENO, text.data(), text.size(), 0);
     if (size <= 0 || options.database.empty() || !answer(CrashNotice::ready)) return EXIT_FAILURE;
+
+    const auto address = readIntroduction({text.data(), static_cast<std::size_t>(size)}, options.annotations);
 
     // Symbols come from this computer alone.
     unsetenv("DEBUGINFOD_URLS");
     const ReportStore store(options.database);
     const Reporter reporter(options, store, client);
     const auto process = platform::HostProcess::open(static_cast<DWORD>(client));
-    Uploads uploads(store, std::string(address.data(), static_cast<std::size_t>(size)));
+    Uploads uploads(store, address);
     CrashNotice crash{};
     const bool isTold = recv(STDIN_FILENO, &crash, sizeof(crash), 0) == sizeof(crash);
     if (isTold) {
