@@ -42,6 +42,19 @@ void removeRegistryEntries(const std::string& companyId, Logger& logger) {
     RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentKey, KEY_WOW64_64KEY, 0);
 }
 
+std::filesystem::path findFreeName(const std::filesystem::path& folder) {
+    std::filesystem::path path;
+    std::error_code ignored;
+    for (int attempt = 0; attempt < 10; ++attempt) {
+        char name[sizeof("cleanup0000.bat")];
+        std::snprintf(name, sizeof(name), "cleanup%04u.bat",
+                      static_cast<unsigned>(randomInt(0, 9999)) % 10000);
+        path = folder / name;
+        if (!std::filesystem::exists(std::filesystem::symlink_status(path, ignored))) break;
+    }
+    return path;
+}
+
 bool start(const std::filesystem::path& batchPath) {
     constexpr ULONG_PTR lastFailure = 32;
     const auto result = ShellExecuteW(nullptr, nullptr, text::toWide(batchPath.string()).c_str(), nullptr,
@@ -83,8 +96,9 @@ bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::fi
         ":delete_file\r\n"
         "del \"" +
         batchPath.string() + '"';
+    // Never one that is there: it may be somebody's who could change what is run.
     const ScopedHandle file(CreateFileW(text::toWide(batchPath.string()).c_str(), GENERIC_WRITE, 0, nullptr,
-                                        CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr));
+                                        CREATE_NEW, FILE_ATTRIBUTE_NORMAL, nullptr));
     DWORD written = 0;
     return file.isValid() &&
            WriteFile(file.get(), text.data(), static_cast<DWORD>(text.size()), &written, nullptr) &&
@@ -97,10 +111,8 @@ bool cleanUpApplicationFiles(IParams& params) {
         logger.info("NoDel is true, skipping cleanup");
         return true;
     }
-    char name[sizeof("cleanup0000.bat")];
-    std::snprintf(name, sizeof(name), "cleanup%04u.bat", static_cast<unsigned>(randomInt(0, 9999)) % 10000);
     const auto folder = getModuleDirectory();
-    const auto batchPath = folder.parent_path() / name;
+    const auto batchPath = findFreeName(folder.parent_path());
     if (!writeCleanupBatchFile(batchPath, folder)) {
         logger.warning("Couldn't create cleanup batch file: %s.", batchPath.c_str());
         return false;

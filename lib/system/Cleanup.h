@@ -7,7 +7,7 @@
 // The end of an installation: its folder is removed after its last process has ended.
 namespace common::util {
 
-// A batch file that removes the folder, trying for some time, and then itself.
+// A new batch file that removes the folder, trying for some time, and then itself.
 bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::filesystem::path& folder);
 
 // Starts such a file for the running program's own folder and removes the agent's registry entries, unless
