@@ -1,14 +1,18 @@
 #include "common/SharedFile.h"
 
 #include "common/ScopedHandle.h"
-#include "io.h"
+#include "common/logging/Logger.h"
+#include "platform/system/FileOwner.h"
 #include "text/Text.h"
 #include "windows.h"
 
 namespace common {
+
+namespace fs = std::filesystem;
+
 namespace {
 
-HANDLE open(const std::filesystem::path& path, DWORD access) {
+HANDLE open(const fs::path& path, DWORD access) {
     const auto name = text::toWide(path.string());
     const auto tryToOpen = [&] {
         return CreateFileW(name.c_str(), access, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE,
@@ -17,21 +21,49 @@ HANDLE open(const std::filesystem::path& path, DWORD access) {
     };
     const auto file = tryToOpen();
     std::error_code error;
-    if (file != INVALID_HANDLE_VALUE || !std::filesystem::is_symlink(path, error)) return file;
+    if (file != INVALID_HANDLE_VALUE || !fs::is_symlink(path, error)) return file;
     return DeleteFileW(name.c_str()) ? tryToOpen() : INVALID_HANDLE_VALUE;
 }
 
 } // namespace
 
-int openSharedFile(const std::filesystem::path& path) {
-    const auto file = open(path, GENERIC_READ | GENERIC_WRITE);
-    return file == INVALID_HANDLE_VALUE ? -1 : _open_osfhandle(reinterpret_cast<std::intptr_t>(file), 0);
-}
-
-bool appendToSharedFile(const std::filesystem::path& path, std::string_view text) {
+bool appendToSharedFile(const fs::path& path, std::string_view text) {
     const ScopedHandle file(open(path, FILE_APPEND_DATA));
     return file.isValid() &&
            WriteFile(file.get(), text.data(), static_cast<DWORD>(text.size()), nullptr, nullptr);
+}
+
+HANDLE openPrivateFile(const fs::path& path) {
+    while (removeForeign(path)) {
+        const auto file = open(path, GENERIC_READ | GENERIC_WRITE);
+        if (file == INVALID_HANDLE_VALUE) break;
+        std::error_code ignored;
+        if (!isForeign(path)) {
+            fs::permissions(path, fs::perms::owner_read | fs::perms::owner_write, ignored);
+            return file;
+        }
+        // Somebody was quicker.
+        CloseHandle(file);
+    }
+    return INVALID_HANDLE_VALUE;
+}
+
+bool isForeign(const fs::path& path) {
+    return platform::isForeign(path);
+}
+
+bool removeForeign(const fs::path& path) {
+    std::error_code error;
+    if (!isForeign(path)) return true;
+    fs::remove_all(path, error);
+    Logger logger("SharedFile");
+    if (error) {
+        logger.error("Another user has put %s there, and it can't be removed: %s", path.c_str(),
+                     error.message().c_str());
+    } else {
+        logger.warning("Removed %s, which another user has put there", path.c_str());
+    }
+    return !error;
 }
 
 } // namespace common

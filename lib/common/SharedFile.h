@@ -3,14 +3,24 @@
 #include <filesystem>
 #include <string_view>
 
+#include "windef.h"
+
 // Files in a folder where every account may write, such as the application-data folder. Anybody can have put
 // a link under a name there, to a file that only we may touch. So no link is followed: it is removed, or the
 // call fails where that is not allowed.
 namespace common {
 
-// For reading and writing; the file is made when it is missing. A descriptor of the C runtime, or -1.
-int openSharedFile(const std::filesystem::path& path);
-
+// The file is made when it is missing, for everybody to read.
 bool appendToSharedFile(const std::filesystem::path& path, std::string_view text);
+
+// For reading and writing what concerns the client alone; the file is made when it is missing. Nobody else
+// can read it, and what others have put in its place is removed. INVALID_HANDLE_VALUE when that fails.
+HANDLE openPrivateFile(const std::filesystem::path& path);
+
+// Whether what lies there may be another user's work, or lead to where only we may go.
+bool isForeign(const std::filesystem::path& path);
+
+// Removes what another user of the computer has put there; false when it stays.
+bool removeForeign(const std::filesystem::path& path);
 
 } // namespace common

@@ -2,19 +2,19 @@
 
 #include <memory>
 
+#include "common/SharedFile.h"
+#include "text/Text.h"
+
 namespace common {
 namespace {
 
 constexpr DWORD lockedBytes = 255;
 
-HANDLE openFile(const std::wstring& path, DWORD access, DWORD disposition) {
-    return CreateFileW(path.c_str(), access, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
-                       disposition, FILE_ATTRIBUTE_NORMAL, nullptr);
-}
-
 // Whether the path leads to this file, and not to a new one or nowhere.
 bool isAt(const std::wstring& path, const ScopedHandle& file) {
-    const ScopedHandle found(openFile(path, GENERIC_READ, OPEN_EXISTING));
+    const ScopedHandle found(CreateFileW(path.c_str(), GENERIC_READ,
+                                         FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
+                                         OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr));
     BY_HANDLE_FILE_INFORMATION one{}, other{};
     return GetFileInformationByHandle(file.get(), &one) && GetFileInformationByHandle(found.get(), &other) &&
            one.dwVolumeSerialNumber == other.dwVolumeSerialNumber &&
@@ -34,7 +34,7 @@ bool FileLock::acquire(const std::wstring& path) {
 
 bool FileLock::lock() {
     do {
-        _file.reset(openFile(_path, GENERIC_READ | GENERIC_WRITE, CREATE_ALWAYS));
+        _file.reset(openPrivateFile(text::toUtf8(_path)));
         if (!_file.isValid() || !LockFile(_file.get(), 0, 0, lockedBytes, 0)) {
             _file.reset();
             return false;

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "common/Folders.h"
+#include "common/SharedFile.h"
 
 namespace boost::interprocess::ipcdetail {
 
@@ -11,6 +12,7 @@ void get_shared_dir(std::string& folder) {
     const auto data = common::util::getAppDataFolder();
     if (data.empty()) throw interprocess_exception("there is no application-data folder");
     const auto path = data / "ipc";
+    if (!common::removeForeign(path)) throw interprocess_exception("the folder for queues is another user's");
     std::error_code error;
     // The system's processes, an administrator's and the session user's are all run by the owner of the
     // installation. Nobody else gets in.

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "common/SharedFile.h"
+#include "io.h"
 #include "logger-process/JsonDataTypes.h"
 
 namespace loggerprocess {
@@ -19,8 +20,11 @@ constexpr auto openEventsFile = "appdata/CachedEvents.log";
 constexpr auto timeFormat = "yyyyMMdd__hh_mm_ss_zzz";
 
 QStringList listCacheFiles() {
-    return QDir(folder).entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files | QDir::NoSymLinks,
-                                  QDir::Name);
+    const QDir files(folder);
+    const QStringList pattern{QString("%1*.log").arg(batchFiles)};
+    for (const auto& name : files.entryList(pattern, QDir::AllEntries | QDir::System))
+        common::removeForeign(files.filePath(name).toStdString());
+    return files.entryList(pattern, QDir::Files | QDir::NoSymLinks, QDir::Name);
 }
 
 // Length and text: the form that QDataStream gives a QByteArray.
@@ -52,9 +56,10 @@ LogCache::LogCache() : _openEvents(openEventsFile) {
     QDir().mkpath(folder);
     for (const auto& unfinished : QDir(folder).entryList({QString("%1*.new").arg(batchFiles)}))
         QFile::remove(QDir(folder).filePath(unfinished));
-    const int file = common::openSharedFile(openEventsFile);
-    if (file < 0 ||
-        !_openEvents.open(file, QIODevice::ReadWrite | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
+    const auto file = common::openPrivateFile(openEventsFile);
+    if (file == INVALID_HANDLE_VALUE ||
+        !_openEvents.open(_open_osfhandle(reinterpret_cast<std::intptr_t>(file), 0),
+                          QIODevice::ReadWrite | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
         qCWarning(category) << "Couldn't open file with name:" << _openEvents.fileName();
 }
 
@@ -85,7 +90,9 @@ LogCache::Batch LogCache::writeCachedLogs(std::string records) {
     // Under another name until it is whole.
     QFile file(name + ".new");
     const auto record = toRecord(records);
+    // It tells of the session, which is nobody else's business.
     if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered) ||
+        !file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner) ||
         file.write(record) != record.size() || !file.rename(name)) {
         qCWarning(category) << "Couldn't open file with name:" << batchFiles << file.errorString();
         file.remove();

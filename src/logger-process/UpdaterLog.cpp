@@ -4,6 +4,7 @@
 #include <QLoggingCategory>
 #include <algorithm>
 
+#include "common/SharedFile.h"
 #include "common/logging/LogEvent.h"
 
 namespace loggerprocess {
@@ -30,7 +31,7 @@ constexpr std::string common::LogEvent::*fields[] = {
 } // namespace
 
 bool updaterLogExists() {
-    return QFile::exists(updaterLog);
+    return common::removeForeign(updaterLog) && QFile::exists(updaterLog);
 }
 
 bool isUpdaterFinished() {
