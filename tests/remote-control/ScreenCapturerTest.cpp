@@ -103,6 +103,21 @@ private:
     rc::Whiteboard _board;
 };
 
+HWND findWindow(const std::wstring& className) {
+    std::pair<const std::wstring&, HWND> search(className, nullptr);
+    EnumWindows(
+        [](HWND window, LPARAM parameter) -> BOOL {
+            auto& [wanted, found] = *reinterpret_cast<decltype(search)*>(parameter);
+            wchar_t name[64]{};
+            GetClassNameW(window, name, 64);
+            if (name == wanted) found = window;
+            return !found;
+        },
+        reinterpret_cast<LPARAM>(&search));
+    REQUIRE(search.second);
+    return search.second;
+}
+
 } // namespace
 
 TEST_CASE("The capturer shows a still screen once, its changes, and nothing that nobody wants") {
@@ -234,18 +249,7 @@ TEST_CASE("A hidden window is black in every picture, wherever it goes") {
     constexpr std::uint32_t secret = 0xA01010;
     CHECK(sink.shows(120, 70, secret));
 
-    std::vector<HWND> windows;
-    EnumWindows(
-        [](HWND window, LPARAM list) -> BOOL {
-            wchar_t name[64]{};
-            GetClassNameW(window, name, 64);
-            if (std::wstring(name) == L"xterm.XTerm")
-                reinterpret_cast<std::vector<HWND>*>(list)->push_back(window);
-            return TRUE;
-        },
-        reinterpret_cast<LPARAM>(&windows));
-    REQUIRE(windows.size() == 1);
-    capturer.setFilteredWindows(windows);
+    capturer.setFilteredWindows({findWindow(L"xterm.XTerm")});
     const auto before = sink.pictures.values().size();
     CHECK(sink.shows(120, 70, 0));
     for (int i = 0; i < 20; ++i)
@@ -269,6 +273,37 @@ TEST_CASE("A hidden window is black in every picture, wherever it goes") {
     capturer.setFilteredWindows({});
     capturer.startCapturing();
     CHECK(sink.shows(240, 150, secret));
+}
+
+TEST_CASE("A window that is hidden from now on is gone at once, though nothing changes on the screen") {
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    run("xterm -name one -bg '#A01010' -geometry 10x5+20+20 2> /dev/null &");
+    run("xterm -name two -bg '#10A010' -geometry 10x5+200+20 2> /dev/null &");
+    LatestPicture sink;
+    rc::CaptureOptions told;
+    told.providers = QDMHookProvider;
+    rc::ScreenCapturer capturer(false, 30, told);
+    REQUIRE(capturer.init() == ResultCode::Success);
+    capturer.startCapturing();
+    capturer.OnVideoFrameSinkChange(&sink);
+    const auto shows = [&](std::uint32_t one, std::uint32_t two) {
+        // Sooner than the terminals have a reason to paint.
+        return Installation::waitFor(
+            [&] {
+                const auto picture = sink.get();
+                return !picture.empty() && picture[70 * 400 + 60] == one && picture[70 * 400 + 240] == two;
+            },
+            20s);
+    };
+    CHECK(shows(0xA01010, 0x10A010));
+    const HWND one = findWindow(L"one.XTerm"), two = findWindow(L"two.XTerm");
+    capturer.setFilteredWindows({one});
+    CHECK(shows(0, 0x10A010));
+    capturer.setFilteredWindows({one, two});
+    CHECK(shows(0, 0));
+    capturer.setFilteredWindows({two});
+    CHECK(shows(0xA01010, 0));
 }
 
 TEST_CASE("All roads lead to the same picture, with the pointer as the user has it") {

@@ -93,7 +93,12 @@ DWORD CQDMUpdateSource::gatherUpdates() {
     }
     _frameFlags |= QDMToFrameFlags(update.flags);
     _changes.Union(update.changes.GetTotalRegion());
-    if (update.flags & CQDMScreenUpdate::RefreshAll) _changes.Union(CQDMRegion_Win32(_scope.GetArea()));
+    CQDMWindows excluded;
+    const bool isChoiceNew = _scope.CollectExcludedWindows(excluded) && excluded != _excluded;
+    if (isChoiceNew) _excluded = std::move(excluded);
+    if (isChoiceNew || update.flags & CQDMScreenUpdate::RefreshAll) {
+        _changes.Union(CQDMRegion_Win32(_scope.GetArea()));
+    }
     _scope.ClipRegion(_changes);
     if (isWholeArea) {
         // Which includes all that is known.

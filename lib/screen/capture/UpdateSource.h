@@ -48,5 +48,7 @@ private:
     DWORD _frameFlags = 0;
     // On the desktop; they wait until the list is empty.
     CQDMRegion_Win32 _changes;
+    // Nobody reports that a window is to be hidden from now on, or no longer.
+    CQDMWindows _excluded;
     CQDMRectList _rects;
 };
