@@ -34,7 +34,7 @@ constexpr char help[] =
                            rest is black
   --hide WINDOWS           named in both lists, it is hidden
   --grabber 1              how to get at the pixels: 0 as the library likes, 1 copies the screen, 2 has a
-                           companion program do it, 8 puts single windows together
+                           companion program do it, 8 puts single windows together and needs 64 or 2048 below
   --providers 2048         what tells of changes: 1 a driver, 2 and 8 the windows, 16 the programs, 64 nobody,
                            so that pictures are compared, 2048 everything is new each time
   --effects 0              switches off what makes pictures expensive, until it ends: 1 the wallpaper, 4 fading
