@@ -2,6 +2,8 @@
 #include <catch2/catch.hpp>
 #include <cstring>
 
+#include <unistd.h>
+
 #include "screen/server/IQDMScreenServer.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenSession.h"
@@ -74,7 +76,7 @@ TEST_CASE("Colours are right, however many bits the screen has for each") {
     }));
 }
 
-TEST_CASE("The screen server knows the desktops, and keeps two numbers") {
+TEST_CASE("The screen server knows the desktops, and keeps what it is given") {
     const TestMachine machine;
     const MachineScreen display("320x200");
     const std::unique_ptr<IQDMScreenServer, decltype(&DestroyScreenServer)> server(CreateScreenServer(),
@@ -86,4 +88,17 @@ TEST_CASE("The screen server knows the desktops, and keeps two numbers") {
     CHECK(server->GetValuePair() == 100);
     server->SetValuePair(-1, 2);
     CHECK(server->GetValuePair() == 0x2FFFFFFFF);
+
+    // What the program gets that makes its pictures.
+    server->SetSupportProcessArguments(L"one \"text\"", L"", L"another");
+    const auto screen = server->CreateScreen();
+    DWORD providers = QDMFullscreenUpdatedProvider;
+    REQUIRE(screen->Start(providers, QDMGrabber::Magnifier) == QDMSuccess);
+    REQUIRE(screen->SetCaptureScope({QDMGetPrimaryMonitor(), nullptr}) == QDMSuccess);
+    CQDMFrame frame;
+    REQUIRE(screen->GetNextFrame(frame) == QDMSuccess);
+    const auto process = "$(pgrep QDMSupport -P " + std::to_string(getpid()) + ")";
+    CHECK_THAT(outputOf("tr '\\0' '|' < /proc/" + process + "/cmdline"),
+               Catch::Contains("|one \"text\"|<empty>|another|"));
+    screen->ReleaseFrame();
 }

@@ -40,11 +40,13 @@ std::string describe(const CQDMCaptureScope& scope) {
 
 } // namespace
 
-CQDMScreen::CQDMScreen(IQDMScreenOwner& owner, int instanceNumber)
+CQDMScreen::CQDMScreen(IQDMScreenOwner& owner, int instanceNumber,
+                       QDMSupportProcessArguments supportArguments)
     : TQDMLogFacilityW(facilityOf(instanceNumber)),
       _owner(owner),
       _instanceNumber(instanceNumber),
-      _moduleName(ownModuleName()) {
+      _moduleName(ownModuleName()),
+      _grabbers(_statistics, std::move(supportArguments)) {
     if (_moduleName.empty()) Log(QDMLogLevel::Error, "Error! Module file name is NULL in CQDMScreen().");
     const auto& [major, minor, build, revision] = libraryVersion;
     Log(QDMLogLevel::Info, "Created new screen server instance. Screen server library version: %d.%d.%d.%d.",

@@ -20,7 +20,7 @@ protected:
 
 class CQDMScreen final : public IQDMScreen, private TQDMLogFacilityW<CQDMScreen> {
 public:
-    CQDMScreen(IQDMScreenOwner& owner, int instanceNumber);
+    CQDMScreen(IQDMScreenOwner& owner, int instanceNumber, QDMSupportProcessArguments supportArguments);
     ~CQDMScreen() override;
 
     // IQDMScreenFrameSource
@@ -56,7 +56,7 @@ private:
     const int _instanceNumber;
     const std::string _moduleName;
     CQDMScreenStat _statistics;
-    const CQDMScreenGrabberFactory _grabbers{_statistics};
+    const CQDMScreenGrabberFactory _grabbers;
 
     // Taken in this order, and each is free again before the next: by Start and Stop, which exclude each
     // other; for whether it runs; for everything else.

@@ -16,12 +16,13 @@ constexpr int tries = 3;
 
 } // namespace
 
-std::unique_ptr<IQDMScreenGrabberImpl> CQDMScreenGrabberMagnifierIPC::Create(CQDMCaptureScope& scope) {
+std::unique_ptr<IQDMScreenGrabberImpl> CQDMScreenGrabberMagnifierIPC::Create(
+    CQDMCaptureScope& scope, const QDMSupportProcessArguments& arguments) {
     CQDMWindows excluded;
     if (isUnusable || !scope.CollectExcludedWindows(excluded)) return nullptr;
     const std::lock_guard lock(magnifierMutex);
     std::unique_ptr<CQDMScreenGrabberMagnifierIPC> grabber(new CQDMScreenGrabberMagnifierIPC(scope));
-    grabber->_support = CQDMMagnifierWithSupportProc::Create(scope.GetArea(), excluded);
+    grabber->_support = CQDMMagnifierWithSupportProc::Create(scope.GetArea(), excluded, arguments);
     if (grabber->_support) {
         grabber->Log(QDMLogLevel::Debug, "Screen grabber with support was successfully created.");
         return grabber;

@@ -7,7 +7,8 @@ class CQDMScreenGrabberMagnifierIPC final : public IQDMScreenGrabberImpl,
                                             private TQDMLogFacilityW<CQDMScreenGrabberMagnifierIPC> {
 public:
     // Null when this computer can't do it, or has once failed for good.
-    static std::unique_ptr<IQDMScreenGrabberImpl> Create(CQDMCaptureScope& scope);
+    static std::unique_ptr<IQDMScreenGrabberImpl> Create(CQDMCaptureScope& scope,
+                                                         const QDMSupportProcessArguments& arguments);
     ~CQDMScreenGrabberMagnifierIPC() override;
 
     // Has the program hide those, in what it makes from now on.

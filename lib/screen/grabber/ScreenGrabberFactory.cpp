@@ -14,17 +14,19 @@ namespace {
 struct Row {
     QDMGrabber type;
     // Null when this computer lacks what it needs.
-    std::unique_ptr<IQDMScreenGrabberImpl> (*create)(CQDMCaptureScope& scope);
+    std::unique_ptr<IQDMScreenGrabberImpl> (*create)(CQDMCaptureScope& scope,
+                                                     const QDMSupportProcessArguments& arguments);
 };
 
 template <typename Grabber>
-std::unique_ptr<IQDMScreenGrabberImpl> create(CQDMCaptureScope& scope) {
+std::unique_ptr<IQDMScreenGrabberImpl> create(CQDMCaptureScope& scope, const QDMSupportProcessArguments&) {
     auto grabber = std::make_unique<Grabber>(scope);
     return grabber->IsReady() ? std::move(grabber) : nullptr;
 }
 
-std::unique_ptr<IQDMScreenGrabberImpl> createBitBlt(CQDMCaptureScope& scope) {
-    if (scope.HasExclusions()) return create<CQDMBlackoutGrabber>(scope);
+std::unique_ptr<IQDMScreenGrabberImpl> createBitBlt(CQDMCaptureScope& scope,
+                                                    const QDMSupportProcessArguments& arguments) {
+    if (scope.HasExclusions()) return create<CQDMBlackoutGrabber>(scope, arguments);
     return std::make_unique<CQDMScreenGrabberBitBltImpl>(scope);
 }
 
@@ -49,7 +51,7 @@ std::unique_ptr<IQDMScreenGrabber> CQDMScreenGrabberFactory::Create(QDMGrabber t
     const auto* const row = std::find_if(std::begin(grabbers), std::end(grabbers),
                                          [&](const Row& candidate) { return candidate.type == type; });
     const auto create = row == std::end(grabbers) ? createBitBlt : row->create;
-    auto grabber = create(scope);
+    auto grabber = create(scope, _supportArguments);
     if (!grabber) {
         // The others show all of the screen.
         if (scope.UsesWindows()) return nullptr;
@@ -59,7 +61,7 @@ std::unique_ptr<IQDMScreenGrabber> CQDMScreenGrabberFactory::Create(QDMGrabber t
                 "Screen grabber with support was supposed to create, but the current system is incapable of "
                 "creating a screen grabber with support.");
         }
-        grabber = createBitBlt(scope);
+        grabber = createBitBlt(scope, _supportArguments);
     }
     return std::make_unique<CQDMScreenGrabber>(std::move(grabber), _statistics);
 }

@@ -2,13 +2,16 @@
 
 #include "screen/capture/IQDMScreen.h"
 #include "screen/grabber/IQDMScreenGrabber.h"
+#include "screen/grabber/SupportProcess.h"
 #include "screen/runtime/Log.h"
 
 // Knows which grabbers there are, and which one takes the place of another.
 class CQDMScreenGrabberFactory : private TQDMLogFacilityW<CQDMScreenGrabberFactory> {
 public:
-    explicit CQDMScreenGrabberFactory(CQDMScreenStat& statistics)
-        : TQDMLogFacilityW("CQDMScreenGrabberFactory"), _statistics(statistics) {}
+    CQDMScreenGrabberFactory(CQDMScreenStat& statistics, QDMSupportProcessArguments supportArguments)
+        : TQDMLogFacilityW("CQDMScreenGrabberFactory"),
+          _statistics(statistics),
+          _supportArguments(std::move(supportArguments)) {}
 
     // Null rather than one that would show what is not to be seen. The scope has to outlive it.
     std::unique_ptr<IQDMScreenGrabber> Create(QDMGrabber type, CQDMCaptureScope& scope) const;
@@ -16,4 +19,5 @@ public:
 
 private:
     CQDMScreenStat& _statistics;
+    const QDMSupportProcessArguments _supportArguments;
 };

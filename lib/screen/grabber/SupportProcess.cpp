@@ -6,6 +6,7 @@
 #include "screen/runtime/Guid.h"
 #include "screen/runtime/Results.h"
 #include "synchapi.h"
+#include "text/Quoting.h"
 #include "text/Text.h"
 
 namespace {
@@ -31,7 +32,7 @@ CQDMMagnifierWithSupportProc::CQDMMagnifierWithSupportProc()
 }
 
 std::unique_ptr<CQDMMagnifierWithSupportProc> CQDMMagnifierWithSupportProc::Create(
-    const CQDMRect& area, const CQDMWindows& excluded) {
+    const CQDMRect& area, const CQDMWindows& excluded, const QDMSupportProcessArguments& arguments) {
     std::unique_ptr<CQDMMagnifierWithSupportProc> support(new CQDMMagnifierWithSupportProc);
     if (!support->_memory.Create(support->_id, sizeof(ControlBlock))) return nullptr;
     support->_block = static_cast<ControlBlock*>(support->_memory.GetView());
@@ -39,7 +40,7 @@ std::unique_ptr<CQDMMagnifierWithSupportProc> CQDMMagnifierWithSupportProc::Crea
     std::copy(std::begin(edges), std::end(edges), support->_block->area);
     if (!support->setExcludedWindows(excluded)) return nullptr;
     for (int i = 1; i <= attempts; ++i) {
-        if (support->start()) {
+        if (support->start(arguments)) {
             support->Log(QDMLogLevel::Info, "Support process was created.");
             return support;
         }
@@ -52,10 +53,11 @@ CQDMMagnifierWithSupportProc::~CQDMMagnifierWithSupportProc() {
     stop();
 }
 
-bool CQDMMagnifierWithSupportProc::start() {
-    // Three texts for programs of other makers, who have none.
-    auto line = text::toWide("QDMSupportM32.exe <empty> <empty> <empty> " +
-                             std::to_string(_messenger.GetThreadId()) + " " + _id);
+bool CQDMMagnifierWithSupportProc::start(const QDMSupportProcessArguments& arguments) {
+    std::wstring line = L"QDMSupportM32.exe";
+    for (const auto& argument : arguments)
+        line += L' ' + (argument.empty() ? L"<empty>" : text::quoted(argument));
+    line += text::toWide(' ' + std::to_string(_messenger.GetThreadId()) + ' ' + _id);
     STARTUPINFOW startup{};
     startup.cb = sizeof startup;
     if (!CreateProcessW(nullptr, line.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,

@@ -1,11 +1,14 @@
 #pragma once
 
-#include <vector>
+#include <array>
 
 #include "screen/capture/IpcImageBuffer.h"
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
 #include "screen/grabber/MagMessenger.h"
 #include "winbase.h"
+
+// For the companion program to make of them what it likes. An empty one is none.
+using QDMSupportProcessArguments = std::array<std::wstring, 3>;
 
 // A companion program that makes pictures without the hidden windows. Whoever gets an error from it has to do
 // without it: it may not have heard, and would then answer the wrong question.
@@ -16,7 +19,8 @@ public:
 
     // Null when it does not start. The area is on the desktop.
     static std::unique_ptr<CQDMMagnifierWithSupportProc> Create(const CQDMRect& area,
-                                                                const CQDMWindows& excluded);
+                                                                const CQDMWindows& excluded,
+                                                                const QDMSupportProcessArguments& arguments);
     ~CQDMMagnifierWithSupportProc();
 
     QDMGrabResult Capture(const CQDMIpcImageBuffer& image, const CQDMRect& rect);
@@ -29,7 +33,7 @@ private:
 
     CQDMMagnifierWithSupportProc();
 
-    bool start();
+    bool start(const QDMSupportProcessArguments& arguments);
     void stop();
     bool setExcludedWindows(const CQDMWindows& windows);
 

@@ -23,6 +23,10 @@ public:
     // Two numbers that the server keeps for its users, at first 100 and 0. The first one is the lower half.
     virtual void SetValuePair(std::int32_t first, std::int32_t second) = 0;
     virtual std::uint64_t GetValuePair() const = 0;
+    // Three texts on the command line of the program that makes pictures for grabber 2, for screens that are
+    // made from now on. An empty one is none.
+    virtual void SetSupportProcessArguments(const std::wstring& first, const std::wstring& second,
+                                            const std::wstring& third) = 0;
     virtual void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
     virtual void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) = 0;
     // Whether one hears of every change on the screen at once, and not of several together. For screens that

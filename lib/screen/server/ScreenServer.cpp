@@ -27,10 +27,17 @@ CQDMScreenServer::~CQDMScreenServer() {
 
 std::unique_ptr<IQDMScreen> CQDMScreenServer::CreateScreen() {
     static std::atomic<int> lastNumber = 0;
-    auto screen = std::make_unique<CQDMScreen>(static_cast<IQDMScreenOwner&>(*this), ++lastNumber);
     const std::lock_guard lock(_mutex);
+    auto screen =
+        std::make_unique<CQDMScreen>(static_cast<IQDMScreenOwner&>(*this), ++lastNumber, _supportArguments);
     _screens.insert(screen.get());
     return screen;
+}
+
+void CQDMScreenServer::SetSupportProcessArguments(const std::wstring& first, const std::wstring& second,
+                                                  const std::wstring& third) {
+    const std::lock_guard lock(_mutex);
+    _supportArguments = {first, second, third};
 }
 
 void CQDMScreenServer::RemoveScreen(IQDMScreen& screen) {

@@ -31,6 +31,8 @@ public:
                      static_cast<std::uint32_t>(first);
     }
     std::uint64_t GetValuePair() const override { return _valuePair; }
+    void SetSupportProcessArguments(const std::wstring& first, const std::wstring& second,
+                                    const std::wstring& third) override;
     void RegisterMouseEventHandler(IQDMMouseEventHandler& handler) override { _mouse.Register(handler); }
     void UnregisterMouseEventHandler(IQDMMouseEventHandler& handler) override { _mouse.Unregister(handler); }
     void DisableWmHookDeferral(bool isDisabled) override { _providers.DisableWmHookDeferral(isDisabled); }
@@ -46,5 +48,6 @@ private:
     std::set<IQDMScreen*> _screens;
     // Once somebody has asked for it.
     std::unique_ptr<CQDMVisualEffectController> _effects;
+    QDMSupportProcessArguments _supportArguments;
     std::atomic<std::uint64_t> _valuePair = 100;
 };
