@@ -1,6 +1,7 @@
 #include "session/LoginController.h"
 
 #include "common/ScopedHandle.h"
+#include "common/SystemError.h"
 #include "session/CtrlAltDel.h"
 #include "system/Commands.h"
 #include "system/SessionProcesses.h"
@@ -136,9 +137,9 @@ void LoginController::injectWhenProviderIsReady() {
     }
     if (error != ERROR_FILE_NOT_FOUND) {
         _logger.error(
-            "Error occurred while checking credential provider availability: %u. Trying to inject "
+            "Error occurred while checking credential provider availability: %s. Trying to inject "
             "credentials after %ds",
-            error, providerPatienceMs / 1000);
+            common::describeSystemError(error).c_str(), providerPatienceMs / 1000);
         _worker.queue().push([this](bool&, std::uint32_t) { injectStoredCredentials(); }, providerPatienceMs);
         return;
     }

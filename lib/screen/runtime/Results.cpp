@@ -4,8 +4,7 @@
 #include <cstdio>
 #include <iterator>
 
-#include "errhandlingapi.h"
-#include "text/Text.h"
+#include "common/SystemError.h"
 #include "winbase.h"
 
 namespace {
@@ -95,14 +94,6 @@ constexpr struct {
     {122, QDMBufferTooSmall},
 };
 
-std::string systemText(DWORD error) {
-    wchar_t text[512];
-    const DWORD length = FormatMessageW(
-        FORMAT_MESSAGE_FROM_SYSTEM | FORMAT_MESSAGE_IGNORE_INSERTS | FORMAT_MESSAGE_MAX_WIDTH_MASK, nullptr,
-        error, 0, text, static_cast<DWORD>(std::size(text)), nullptr);
-    return text::toUtf8({text, length});
-}
-
 } // namespace
 
 DWORD QDMMapWindowsError(DWORD error) {
@@ -112,17 +103,12 @@ DWORD QDMMapWindowsError(DWORD error) {
 }
 
 std::string QDMGetErrorText(DWORD result) {
-    std::string text;
-    if (result >= firstOwn && result <= lastOwn) {
-        const auto* const entry = std::find_if(std::begin(texts), std::end(texts),
-                                               [&](const Text& each) { return each.result == result; });
-        text = (entry == std::end(texts) ? texts : entry)->text;
-    } else {
-        text = systemText(result);
-    }
+    if (result < firstOwn || result > lastOwn) return common::describeSystemError(result);
+    const auto* const entry = std::find_if(std::begin(texts), std::end(texts),
+                                           [&](const Text& each) { return each.result == result; });
     char code[16];
-    std::snprintf(code, sizeof code, result < 0x10000 ? " (%u)" : " (0x%08X)", result);
-    return text + code;
+    std::snprintf(code, sizeof code, " (0x%08X)", result);
+    return (entry == std::end(texts) ? texts : entry)->text + std::string(code);
 }
 
 std::string QDMGetLastErrorText() {

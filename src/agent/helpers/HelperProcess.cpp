@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "common/SystemError.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -17,7 +18,7 @@ std::string HelperProcess::start(const std::vector<std::wstring>& command,
     PROCESS_INFORMATION information{};
     if (!CreateProcessW(nullptr, line.data(), nullptr, nullptr, FALSE, CREATE_NO_WINDOW, nullptr,
                         folder.empty() ? nullptr : currentFolder.c_str(), &startup, &information)) {
-        return "error code " + std::to_string(GetLastError());
+        return common::describeSystemError(GetLastError());
     }
     CloseHandle(information.hThread);
     _process.reset(information.hProcess);
