@@ -20,6 +20,7 @@ private:
     // ISessionControllerClient
     void onSessionControllerToggleWallpaper(bool isShown) override;
 
+    bool readWallpaper(std::wstring& path);
     bool disableWallpaper();
     bool restoreWallpaper();
 

@@ -99,6 +99,13 @@ TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the 
     CHECK(shows(picture));
     session.command("ToggleWallpaper", R"({"show_wallpaper":false})");
     CHECK(shows(""));
+    // What the customer chooses meanwhile stays.
+    const auto other = session.client.machine().folder() / "other.png";
+    std::ofstream{other};
+    session.client.play("set wallpaper " + other.string());
+    session.command("ToggleWallpaper", R"({"show_wallpaper":true})");
+    session.command("ToggleWallpaper", R"({"show_wallpaper":false})");
+    CHECK(shows(""));
 
     // And who is there to count the crashes?
     // The played windows have nothing to report them with.
@@ -111,7 +118,7 @@ TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the 
         session.client.waitForProcess("VeyradeskUi.exe", ui);
     }
     session.technician("end 1");
-    CHECK(shows(picture));
+    CHECK(shows(other));
     CHECK(session.hasEnded());
     std::string events;
     for (const auto& event : session.backend.events()) events += event;

@@ -109,4 +109,15 @@ TEST_CASE("Visual effects come back as they were, even those of a killed process
         CHECK(desktop() == before);
     }
     CHECK(desktop() == before);
+
+    // What the user chooses meanwhile stays.
+    const auto other = (machine.folder() / "forest.png").string();
+    std::ofstream{other};
+    {
+        const CQDMVisualEffectController controller;
+        controller.Apply(QDMWallpaper);
+        CHECK(platform::setting("wallpaper").empty());
+        REQUIRE(platform::setSetting("wallpaper", other));
+    }
+    CHECK(platform::setting("wallpaper") == other);
 }

@@ -185,9 +185,10 @@ DWORD CQDMVisualEffectController::Undo(DWORD effects) const {
             isAll = false;
             continue;
         }
-        // Without a text, its writer was killed before he changed anything.
+        // Without a text, its writer was killed before he changed anything. What is on has been chosen by the
+        // user meanwhile.
         const auto value = record.GetString();
-        if (!value || property.write(property, *value)) {
+        if (!value || property.read(property) != property.off || property.write(property, *value)) {
             record.Remove();
             continue;
         }
