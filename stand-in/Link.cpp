@@ -5,6 +5,9 @@ namespace {
 // So many messages may wait for a client; then no more is read from it.
 constexpr std::size_t longestQueue = 64;
 
+// A client in a session gives a sign of life every three seconds. One that hangs keeps its link.
+constexpr auto longestSilence = std::chrono::seconds(20);
+
 } // namespace
 
 Link::Link(std::shared_ptr<Service> service, std::shared_ptr<ClientStream> stream, std::string name)
@@ -28,7 +31,7 @@ void Link::leave() {
 }
 
 void Link::run(const Request& request, Yield yield) {
-    accept(request.header(), yield);
+    accept(request.header(), yield, _holdsSession ? longestSilence : websocket::stream_base::none());
     _service->links[_number] = this;
     report(_name, {}, "opened");
     _service->tellState();

@@ -5,12 +5,12 @@
 Socket::Socket(std::shared_ptr<ClientStream> stream)
     : _stream(std::move(stream)), _socket(*_stream), _sentOne(_stream->get_executor()) {}
 
-void Socket::accept(const Request::Header& upgrade, Yield yield) {
+void Socket::accept(const Request::Header& upgrade, Yield yield,
+                    std::chrono::steady_clock::duration longestSilence) {
     _stream->becomeLink();
     _socket.read_message_max(64 << 20);
     _socket.auto_fragment(false);
-    _socket.set_option(
-        websocket::stream_base::timeout{std::chrono::seconds(30), websocket::stream_base::none(), false});
+    _socket.set_option(websocket::stream_base::timeout{std::chrono::seconds(30), longestSilence, false});
     _socket.async_accept(upgrade, yield);
 }
 

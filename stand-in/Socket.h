@@ -27,7 +27,9 @@ public:
     void cut() { _stream->cut(); }
 
 protected:
-    void accept(const Request::Header& upgrade, Yield yield);
+    // Who says nothing for the longest silence has gone.
+    void accept(const Request::Header& upgrade, Yield yield,
+                std::chrono::steady_clock::duration longestSilence = websocket::stream_base::none());
     // Nothing when it has ended, see ending().
     std::optional<Message> receive(Yield yield);
     // "closed, 1000" after a goodbye, "lost: ..." without one.

@@ -41,7 +41,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
         if (response.from == proxyQuestionOrigin) post(Event::ProxyAuthenticationFinished, response);
     });
     _messages.on<ChatMessage>(ApplicationType::AttendedUi,
-                              [this](const auto& chat) { onCustomerWrites(chat.message.value); });
+                              [this](const auto& chat) { onCustomerWrites(chat); });
     _ipcController.addObserver(this);
     _connectionController->setDelegate(this);
     _machine.setDelegate(this);

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_set>
 
 #include "common/events/Delegate.h"
 #include "common/events/EventBus.h"
@@ -176,7 +177,7 @@ private:
     State onForcePaste();
     State onPermissionsGranted();
     State sendRemoteControlState();
-    void onCustomerWrites(const std::string& text);
+    void onCustomerWrites(const interprocess::ipcmessages::ChatMessage& line);
     void sendPermissionAnswer();
 
     // SessionFiles.cpp
@@ -249,6 +250,8 @@ private:
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     UnreturnedLines _unreturnedLines;
+    // Those that the customer has written, by their ids.
+    std::unordered_set<std::string> _writtenLines;
 
     // Last, for it goes first: its end may still answer what was sent.
     const std::unique_ptr<common::IConnectionController> _connectionController;

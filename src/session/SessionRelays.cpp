@@ -87,8 +87,12 @@ SessionController::State SessionController::showHistory() {
     return _machine.state();
 }
 
-// A line that is sent while the link dies would be lost without a word.
-void SessionController::onCustomerWrites(const std::string& text) {
+// A line that is sent while the link dies would be lost without a word. The windows send those again that
+// this process or the one before it may not have got.
+void SessionController::onCustomerWrites(const ChatMessage& line) {
+    const auto& text = line.message.value;
+    if (!line.messageId.empty() && !_writtenLines.insert(line.messageId).second) return;
+    if (line.history && _unreturnedLines.has(text)) return;
     _unreturnedLines.add(text);
     if (_isAccepted) {
         send(ComposeChatMessage(_params.getSessionId(), text));

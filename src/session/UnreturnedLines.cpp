@@ -29,6 +29,10 @@ void UnreturnedLines::remove(const std::string& line) {
     if (_areKept) keep();
 }
 
+bool UnreturnedLines::has(const std::string& line) const {
+    return std::find(_lines.begin(), _lines.end(), line) != _lines.end();
+}
+
 void UnreturnedLines::keep() {
     if (_lines.empty()) {
         if (std::exchange(_areKept, false)) _store.removeValue(_key);

@@ -16,6 +16,7 @@ public:
 
     void add(const std::string& line) { _lines.push_back(line); }
     void remove(const std::string& line);
+    bool has(const std::string& line) const;
     // From now on they may be lost with the process.
     void keep();
 

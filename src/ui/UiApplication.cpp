@@ -84,21 +84,15 @@ void UiApplication::showWindows() {
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
-    _uiController = std::make_unique<UiController>(*_provider, *_ipcController);
+    _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue);
     if (_params.getBool("CustomerPausedScreenSharing", false)) _provider->showScreenSharingPaused();
 }
 
 void UiApplication::wireChatWindow() {
     auto& window = *_provider->getChatWindow();
     window.showAndRaise();
-    window.setSendMessageHandler([this](const std::string& text) {
-        later([this, text] {
-            ChatMessage message;
-            message.message.value = text;
-            message.ownMessage = true;
-            tellService(message);
-        });
-    });
+    window.setSendMessageHandler(
+        [this](const std::string& text) { later([this, text] { _uiController->write(text); }); });
     window.setSendFileHandler(
         [this](const std::string& path) { later([this, path] { tellService(FileSendRequest{path}); }); });
     window.getMessageContainer()->setFileCancelHandler([this](const std::string& guid) {

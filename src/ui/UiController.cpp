@@ -25,15 +25,21 @@ bool isSessionService(ApplicationType sender) {
            sender == ApplicationType::CustomerAttendedApp;
 }
 
-UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController)
+UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
+                           common::ITaskQueue& queue)
     : _provider(provider),
       _ipcController(ipcController),
+      _sentLines(ipcController, queue),
       _answers(std::make_shared<interprocess::IIpcController*>(&ipcController)) {
     _ipcController.addObserver(this);
 }
 
 UiController::~UiController() {
     _ipcController.removeObserver(this);
+}
+
+void UiController::onIpcClientConnected(const std::string& name) {
+    if (isSessionService(helper::toApplicationType(name))) _sentLines.onServiceConnected();
 }
 
 void UiController::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
@@ -80,6 +86,7 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
 void UiController::handleChatMessage(const ChatMessage& message) {
     if (!isNew(_shownChatMessages, message.messageId)) return;
     const auto& text = message.message.value;
+    if (message.ownMessage) _sentLines.onReturned(text);
     if (text.compare(0, diagnosticsPrefix.size(), diagnosticsPrefix) == 0) return;
     _provider.getChatWindow()->getMessageContainer()->addMessage(message.sender, text, message.ownMessage,
                                                                  message.time, message.history);

@@ -8,6 +8,7 @@
 #include "common/logging/Logger.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
+#include "ui/SentLines.h"
 #include "widgets/IAppletUiProvider.h"
 
 namespace solvane::ui {
@@ -18,13 +19,17 @@ bool isSessionService(helper::ApplicationType sender);
 // Turns what the service tells and asks into windows, and the customer's answers into messages.
 class UiController final : private interprocess::IIpcControllerClient {
 public:
-    // Both must outlive the controller.
-    UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController);
+    // All must outlive the controller.
+    UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
+                 common::ITaskQueue& queue);
     ~UiController() override;
+
+    void write(const std::string& text) { _sentLines.send(text); }
 
 private:
     using Kind = helper::ApplicationType;
 
+    void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
 
     void ask(const Kind& from, const interprocess::ipcmessages::IpcMessage& message);
@@ -36,6 +41,7 @@ private:
     common::Logger _logger{"Controller"};
     IAppletUiProvider& _provider;
     interprocess::IIpcController& _ipcController;
+    SentLines _sentLines;
     // What was shown comes again after a reconnect.
     std::set<std::string> _shownChatMessages;
     std::set<std::string> _shownSystemMessages;

@@ -36,6 +36,7 @@ const char* toString(common::SystemMessage message) {
 PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
                                common::ITaskQueue& queue)
     : _ipcController(ipcController),
+      _sentLines(ipcController, queue),
       _spectator(platform, "customer", queue,
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();
@@ -55,6 +56,7 @@ void PlayedCustomer::addMessages() {
     _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
         // What the technician types for the client's processes is not for the customer.
         if (!_messageIds.insert(chat.messageId).second || chat.message.value.rfind("/diag ", 0) == 0) return;
+        if (chat.ownMessage) _sentLines.onReturned(chat.message.value);
         see("chat " + (chat.ownMessage ? "me" : chat.sender) + ": " + chat.message.value);
     });
     _messages.on<SystemMessage>(service, [this](const SystemMessage& line) {
@@ -89,6 +91,10 @@ void PlayedCustomer::addMessages() {
     });
 }
 
+void PlayedCustomer::onIpcClientConnected(const std::string& name) {
+    if (helper::toApplicationType(name) == ApplicationType::Attended) _sentLines.onServiceConnected();
+}
+
 void PlayedCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
     _messages.handle(from, json, _logger);
 }
@@ -111,7 +117,7 @@ void PlayedCustomer::ask(const std::string& question, IpcMessage yes, IpcMessage
 
 void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     if (verb == "say") {
-        tellService(ChatMessage{0, {}, {}, {rest}, true, false});
+        _sentLines.send(rest);
     } else if (verb == "pause") {
         tellService(ScreenShare{ScreenShareState::CustomerPaused});
     } else if (verb == "resume") {

@@ -9,6 +9,7 @@
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "played-windows/Spectator.h"
+#include "ui/SentLines.h"
 
 namespace solvane::ui {
 
@@ -30,6 +31,7 @@ public:
 
 private:
     // IIpcControllerClient
+    void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
     void addMessages();
@@ -51,6 +53,7 @@ private:
     interprocess::IIpcController& _ipcController;
     interprocess::IpcMessageHandlers _messages;
     std::unordered_set<std::string> _messageIds;
+    SentLines _sentLines;
     std::map<std::string, common::FileTransferInfo> _files;
     std::string _lastFile;
     std::optional<Question> _question;

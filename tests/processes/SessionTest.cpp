@@ -133,6 +133,13 @@ TEST_CASE("A session outlives whatever happens to the client, and no line of its
     };
     survives("nothing", [] {});
     survives("a killed main process", killed(service));
+    survives("a main process that hangs and takes a line with it", [&] {
+        const auto hanging = client.waitForProcess(service);
+        kill(static_cast<pid_t>(hanging), SIGSTOP);
+        customer::play("say Is it frozen?");
+        kill(static_cast<pid_t>(hanging), SIGKILL);
+        CHECK(session.copies("Is it frozen?") == once);
+    });
     survives("a killed user interface", killed(userInterface));
     survives("a killed process checker", [&] {
         const auto ui = client.waitForProcess(userInterface);

@@ -57,6 +57,16 @@ TEST_CASE("Every line of the chat is there once on each side") {
                                        "arrived", "are you there?", "lost"};
     CHECK(test.shownChat() == all);
 
+    // The windows repeat what they have not seen since a process ended: this one knows it, or the one before
+    // it has kept it, or nobody has it.
+    test.link->sent.clear();
+    test.customerWrites("known", "1");
+    test.customerWrites("known", "1", true);
+    test.customerWrites("kept");
+    test.customerWrites("kept", "2", true);
+    test.customerWrites("taken along", "3", true);
+    CHECK(test.sentChat() == std::vector<std::string>{"known", "kept", "taken along"});
+
     // All of it again for a user interface that has just come, also while the link is away.
     test.disconnect();
     test.links.toUi.clear();

@@ -142,10 +142,10 @@ public:
         link->delegate()->onMessage(message);
         settle();
     }
-    void customerWrites(const std::string& text) {
+    void customerWrites(const std::string& text, const std::string& id = {}, bool isAgain = false) {
         links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
                      helper::ApplicationType::AttendedUi,
-                     persistence::json_serialize(ChatMessage{0, {}, {}, {text}, true, false}));
+                     persistence::json_serialize(ChatMessage{0, id, {}, {text}, true, isAgain}));
         settle();
     }
 

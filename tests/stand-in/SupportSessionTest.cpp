@@ -226,3 +226,17 @@ None {'Type': 'DeviceTokenAccepted'}
 {'Type': 'Heartbeat'}
 )");
 }
+
+TEST_CASE("A client that hangs does not count as there") {
+    CHECK(play(R"(
+service = start()
+service.tell("open 735918264")
+client = Client(service, service.admit("735918264")["SessionId"])
+client.receive()
+print(service.tell("customers"), end="")
+try: client.receive()
+except EOFError: print(service.tell("customers"), end="")
+)") == R"(1 arrived, ANNAS-PC, PIN 735918264
+1 arrived, ANNAS-PC, away, PIN 735918264
+)");
+}
