@@ -118,6 +118,8 @@ void Composition::thaw() {
 void Composition::wipeStrangePixels() {
     auto* const connection = _screen.connection();
     const auto& windows = _tree.windows();
+    // When a window got its size, others may have lain on it that no longer do.
+    const auto leftPlaces = _tree.takeLeftPlaces();
     decltype(_known) known;
     for (auto window = windows.begin(); window != windows.end(); ++window) {
         if (!window->isShown) continue;
@@ -133,6 +135,7 @@ void Composition::wipeStrangePixels() {
             const int oldWidth = old.right - old.left, oldHeight = old.bottom - old.top;
             if (width > oldWidth) strange.push_back(toRectangle(oldWidth, 0, width - oldWidth, height));
             if (height > oldHeight) strange.push_back(toRectangle(0, oldHeight, width, height - oldHeight));
+            addOverlap(strange, area, leftPlaces);
         } else {
             strange.push_back(toRectangle(0, 0, width, height));
         }
@@ -171,14 +174,17 @@ void Composition::draw(xcb_render_picture_t target, int x, int y, int width, int
     // A window that has gone meanwhile makes all of these fail, which does no harm.
     xcb_composite_name_window_pixmap(connection, found->frame, pixmap);
     xcb_render_create_picture(connection, picture, pixmap, format->second, 0, nullptr);
-    // Many a frame has round corners.
+    // Many a frame has round corners, and beyond them old pixels of the screen. The X server pays no heed to
+    // the shape of a source.
     xcb_xfixes_create_region_from_window(connection, shape, found->frame, XCB_SHAPE_SK_BOUNDING);
-    xcb_xfixes_set_picture_clip_region(connection, picture, shape, static_cast<std::int16_t>(found->border),
-                                       static_cast<std::int16_t>(found->border));
+    xcb_xfixes_set_picture_clip_region(connection, target, shape,
+                                       static_cast<std::int16_t>(x - sourceX + found->border),
+                                       static_cast<std::int16_t>(y - sourceY + found->border));
     xcb_render_composite(connection, XCB_RENDER_PICT_OP_SRC, picture, XCB_NONE, target,
                          static_cast<std::int16_t>(sourceX), static_cast<std::int16_t>(sourceY), 0, 0,
                          static_cast<std::int16_t>(x), static_cast<std::int16_t>(y),
                          static_cast<std::uint16_t>(width), static_cast<std::uint16_t>(height));
+    xcb_xfixes_set_picture_clip_region(connection, target, XCB_NONE, 0, 0);
     xcb_xfixes_destroy_region(connection, shape);
     xcb_render_free_picture(connection, picture);
     xcb_free_pixmap(connection, pixmap);

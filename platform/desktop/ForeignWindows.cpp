@@ -23,9 +23,7 @@ using namespace platform;
 namespace {
 
 // Null when there is none.
-const Screen* findScreen() try {
-    return &ownScreen();
-} catch (const std::runtime_error&) {
+const Screen* findScreen() try { return &ownScreen(); } catch (const std::runtime_error&) {
     return nullptr;
 }
 

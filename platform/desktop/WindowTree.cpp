@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 #include <utility>
 
 #include "platform/desktop/ForeignWindows.h"
@@ -44,6 +45,17 @@ const DesktopWindow* WindowTree::find(xcb_window_t window) const {
     return found == _windows.end() ? nullptr : &*found;
 }
 
+void WindowTree::leavePlace(xcb_window_t frame) {
+    const auto known = std::find_if(_windows.begin(), _windows.end(),
+                                    [&](const auto& window) { return window.frame == frame; });
+    constexpr LONG far = std::numeric_limits<std::int16_t>::max();
+    // One that has come and gone meanwhile was anywhere.
+    const RECT place = known == _windows.end() ? RECT{-far, -far, far, far} : known->area;
+    auto& all = _leftPlaces;
+    all = {std::min(all.left, place.left), std::min(all.top, place.top), std::max(all.right, place.right),
+           std::max(all.bottom, place.bottom)};
+}
+
 void WindowTree::note(const xcb_generic_event_t& event) {
     switch (event.response_type & 0x7F) {
         case 0:
@@ -55,8 +67,12 @@ void WindowTree::note(const xcb_generic_event_t& event) {
             _identities.erase(window);
             break;
         }
+        case XCB_UNMAP_NOTIFY:
+            leavePlace(reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window);
+            break;
         case XCB_CONFIGURE_NOTIFY: {
             const auto& change = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
+            leavePlace(change.window);
             const auto known = std::find_if(_windows.begin(), _windows.end(), [&](const auto& candidate) {
                 return candidate.frame == change.window;
             });

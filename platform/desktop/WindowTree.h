@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/desktop/Screen.h"
@@ -41,9 +42,12 @@ public:
     const std::vector<DesktopWindow>& windows() const { return _windows; }
     // Null when it could not be seen.
     const DesktopWindow* find(xcb_window_t window) const;
+    // Reaches over all places that windows have left since the last time.
+    RECT takeLeftPlaces() { return std::exchange(_leftPlaces, RECT{}); }
 
 private:
     void note(const xcb_generic_event_t& event);
+    void leavePlace(xcb_window_t frame);
     void read();
     // What does not change while a window is shown.
     struct Identity {
@@ -60,6 +64,7 @@ private:
     std::map<xcb_window_t, Identity> _identities;
     std::map<xcb_window_t, unsigned> _paintings;
     unsigned _lastPainting = 0;
+    RECT _leftPlaces{};
 };
 
 } // namespace platform

@@ -39,6 +39,14 @@ public:
         if (std::find(_pixels.begin(), _pixels.end(), secret) != _pixels.end()) ++leaks;
     }
 
+    std::size_t size() const {
+        const std::lock_guard lock(_mutex);
+        return _pixels.size();
+    }
+    std::vector<std::uint32_t> pixels() const {
+        const std::lock_guard lock(_mutex);
+        return _pixels;
+    }
     std::uint32_t at(int x, int y) const {
         const std::lock_guard lock(_mutex);
         return _pixels.empty() ? 0xFFFFFFFF : _pixels[static_cast<std::size_t>(y * _width + x)];
@@ -117,6 +125,8 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
         }
         run(moves);
         start(built("tests/HungWindow") + " 300 100 200 200");
+        // Most of it is outside of its shape.
+        start("xeyes -geometry 200x200+250+150");
         if (grabber == QDMGrabber::Magnifier) {
             const auto companion = [] { return findProcess("QDMSupportM32"); };
             const pid_t process = companion();
@@ -180,4 +190,99 @@ TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a pictu
     run("xdotool search --classname blue windowkill");
     CHECK(sink.shows(400, 400, 0));
     CHECK(sink.leaks == 0);
+}
+
+// On one screen at the same time, with all ways to get at the pixels that can hide a window.
+TEST_CASE("Windows stay hidden and chosen on a screen of another size and on another monitor") {
+    const TestMachine machine;
+    const MachineScreen screen("800x600");
+    const WindowChoice hidden("Secret"), shared("XTerm");
+    start("xterm -bg '#204060' -geometry 40x12+50+50");
+    waitForWindow("--class XTerm");
+    start(std::string(secretTerminal) + "-geometry 40x12+100+100");
+    waitForWindow("--class Secret");
+
+    struct Road {
+        rc::CaptureOptions options;
+        Searcher sink = {};
+        std::unique_ptr<rc::ScreenCapturer> capturer = {};
+    };
+    std::vector<std::unique_ptr<Road>> roads;
+    for (const auto grabber : {QDMGrabber::Automatic, QDMGrabber::BitBlt, QDMGrabber::MegaGrabber}) {
+        roads.push_back(std::make_unique<Road>());
+        roads.back()->options.grabber = grabber;
+        roads.back()->options.hidden = &hidden;
+    }
+    roads.push_back(std::make_unique<Road>());
+    roads.back()->options.hidden = &hidden;
+    roads.back()->options.shared = &shared;
+    const auto haveSize = [&](std::size_t size) {
+        for (const auto& road : roads) {
+            INFO("road " << &road - roads.data() << ", " << size << " pixels");
+            REQUIRE(Installation::waitFor([&] { return road->sink.size() == size; }));
+        }
+    };
+    // As the client does when the monitors change, which it learns a little later.
+    const auto beginAnew = [&](std::size_t size) {
+        for (const auto& road : roads) {
+            road->capturer = std::make_unique<rc::ScreenCapturer>(false, 30, road->options);
+            REQUIRE(road->capturer->init() == rc::IScreenCapturer::ResultCode::Success);
+            road->capturer->startCapturing();
+            road->capturer->OnVideoFrameSinkChange(&road->sink);
+        }
+        haveSize(size);
+    };
+    beginAnew(800 * 600);
+
+    run("xrandr --newmode small 25 640 656 752 800 480 490 492 525");
+    run("xrandr --addmode screen small");
+    for (const std::string mode : {"small", "800x600", "small"}) {
+        run("xrandr --output screen --mode " + mode);
+        run("xdotool search --class Secret windowmove 60 60 windowmove 150 150");
+        beginAnew(mode == "small" ? 640 * 480 : 800 * 600);
+    }
+    run("xrandr --setmonitor '*left' 400/100x480/100+0+0 screen");
+    run("xrandr --setmonitor right 240/100x480/100+400+0 none");
+    run("xdotool search --class Secret windowmove 350 150 windowmove 150 150");
+    beginAnew(400 * 480);
+    for (const auto& road : roads) REQUIRE(road->capturer->selectMonitor(1));
+    haveSize(240 * 480);
+    run("xdotool search --class Secret windowmove 350 150 windowmove 420 100");
+    for (const auto& road : roads) {
+        INFO("road " << &road - roads.data());
+        road->sink.waitForMore();
+        CHECK(road->sink.leaks == 0);
+    }
+}
+
+TEST_CASE("All ways to get at the pixels give the same picture") {
+    const TestMachine machine;
+    const MachineScreen screen("800x600");
+    start("xterm -bg '#204060' -geometry 40x12+50+50 -e cat");
+    start("xlogo -geometry 200x200+300+100");
+    // With a shape of its own.
+    start("xeyes -geometry 200x100+200+250");
+    waitForWindow("--class XTerm");
+    waitForWindow("--class XLogo");
+    waitForWindow("--class XEyes");
+    constexpr QDMGrabber grabbers[] = {QDMGrabber::BitBlt, QDMGrabber::Automatic, QDMGrabber::Magnifier,
+                                       QDMGrabber::Compositor, QDMGrabber::MegaGrabber};
+    std::vector<Searcher> sinks(std::size(grabbers));
+    std::vector<std::unique_ptr<rc::ScreenCapturer>> capturers;
+    for (std::size_t i = 0; i < sinks.size(); ++i) {
+        rc::CaptureOptions options;
+        options.grabber = grabbers[i];
+        capturers.push_back(std::make_unique<rc::ScreenCapturer>(false, 30, options));
+        REQUIRE(capturers.back()->init() == rc::IScreenCapturer::ResultCode::Success);
+        capturers.back()->startCapturing();
+        capturers.back()->OnVideoFrameSinkChange(&sinks[i]);
+    }
+    CHECK(sinks[0].shows(200, 150, 0x204060));
+    for (std::size_t i = 1; i < sinks.size(); ++i) {
+        INFO("grabber " << static_cast<int>(grabbers[i]));
+        CHECK(Installation::waitFor([&] {
+            const auto picture = sinks[i].pixels();
+            return !picture.empty() && picture == sinks[0].pixels();
+        }));
+    }
 }

@@ -30,11 +30,19 @@ std::unique_ptr<IQDMScreenGrabberImpl> createBitBlt(CQDMCaptureScope& scope,
     return std::make_unique<CQDMScreenGrabberBitBltImpl>(scope);
 }
 
+// Of a monitor it shows all windows, with the desktop below them.
+std::unique_ptr<IQDMScreenGrabberImpl> createCompositor(CQDMCaptureScope& scope,
+                                                        const QDMSupportProcessArguments& arguments) {
+    const bool isWindowScope = scope.GetKind() == CQDMCaptureScope::WindowScope;
+    return isWindowScope ? create<CQDMScreenCompositor>(scope, arguments)
+                         : create<CQDMMegaGrabber>(scope, arguments);
+}
+
 // Every other type is the first one.
 constexpr Row grabbers[] = {
     {QDMGrabber::BitBlt, createBitBlt},
     {QDMGrabber::Magnifier, CQDMScreenGrabberMagnifierIPC::Create},
-    {QDMGrabber::Compositor, create<CQDMScreenCompositor>},
+    {QDMGrabber::Compositor, createCompositor},
     {QDMGrabber::MegaGrabber, create<CQDMMegaGrabber>},
 };
 
