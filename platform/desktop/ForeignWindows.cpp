@@ -27,14 +27,6 @@ const Screen* findScreen() try { return &ownScreen(); } catch (const std::runtim
     return nullptr;
 }
 
-xcb_atom_t findAtom(const Screen& screen, std::string_view name) {
-    const XcbReply<xcb_intern_atom_reply_t> atom(xcb_intern_atom_reply(
-        screen.connection(),
-        xcb_intern_atom(screen.connection(), 1, static_cast<std::uint16_t>(name.size()), name.data()),
-        nullptr));
-    return atom ? atom->atom : xcb_atom_t{XCB_ATOM_NONE};
-}
-
 std::vector<xcb_window_t> windowsOf(const Screen& screen, xcb_atom_t list) {
     const auto data = propertyOf(screen, screen.root(), list);
     std::vector<xcb_window_t> windows(data.size() / sizeof(xcb_window_t));
@@ -102,17 +94,8 @@ xcb_window_t platform::xWindowOf(HWND handle) {
 HWND GetForegroundWindow() {
     const auto* const screen = findScreen();
     if (!screen) return nullptr;
-    auto* const connection = screen->connection();
-    constexpr std::string_view name = "_NET_ACTIVE_WINDOW";
-    const XcbReply<xcb_intern_atom_reply_t> atom(
-        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 1, name.size(), name.data()), nullptr));
-    if (!atom) return nullptr;
-    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(
-        connection, xcb_get_property(connection, 0, screen->root(), atom->atom, XCB_ATOM_WINDOW, 0, 1),
-        nullptr));
-    if (!property || xcb_get_property_value_length(property.get()) != sizeof(xcb_window_t)) return nullptr;
-    const auto window = *static_cast<const xcb_window_t*>(xcb_get_property_value(property.get()));
-    return window == XCB_NONE ? nullptr : toHandle(window);
+    const auto active = windowsOf(*screen, screen->findAtom("_NET_ACTIVE_WINDOW"));
+    return active.empty() || active.front() == XCB_NONE ? nullptr : toHandle(active.front());
 }
 
 DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
@@ -148,7 +131,7 @@ DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
 BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {
     const auto* const screen = findScreen();
     if (!screen) return TRUE;
-    const auto list = findAtom(*screen, "_NET_CLIENT_LIST");
+    const auto list = screen->findAtom("_NET_CLIENT_LIST");
     for (const auto window : list == XCB_ATOM_NONE ? windowsOnScreen(*screen) : windowsOf(*screen, list)) {
         if (!visit(toHandle(window), parameter)) return FALSE;
     }
@@ -159,7 +142,7 @@ int GetWindowTextW(HWND handle, LPWSTR text, int size) {
     const auto* const screen = findScreen();
     if (!screen) return 0;
     const auto window = toForeignWindow(handle);
-    const auto title = propertyOf(*screen, window, findAtom(*screen, "_NET_WM_NAME"));
+    const auto title = propertyOf(*screen, window, screen->findAtom("_NET_WM_NAME"));
     return handOut(title.empty() ? propertyOf(*screen, window, XCB_ATOM_WM_NAME) : title, text, size);
 }
 
