@@ -68,7 +68,7 @@ void rest(benchmark::State& state, const Reach& reach, const std::string& progra
     while (reach.servers.links().empty()) std::this_thread::sleep_for(10ms);
     // What belongs to the start is over by then.
     std::this_thread::sleep_for(15s);
-    reportRest(state, 300s, program);
+    reportRest(state, 30s, program);
 }
 
 // As it is installed: it would look for its watchdog and its tray in vain otherwise.
