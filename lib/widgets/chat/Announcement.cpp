@@ -12,8 +12,7 @@ QAccessibleInterface* createAccessible(const QString&, QObject* object) {
 } // namespace
 
 Announcement::Announcement(QWidget* parent) : QWidget(parent) {
-    static const bool isReadable = (QAccessible::installFactory(createAccessible), true);
-    static_cast<void>(isReadable);
+    QAccessible::installFactory(createAccessible);
     setFixedSize(0, 0);
 }
 

@@ -116,8 +116,8 @@ QAccessibleInterface* createAccessibleText(const QString&, QObject* object) {
 } // namespace
 
 ChatText::ChatText(QWidget* parent) : QWidget(parent) {
-    static const bool isReadable = (QAccessible::installFactory(createAccessibleText), true);
-    static_cast<void>(isReadable);
+    // Qt keeps each one once, and forgets it with its application.
+    QAccessible::installFactory(createAccessibleText);
     auto policy = QSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Maximum);
     policy.setHeightForWidth(true);
     setSizePolicy(policy);
