@@ -9,6 +9,7 @@
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
 #include "support/SupportSession.h"
 
@@ -26,8 +27,6 @@ std::string randomBytes(std::size_t size) {
     return bytes;
 }
 
-constexpr char chat[] = "Veyradesk Remote Support";
-
 // The customer's keys, once a window with this title has them.
 void press(const std::string& title, const std::string& keys) {
     REQUIRE(Installation::waitFor(
@@ -38,7 +37,9 @@ void press(const std::string& title, const std::string& keys) {
 } // namespace
 
 TEST_CASE("The customer and the technician send each other files, and the technician looks for one") {
+    const ScreenReader reader("VeyradeskUi.exe");
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    reader.start();
     const ScreenPage page(session.backend);
     const auto& browser = page.browser();
     const auto& folder = session.client.folder();
@@ -51,7 +52,7 @@ TEST_CASE("The customer and the technician send each other files, and the techni
 
     const auto ours = randomBytes(3'000'000);
     std::ofstream(folder / "his & <b>her's.bin") << ours;
-    press(chat, "key shift+Tab space");
+    reader.pressButton("Send file", "shift+Tab");
     choose("Open", folder / "his & <b>her's.bin");
     browser.click(".transfers button", "Save");
     browser.waitFor("document.querySelector('.transfers').innerText.includes('Saved')");
@@ -63,16 +64,16 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     std::ofstream(upload) << theirs;
     browser.type("input[type=file]", upload.string());
     browser.waitFor("document.querySelector('.transfers').innerText.includes('Waits for the customer')");
-    press(chat, "key shift+Tab shift+Tab shift+Tab space");
+    reader.pressButton("Download", "shift+Tab shift+Tab shift+Tab");
     choose("Save As", folder / "received.bin");
     browser.waitFor("document.querySelector('.transfers').innerText.includes('The customer has it')");
     CHECK(Installation::waitFor([&] { return bytesOf(folder / "received.bin") == theirs; }));
 
     session.backend.tell("late 100000");
-    press(chat, "key shift+Tab space");
+    reader.pressButton("Send file", "shift+Tab");
     choose("Open", folder / "received.bin");
     browser.waitFor("document.querySelector('.transfers').innerText.includes('Is coming')");
-    press(chat, "key shift+Tab shift+Tab space");
+    reader.pressButton("Cancel", "shift+Tab shift+Tab");
     press("File Transfer", "key space");
     browser.waitFor(
         "document.querySelector('.transfers').innerText.includes(\"Cancelled at the customer's\")");

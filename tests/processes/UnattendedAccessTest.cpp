@@ -13,6 +13,7 @@
 #include "support/InputWitness.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
 #include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
@@ -245,7 +246,9 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
 }
 
 TEST_CASE("A click in the list opens a computer, with all that a technician has elsewhere") {
+    const ScreenReader reader("VeyradeskUi.exe");
     const Reach reach;
+    reader.start();
     reach.machine.play("set sign-in-at-start no");
     reach.install("1001");
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
@@ -279,7 +282,7 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
             [&] { return outputOf("xdotool getactivewindow getwindowname 2> /dev/null").find(title) == 0; }));
         runOnHost("xdotool " + keys);
     };
-    press("Veyradesk Remote Support", "key shift+Tab shift+Tab shift+Tab space");
+    reader.pressButton("Download", "shift+Tab shift+Tab shift+Tab");
     press("Save As", "key ctrl+a type --delay 5 \"" + (folder / "saved.txt").string() + '"');
     press("Save As", "key Return");
     sees(".transfers", "The customer has it");

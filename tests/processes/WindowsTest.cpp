@@ -11,6 +11,7 @@
 #include "support/Built.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/ScreenReader.h"
 
 using namespace interprocess::ipcmessages;
 using namespace std::chrono_literals;
@@ -176,9 +177,11 @@ DisplayChanged share(ScreenShareState state, std::vector<MonitorRect> monitors) 
 } // namespace
 
 TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real windows") {
+    const ScreenReader reader(program);
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen;
+    reader.start();
     write(client, R"("ChatEnabled":1,"ApplicationType":1,"LogLevel":0)");
     Service service(client);
     const auto process = client.start(program);
@@ -255,6 +258,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     // Whoever copies and then hangs stops neither the windows nor the next one who copies.
     const SilentOwner hanging;
     service.say(chat("2", "Are you still there?"));
+    CHECK(reader.reads("text: Enter your message here (focus)"));
     run("xdotool type --delay 5 Yes");
     press("Return");
     CHECK(service.hear<ChatMessage>().message.value == "Yes");
@@ -283,9 +287,11 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
 }
 
 TEST_CASE("files go where the customer says, with the keyboard alone") {
+    const ScreenReader reader(program);
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen;
+    reader.start();
     // The chat was off at the client's first start.
     std::ofstream(client.folder() / "mandatory.json") << R"({"ChatEnabled":0})";
     write(client, R"("ChatEnabled":1)");
@@ -305,9 +311,8 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     };
 
     auto first = offer("one");
-    REQUIRE(chatIsActive());
     // Back over the button for files and the one that cancels.
-    press("shift+Tab shift+Tab shift+Tab space");
+    reader.pressButton("Download", "shift+Tab shift+Tab shift+Tab");
     REQUIRE(dialogIsActive("Save As"));
     const auto target = (client.machine().folder() / "mended.exe").string();
     press("ctrl+a");
@@ -320,22 +325,19 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     service.say(first);
 
     offer("two");
-    REQUIRE(chatIsActive());
-    press("shift+Tab shift+Tab space");
+    reader.pressButton("Cancel", "shift+Tab shift+Tab");
     REQUIRE(dialogIsActive("File Transfer"));
     press("Return");
     CHECK(service.hear<FileTransferCancelled>().fileGuid == "two");
 
-    REQUIRE(chatIsActive());
-    press("shift+Tab space");
+    reader.pressButton("Send file", "shift+Tab");
     REQUIRE(dialogIsActive("Open"));
     run("xdotool type --delay 5 '" + (client.folder() / "params.json").string() + "'");
     press("Return");
     CHECK(service.hear<FileSendRequest>().path == (client.folder() / "params.json").string());
 
     // A question that is open keeps nobody from leaving.
-    REQUIRE(chatIsActive());
-    press("shift+Tab space");
+    reader.pressButton("Send file", "shift+Tab");
     REQUIRE(dialogIsActive("Open"));
     service.say(QuitRequest{});
     CHECK(client.waitForExit(process) == 0u);

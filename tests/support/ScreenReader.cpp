@@ -16,9 +16,9 @@ constexpr char bus[] = R"(<busconfig>
     <policy context="default"><allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy>
 </busconfig>)";
 
-std::string run(const std::string& arguments) {
-    return outputOf("timeout 10 /usr/bin/python3 -B " + built("tests/scripts/screen_reader.py") + ' ' +
-                    arguments);
+std::string run(const std::string& arguments, int seconds = 90) {
+    return outputOf("timeout " + std::to_string(seconds) + " /usr/bin/python3 -B " +
+                    built("tests/scripts/screen_reader.py") + ' ' + arguments);
 }
 
 } // namespace
@@ -45,12 +45,22 @@ std::string ScreenReader::text(const std::string& kind) const {
 
 bool ScreenReader::reads(const std::string& text) const {
     std::string all;
-    const bool isRead =
-        Installation::waitFor([&] { return (all = this->text()).find(text) != std::string::npos; });
+    // It waits itself, once there is a bus for readers.
+    const bool isRead = Installation::waitFor([&] {
+        all = run(_program + " '" + text + "' 2> /dev/null");
+        return all.find(text) != std::string::npos;
+    });
     if (!isRead) UNSCOPED_INFO(all);
     return isRead;
 }
 
+// The focus returns to the text with everything that arrives, and with the window's own way to the front.
+void ScreenReader::pressButton(const std::string& name, const std::string& keys) const {
+    REQUIRE(reads("push button: " + name));
+    REQUIRE(reads("text: Enter your message here (focus)"));
+    runOnHost("xdotool key " + keys + " space");
+}
+
 std::string ScreenReader::menu(const std::string& command) {
-    return run("--menu '" + command + "'");
+    return run("--menu '" + command + "'", 20);
 }

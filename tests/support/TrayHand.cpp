@@ -32,7 +32,11 @@ std::string TrayHand::openMenu() const {
                                "' getwindowgeometry %@ 2> /dev/null |"
                                " awk '/^Window/ {w = $2} /Geometry: [12][0-9]x/ {printf w; exit}'");
     if (icon.empty()) return {};
-    return ScreenReader::menu("xdotool mousemove --window " + icon + " 8 8 click 1 sleep 0.2 key Down");
+    // The key would be lost while the menu is still on its way.
+    const auto windows = "$(xdotool search --onlyvisible --class \"" + _program + "\")";
+    return ScreenReader::menu("before=" + windows + "; xdotool mousemove --window " + icon +
+                              " 8 8 click 1; for i in $(seq 200); do [ \"" + windows +
+                              "\" = \"$before\" ] || break; sleep 0.02; done; xdotool key Down");
 }
 
 bool TrayHand::isOffered(const std::string& entry) const {

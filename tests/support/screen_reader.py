@@ -1,10 +1,11 @@
 """A screen reader: prints what it would say of a program's windows, a line for each thing that can be seen.
 
-screen_reader.py PROGRAM
+screen_reader.py PROGRAM [TEXT]   waits for the text, if there is one; for a minute at most
 screen_reader.py --menu COMMAND   the same for the menu in which this command comes to an entry
 """
 import subprocess
 import sys
+import time
 
 import gi
 
@@ -17,9 +18,23 @@ def read(item):
         return
     if item.get_name():
         focus = " (focus)" if item.get_state_set().contains(Atspi.StateType.FOCUSED) else ""
-        print(f"{item.get_role_name()}: {item.get_name()}{focus}".replace("\n", " "))
+        yield f"{item.get_role_name()}: {item.get_name()}{focus}".replace("\n", " ")
     for i in range(item.get_child_count()):
-        read(item.get_child_at_index(i))
+        yield from read(item.get_child_at_index(i))
+
+
+def read_program(name):
+    desktop = Atspi.get_desktop(0)
+    # Otherwise it would say again what it knows.
+    desktop.clear_cache()
+    lines = []
+    try:
+        for application in map(desktop.get_child_at_index, range(desktop.get_child_count())):
+            if application and application.get_name() == name:
+                lines.extend(read(application))
+    except GLib.Error:
+        pass  # What has just been there is gone.
+    return lines
 
 
 # Menus are no windows: a reader only hears of them when somebody goes through them.
@@ -33,10 +48,13 @@ def read_menu(command):
                 print(entry.get_name() + ("" if states.contains(Atspi.StateType.ENABLED) else " (grey)"))
         Atspi.event_quit()
 
+    def play():
+        subprocess.call(command, shell=True)
+        GLib.timeout_add_seconds(5, Atspi.event_quit)
+
     listener = Atspi.EventListener.new(on_focus)
     listener.register("object:state-changed:focused")
-    GLib.idle_add(lambda: subprocess.call(command, shell=True) and False)
-    GLib.timeout_add_seconds(5, Atspi.event_quit)
+    GLib.idle_add(play)
     Atspi.event_main()
 
 
@@ -44,7 +62,13 @@ Atspi.init()
 if sys.argv[1] == "--menu":
     read_menu(sys.argv[2])
     sys.exit()
-desktop = Atspi.get_desktop(0)
-for application in map(desktop.get_child_at_index, range(desktop.get_child_count())):
-    if application and application.get_name() == sys.argv[1]:
-        read(application)
+# A program on a busy computer answers late.
+Atspi.set_timeout(20_000, 20_000)
+program, *awaited = sys.argv[1:]
+latest = time.monotonic() + 60
+while True:
+    lines = read_program(program)
+    if time.monotonic() > latest or all(any(text in line for line in lines) for text in awaited):
+        break
+    time.sleep(0.05)
+print("\n".join(lines))
