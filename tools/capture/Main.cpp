@@ -4,7 +4,6 @@
 #include <QSocketNotifier>
 #include <QTimer>
 #include <cstdio>
-#include <cstring>
 #include <exception>
 #include <optional>
 
@@ -20,6 +19,7 @@
 #include "remote-control/ScreenCapturerFactory.h"
 #include "remote-control/UIController.h"
 #include "screen/runtime/LogWriter.h"
+#include "tools/Options.h"
 #include "tools/machine/ChooseMachine.h"
 
 namespace {
@@ -44,25 +44,10 @@ constexpr char help[] =
   --log 3                  how much of the client's log one reads here: from 0, all of it, to 5, nearly nothing
 )";
 
-struct Options {
+struct Wishes {
     std::string only, hide, picture;
     std::string grabber = "1", providers = "2048", effects = "0", log = "3";
 };
-
-bool read(int count, char** values, Options& options) {
-    const std::pair<const char*, std::string*> known[] = {
-        {"--only", &options.only},       {"--hide", &options.hide},           {"--picture", &options.picture},
-        {"--grabber", &options.grabber}, {"--providers", &options.providers}, {"--effects", &options.effects},
-        {"--log", &options.log}};
-    for (int i = 1; i < count; i += 2) {
-        const auto option = std::find_if(std::begin(known), std::end(known), [&](const auto& each) {
-            return !std::strcmp(each.first, values[i]);
-        });
-        if (option == std::end(known) || i + 1 == count) return false;
-        *option->second = values[i + 1];
-    }
-    return true;
-}
 
 class ErrorOutput final : public common::ILoggerSink {
 public:
@@ -78,12 +63,12 @@ public:
 // Captures until it ends, with another capturer for other monitors.
 class Capture final : private rc::IDisplayObserver {
 public:
-    explicit Capture(const Options& options) {
-        if (!options.only.empty()) _shared.emplace(options.only);
-        if (!options.hide.empty()) _hidden.emplace(options.hide);
-        _options.providers = static_cast<DWORD>(std::stoul(options.providers));
-        _options.grabber = static_cast<QDMGrabber>(std::stoi(options.grabber));
-        _options.effects = static_cast<DWORD>(std::stoul(options.effects));
+    explicit Capture(const Wishes& wishes) {
+        if (!wishes.only.empty()) _shared.emplace(wishes.only);
+        if (!wishes.hide.empty()) _hidden.emplace(wishes.hide);
+        _options.providers = static_cast<DWORD>(std::stoul(wishes.providers));
+        _options.grabber = static_cast<QDMGrabber>(std::stoi(wishes.grabber));
+        _options.effects = static_cast<DWORD>(std::stoul(wishes.effects));
         _options.shared = _shared ? &*_shared : nullptr;
         _options.hidden = _hidden ? &*_hidden : nullptr;
         _params.addLayer(common::CommandLineParams::create({"capture", "-DrawMouseCursor", "1"}), 0);
@@ -142,11 +127,11 @@ void handleMessages() {
     while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) DispatchMessageW(&message);
 }
 
-int show(const Options& options) {
-    Capture capture(options);
+int show(const Wishes& wishes) {
+    Capture capture(wishes);
     QSocketNotifier messages(messageDescriptor(), QSocketNotifier::Read);
     QObject::connect(&messages, &QSocketNotifier::activated, handleMessages);
-    if (options.picture.empty()) {
+    if (wishes.picture.empty()) {
         capture.view().show();
         return QApplication::exec();
     }
@@ -156,7 +141,7 @@ int show(const Options& options) {
     QObject::connect(&look, &QTimer::timeout, [&] {
         const auto picture = capture.view().picture();
         if (picture.isNull()) return;
-        QApplication::exit(picture.save(QString::fromStdString(options.picture), "PNG") ? 0 : 1);
+        QApplication::exit(picture.save(QString::fromStdString(wishes.picture), "PNG") ? 0 : 1);
     });
     look.start(20);
     const int result = QApplication::exec();
@@ -167,26 +152,28 @@ int show(const Options& options) {
 } // namespace
 
 int main(int count, char** values) {
-    Options options;
-    if (!read(count, values, options)) {
-        const bool isAsked =
-            count == 2 && (!std::strcmp(values[1], "--help") || !std::strcmp(values[1], "-h"));
-        std::fputs(help, isAsked ? stdout : stderr);
-        return isAsked ? 0 : 2;
-    }
+    Wishes wishes;
+    const Options options{{{"--only", &wishes.only},
+                           {"--hide", &wishes.hide},
+                           {"--picture", &wishes.picture},
+                           {"--grabber", &wishes.grabber},
+                           {"--providers", &wishes.providers},
+                           {"--effects", &wishes.effects},
+                           {"--log", &wishes.log}}};
+    if (!options.read(count, values)) return showHelp(help, count, values);
     try {
         chooseMachine(true);
         const char* const host = std::getenv("DISPLAY");
-        if (!options.picture.empty() || !host || !*host) ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
+        if (!wishes.picture.empty() || !host || !*host) ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
         // Qt complains of a session without one, such as root's.
         ::setenv("XDG_RUNTIME_DIR", platform::machineFolder().c_str(), 0);
         const QApplication application(count, values);
         enterMachine();
-        const auto level = static_cast<common::ILogger::Level>(std::stoi(options.log));
+        const auto level = static_cast<common::ILogger::Level>(std::stoi(wishes.log));
         common::Logger::init("capture", level);
         common::Logger::addSink(std::make_shared<ErrorOutput>(), true, false);
         rc::initLogWrapper(level);
-        const int result = show(options);
+        const int result = show(wishes);
         common::Logger::shutdown();
         return result;
     } catch (const std::exception& error) {

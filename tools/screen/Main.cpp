@@ -6,7 +6,6 @@
 #include <QScreen>
 #include <QSocketNotifier>
 #include <cstdio>
-#include <cstring>
 #include <stdexcept>
 
 #include "Desktop.h"
@@ -14,6 +13,7 @@
 #include "platform/desktop/Screen.h"
 #include "platform/state/MachineFolder.h"
 #include "platform/state/Settings.h"
+#include "tools/Options.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ constexpr char help[] =
   Writes what the machine's screen shows to a PNG file.
 )";
 
-struct Options {
+struct Wishes {
     std::string size = "1280x800";
     std::string title = "The customer's computer";
     std::string note;
@@ -41,27 +41,6 @@ struct Options {
     std::string missingExtension;
     bool hasTray = false;
 };
-
-bool read(int count, char** values, Options& options) {
-    const std::pair<const char*, std::string*> known[] = {{"--size", &options.size},
-                                                          {"--title", &options.title},
-                                                          {"--note", &options.note},
-                                                          {"--picture", &options.picture},
-                                                          {"--without", &options.missingExtension}};
-    for (int i = 1; i < count; i += 2) {
-        if (!std::strcmp(values[i], "--tray")) {
-            options.hasTray = true;
-            --i;
-            continue;
-        }
-        const auto option = std::find_if(std::begin(known), std::end(known), [&](const auto& each) {
-            return !std::strcmp(each.first, values[i]);
-        });
-        if (option == std::end(known) || i + 1 == count) return false;
-        *option->second = values[i + 1];
-    }
-    return true;
-}
 
 // Its programs begin to see it with their next start. Whoever sees the display needs the key at once.
 void setScreen(const DisplayServer& screen) {
@@ -104,19 +83,19 @@ int takePicture(int count, char** values, const std::string& file) {
     return 0;
 }
 
-int show(int count, char** values, const Options& options) {
+int show(int count, char** values, const Wishes& wishes) {
     const auto screen =
-        startDisplayServer(options.size, options.title, platform::machineFolder(), options.missingExtension);
+        startDisplayServer(wishes.size, wishes.title, platform::machineFolder(), wishes.missingExtension);
     if (screen.display.empty()) throw std::runtime_error("neither Xephyr nor Xvfb starts");
     enter(screen);
     setResolution();
     const QApplication application(count, values);
     startCompanion({"openbox", "--sm-disable", "--config-file", "/etc/xdg/openbox/rc.xml"});
-    if (options.hasTray) {
+    if (wishes.hasTray) {
         startCompanion({"trayer", "--edge", "bottom", "--align", "right", "--widthtype", "request",
                         "--heighttype", "pixel", "--height", "26"});
     }
-    Desktop desktop(QString::fromStdString(options.note));
+    Desktop desktop(QString::fromStdString(wishes.note));
     desktop.show();
     setScreen(screen);
     std::printf("%s\n", screen.display.c_str());
@@ -134,17 +113,18 @@ int show(int count, char** values, const Options& options) {
 } // namespace
 
 int main(int count, char** values) {
-    Options options;
-    if (!read(count, values, options)) {
-        const bool isAsked =
-            count == 2 && (!std::strcmp(values[1], "--help") || !std::strcmp(values[1], "-h"));
-        std::fputs(help, isAsked ? stdout : stderr);
-        return isAsked ? 0 : 2;
-    }
+    Wishes wishes;
+    const Options options{{{"--size", &wishes.size},
+                           {"--title", &wishes.title},
+                           {"--note", &wishes.note},
+                           {"--picture", &wishes.picture},
+                           {"--without", &wishes.missingExtension}},
+                          {{"--tray", &wishes.hasTray}}};
+    if (!options.read(count, values)) return showHelp(help, count, values);
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     try {
-        return options.picture.empty() ? show(count, values, options)
-                                       : takePicture(count, values, options.picture);
+        return wishes.picture.empty() ? show(count, values, wishes)
+                                      : takePicture(count, values, wishes.picture);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "screen: %s\n", error.what());
         return 1;
