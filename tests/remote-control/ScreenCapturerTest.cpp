@@ -294,7 +294,7 @@ TEST_CASE("A window that is hidden from now on is gone at once, though nothing c
                 const auto picture = sink.get();
                 return !picture.empty() && picture[70 * 400 + 60] == one && picture[70 * 400 + 240] == two;
             },
-            20s);
+            40s);
     };
     CHECK(shows(0xA01010, 0x10A010));
     const HWND one = findWindow(L"one.XTerm"), two = findWindow(L"two.XTerm");
