@@ -9,6 +9,7 @@
 #include "support/Customer.h"
 #include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
+#include "support/ParameterFile.h"
 #include "support/SecretSearch.h"
 #include "support/StandIn.h"
 #include "support/UserProxy.h"
@@ -77,6 +78,10 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     // The stored name and password have opened the screen.
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     CHECK(reach.reaches("Good morning."));
+    // Who knows it can enter the session too.
+    const SecretSearch number(parameterIn(client.folder() / "params.json", "SessionId"),
+                              std::chrono::milliseconds(100));
+    REQUIRE(number.secret().size() > 10);
     client.play("set sign-in-at-start yes");
 
     client.play("kill Unattended");
@@ -111,6 +116,7 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
         FAIL_CHECK(file.string());
     CHECK(searched > 10);
     CHECK(password.commandLine() == "");
+    CHECK(number.commandLine() == "");
     CHECK_FALSE(password.isIn(reach.servers.output()));
     for (const auto& event : reach.servers.events()) CHECK_FALSE(password.isIn(event));
 }

@@ -9,7 +9,6 @@
 #include <list>
 #include <sstream>
 
-#include "common/params/JsonFileParams.h"
 #include "component-test/FakeMessages.h"
 #include "interprocess/IpcMessage.h"
 #include "platform/state/Settings.h"
@@ -19,6 +18,7 @@
 #include "support/Customer.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/ParameterFile.h"
 #include "support/SecretSearch.h"
 #include "support/StandIn.h"
 #include "support/SupportSession.h"
@@ -125,8 +125,7 @@ private:
         const auto file = client.machine().folder() / "settings";
         servers->download("/unattendedSettings?code=" + invitation.substr(invitation.find("code ") + 5, 20),
                           file);
-        return common::JsonFileParams(text::toWide(file.string()), common::IParams::AccessLevel::ReadOnly)
-            .getValue("CompanyToken");
+        return parameterIn(file, "CompanyToken");
     }
 
     // Also where ./test shows them.

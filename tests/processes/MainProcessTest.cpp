@@ -6,8 +6,8 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/params/JsonFileParams.h"
 #include "support/InstalledAgent.h"
+#include "support/ParameterFile.h"
 #include "support/StandIn.h"
 #include "text/Text.h"
 
@@ -23,12 +23,6 @@ constexpr auto processChecker = "VeyradeskProcessChecker.exe";
 const Installation::Arguments registered{"-RegisteredProcess", "-BaseUrl", "https://127.0.0.1:9",
                                          "-SessionId",         "4711",     "-WebsocketUrl",
                                          "https://127.0.0.1:9"};
-
-std::string parameter(const Installation& client, const std::string& file, const std::string& key) {
-    return common::JsonFileParams(text::toWide((client.folder() / file).string()),
-                                  common::IParams::AccessLevel::ReadOnly)
-        .getValue(key);
-}
 
 void terminate(unsigned process) {
     kill(static_cast<pid_t>(process), SIGTERM);
@@ -75,17 +69,17 @@ TEST_CASE("the first start writes what later ones keep") {
     };
 
     start({"-RegisteredProcess", "-starterpid", "1"});
-    CHECK(parameter(client, "mandatory.json", "InstallationId") == "given");
-    CHECK(parameter(client, "mandatory.json", "ApplicationType") == "4");
-    CHECK(parameter(client, "mandatory.json", "starterpid").empty());
-    CHECK(parameter(client, "mandatory.json", "CompanyToken").empty());
-    CHECK_FALSE(parameter(client, "unattended.json", "CompanyToken").empty());
-    CHECK(parameter(client, "unattended.json", "SessionType") == "Unattended");
-    const auto salt = parameter(client, "unattended.json", "Salt");
+    CHECK(parameterIn(client.folder() / "mandatory.json", "InstallationId") == "given");
+    CHECK(parameterIn(client.folder() / "mandatory.json", "ApplicationType") == "4");
+    CHECK(parameterIn(client.folder() / "mandatory.json", "starterpid").empty());
+    CHECK(parameterIn(client.folder() / "mandatory.json", "CompanyToken").empty());
+    CHECK_FALSE(parameterIn(client.folder() / "unattended.json", "CompanyToken").empty());
+    CHECK(parameterIn(client.folder() / "unattended.json", "SessionType") == "Unattended");
+    const auto salt = parameterIn(client.folder() / "unattended.json", "Salt");
     CHECK(salt.size() == 16);
 
     start({"-RegisteredProcess"});
-    CHECK(parameter(client, "unattended.json", "Salt") == salt);
+    CHECK(parameterIn(client.folder() / "unattended.json", "Salt") == salt);
 }
 
 TEST_CASE("an offline agent is the customer's own application") {
@@ -95,8 +89,8 @@ TEST_CASE("an offline agent is the customer's own application") {
     CHECK(client.waitForLog(agent, "Offline unattended mode, applet starter."));
     terminate(id);
     CHECK(client.waitForExit(id) == 0u);
-    CHECK(parameter(client, "mandatory.json", "ApplicationType") == "6");
-    CHECK(parameter(client, "unattended.json", "SessionType") == "Unattended");
+    CHECK(parameterIn(client.folder() / "mandatory.json", "ApplicationType") == "6");
+    CHECK(parameterIn(client.folder() / "unattended.json", "SessionType") == "Unattended");
     CHECK(servers.links().empty());
 }
 
@@ -124,7 +118,7 @@ TEST_CASE("a launcher says how the registration went") {
 
     client.play("set consent decline");
     CHECK(launch({"-regsvc"}) == success);
-    CHECK(parameter(client, "params.json", "UserMode") == "1");
+    CHECK(parameterIn(client.folder() / "params.json", "UserMode") == "1");
     const auto checker = client.waitForProcess(processChecker);
     // It ends whatever runs of the main process before it starts one, a launcher too.
     const auto session = client.waitForProcess(service);
@@ -150,10 +144,10 @@ TEST_CASE("a main process copes with parameter files that are broken or can't be
         return hasStarted;
     };
     CHECK(start());
-    const auto installation = parameter(client, "params.json", "InstallationId");
+    const auto installation = parameterIn(client.folder() / "params.json", "InstallationId");
     std::ofstream(client.folder() / "params.json") << R"({"SessionId": "47)";
     CHECK(start());
-    CHECK(parameter(client, "mandatory.json", "InstallationId") == installation);
+    CHECK(parameterIn(client.folder() / "mandatory.json", "InstallationId") == installation);
 
     for (const auto* file : {"params.json", "mandatory.json"}) {
         std::filesystem::remove(client.folder() / file);

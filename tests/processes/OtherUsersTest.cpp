@@ -8,12 +8,11 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/params/JsonFileParams.h"
 #include "support/Customer.h"
+#include "support/ParameterFile.h"
 #include "support/ScreenSession.h"
 #include "support/SecretSearch.h"
 #include "support/SupportSession.h"
-#include "text/Text.h"
 
 namespace fs = std::filesystem;
 
@@ -72,9 +71,7 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
                   forged) == "");
 
     // Who knows the session's number can enter it in the customer's place.
-    const auto parameters = text::toWide((session.client.folder() / "params.json").string());
-    const SecretSearch number(
-        common::JsonFileParams(parameters, common::IParams::AccessLevel::ReadOnly).getValue("SessionId"));
+    const SecretSearch number(parameterIn(session.client.folder() / "params.json", "SessionId"));
     REQUIRE(number.secret().size() > 10);
     // What has not been sent lies in files, and the logger process begins anew.
     session.technician("answer 503");

@@ -6,13 +6,13 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/params/JsonFileParams.h"
 #include "support/ActAs.h"
 #include "support/Browser.h"
 #include "support/Built.h"
 #include "support/InputWitness.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/ParameterFile.h"
 #include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
 #include "support/SecretSearch.h"
@@ -170,12 +170,8 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
     const auto program = reach.folder("1001") / agent;
     const auto parameters = reach.folder("1001") / "unattended.json";
-    const auto token = [&](const std::string& key) {
-        return common::JsonFileParams(text::toWide(parameters.string()),
-                                      common::IParams::AccessLevel::ReadOnly)
-            .getValue(key);
-    };
-    const SecretSearch identity(token("DeviceToken")), company(token("CompanyToken"));
+    const SecretSearch identity(parameterIn(parameters, "DeviceToken")),
+        company(parameterIn(parameters, "CompanyToken"));
     auto process = reach.machine.waitForProcess(agent);
     const auto isBack = [&] {
         process = reach.machine.waitForProcess(agent, process);
@@ -230,7 +226,7 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     REQUIRE(isBack());
 
     // Still the same device.
-    CHECK(token("DeviceToken") == identity.secret());
+    CHECK(parameterIn(parameters, "DeviceToken") == identity.secret());
     CHECK_FALSE(contains(reach.service.tell("devices"), "\n2 "));
 
     // What it is known by is nowhere but where it is kept.

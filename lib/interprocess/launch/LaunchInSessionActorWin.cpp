@@ -108,7 +108,8 @@ void LaunchInSessionActorWin::handleSessionChangeEvent(Change change) {
     _isDesktopActive = change == Change::Unlocked || change == Change::SignedIn;
 }
 
-// Whatever is secret stays in the parameter files, where only their owner can read it.
+// Whatever is secret stays in the parameter files, where only their owner can read it. So does the session's
+// number: who knows it can enter the session in the customer's place.
 std::vector<std::wstring> LaunchInSessionActorWin::buildArguments() const {
     const auto type = applicationType();
     std::map<std::string, std::string> options{{"ProcessAddress", kind()}};
@@ -124,7 +125,6 @@ std::vector<std::wstring> LaunchInSessionActorWin::buildArguments() const {
         options.erase("MinimumFrameTime");
     } else {
         options["DrawMouseCursor"] = _params.getBool("DrawMouseCursor", false) ? "1" : "0";
-        copy("SessionId");
     }
     std::vector<std::wstring> arguments;
     for (const auto& [key, value] : options) {
