@@ -135,7 +135,15 @@ std::string Browser::find(const std::string& selector, const std::string& text) 
 }
 
 void Browser::click(const std::string& selector, const std::string& text) const {
-    call(find(selector, text) + "/click", "{}");
+    while (true) {
+        try {
+            call(find(selector, text) + "/click", "{}");
+            return;
+        } catch (const std::runtime_error& error) {
+            // The page has put another one in its place meanwhile.
+            if (std::string(error.what()).find("stale element") == std::string::npos) throw;
+        }
+    }
 }
 
 void Browser::type(const std::string& selector, const std::string& keys) const {
