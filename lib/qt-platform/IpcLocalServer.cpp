@@ -10,6 +10,13 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "IpcLocalServer")
 
+// What speaks against a client, if anything does.
+const char* findFault(const QLocalSocket& connection) {
+    if (!isInstallationProcess(connection)) return "it lies outside of this installation";
+    if (!isPermittedUser(connection)) return "its user has no part in this session";
+    return nullptr;
+}
+
 } // namespace
 
 QtOwned<IIpcLocalServer> IpcLocalServer::create(const std::string& name, QThread* thread,
@@ -54,8 +61,10 @@ void IpcLocalServer::internalListen() {
 
 void IpcLocalServer::onNewConnection() {
     while (auto* const connection = _server.nextPendingConnection()) {
-        if (!_enabled || !isInstallationProcess(*connection) || !isPermittedUser(*connection)) {
-            qCWarning(category) << "Refused a connection to" << _name.c_str();
+        const auto* const reason = _enabled ? findFault(*connection) : "this process is about to end";
+        if (reason) {
+            qCWarning(category, "Refused a connection to %s by %s: %s", _name.c_str(),
+                      describeClient(*connection).c_str(), reason);
             delete connection;
             continue;
         }

@@ -39,6 +39,11 @@ void finishWriting(QLocalSocket& socket) {
     }
 }
 
+std::string describeClient(const QLocalSocket& socket) {
+    const auto client = clientOf(socket);
+    return "process " + std::to_string(client) + ", " + common::wts::GetProcessImagePath(client).string();
+}
+
 bool isPermittedUser(const QLocalSocket& socket) {
     const auto client = clientOf(socket);
     DWORD ownSession = 0;

@@ -10,6 +10,9 @@ void connectToServer(QLocalSocket& socket, const std::string& serverName);
 // Before a socket is destroyed: waits a moment for what was written to get out.
 void finishWriting(QLocalSocket& socket);
 
+// Which process made an accepted connection, for the log.
+std::string describeClient(const QLocalSocket& socket);
+
 // Whose process made an accepted connection: the system's, an administrator's or that of the session's user.
 bool isPermittedUser(const QLocalSocket& socket);
 

@@ -66,7 +66,8 @@ void LocalSocketServer::onNewConnection() {
     qCInfo(category, "New local socket connection.");
     while (auto* const socket = _server.nextPendingConnection()) {
         if (!isPermittedUser(*socket)) {
-            qCWarning(category, "Refused a connection.");
+            qCWarning(category, "Refused a connection by %s: its user has no part in this session",
+                      describeClient(*socket).c_str());
             delete socket;
             continue;
         }

@@ -70,6 +70,10 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
                   "head -c 1000 /dev/zero > " +
                   forged) == "");
 
+    session.technician("chat 1 /diag logupload");
+    CHECK(customer::sees("file Finished VeyradeskService.log"));
+    CHECK(customer::play("look").find("theirs.log") == std::string::npos);
+
     // Who knows the session's number can enter it in the customer's place.
     const SecretSearch number(parameterIn(session.client.folder() / "params.json", "SessionId"));
     REQUIRE(number.secret().size() > 10);
@@ -88,13 +92,7 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     CHECK(number.commandLine() == "");
 
     CHECK(run(client, machine, connect).find("Attended_") != std::string::npos);
+    CHECK(session.client.waitForLog("VeyradeskService", "Refused a connection to Attended_", "srv"));
     CHECK(run(stranger, machine, connect) == "");
-
-    session.technician("back");
-    session.technician("chat 1 There you are");
-    REQUIRE(customer::sees("There you are"));
-    session.technician("chat 1 /diag logupload");
-    CHECK(customer::sees("file Finished VeyradeskService.log"));
-    CHECK(customer::play("look").find("theirs.log") == std::string::npos);
     CHECK(run(client, machine, "cat secret") == "untouched");
 }
