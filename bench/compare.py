@@ -7,6 +7,7 @@ import json
 import os
 import pathlib
 import re
+import shutil
 import subprocess
 import sys
 import tempfile
@@ -53,12 +54,24 @@ def run(program, names, folder):
         return [], failure or "has no results"
 
 
+def remove(folder):
+    # A process that ends at this moment may still write.
+    for _ in range(20):
+        shutil.rmtree(folder, ignore_errors=True)
+        if not folder.exists():
+            return
+        time.sleep(0.1)
+
+
 def measure(program, names):
     """All times and counters of the benchmarks with these names, and why some are missing."""
     if sys.stdout.isatty():
         print(f"  {program} ...", end="", flush=True)
-    with tempfile.TemporaryDirectory(prefix="bench-", ignore_cleanup_errors=True) as folder:
-        results, failure = run(program, names, pathlib.Path(folder))
+    folder = pathlib.Path(tempfile.mkdtemp(prefix="bench-"))
+    try:
+        results, failure = run(program, names, folder)
+    finally:
+        remove(folder)
     if sys.stdout.isatty():
         print("\r\033[K", end="")
     figures = {}
