@@ -12,9 +12,12 @@
 #include <unistd.h>
 
 #include "platform/media/Frame.h"
+#include "platform/state/Settings.h"
 #include "remote-control/ScreenCapturer.h"
+#include "screen/runtime/LogWriter.h"
 #include "support/Built.h"
 #include "support/Installation.h"
+#include "support/LogCapture.h"
 #include "support/MachineScreen.h"
 #include "support/TestMachine.h"
 #include "tools/capture/WindowChoice.h"
@@ -285,4 +288,30 @@ TEST_CASE("All ways to get at the pixels give the same picture") {
             return !picture.empty() && picture == sinks[0].pixels();
         }));
     }
+}
+
+TEST_CASE("On a desktop without composition there is another picture, but none that shows what is hidden") {
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    REQUIRE(platform::setSetting("composition", "off"));
+    const LogCapture log;
+    rc::initLogWrapper(common::ILogger::Level::Debug);
+    const WindowChoice hidden("Secret");
+    const bool isAnythingHidden = GENERATE(false, true);
+    rc::CaptureOptions options;
+    options.grabber = QDMGrabber::Magnifier;
+    options.hidden = isAnythingHidden ? &hidden : nullptr;
+    Searcher sink;
+    {
+        rc::ScreenCapturer capturer(false, 30, options);
+        REQUIRE(capturer.init() == rc::IScreenCapturer::ResultCode::Success);
+        capturer.startCapturing();
+        capturer.OnVideoFrameSinkChange(&sink);
+        const auto* const expected =
+            isAnythingHidden ? "GetNextFrame failed to setup update source" : "Fallback.";
+        CHECK(Installation::waitFor([&] { return !log.find(expected).empty(); }));
+        if (!isAnythingHidden) sink.waitForMore();
+    }
+    CHECK((sink.count == 0) == isAnythingHidden);
+    QDMSetLogger(nullptr);
 }

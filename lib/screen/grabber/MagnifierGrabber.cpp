@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "screen/capture/ScreenUpdate.h"
+#include "screen/display/Utility.h"
 
 namespace {
 
@@ -19,7 +20,8 @@ constexpr int tries = 3;
 std::unique_ptr<IQDMScreenGrabberImpl> CQDMScreenGrabberMagnifierIPC::Create(
     CQDMCaptureScope& scope, const QDMSupportProcessArguments& arguments) {
     CQDMWindows excluded;
-    if (isUnusable || !scope.CollectExcludedWindows(excluded)) return nullptr;
+    if (isUnusable || !CQDMUtility::IsDwmCompositionEnabled() || !scope.CollectExcludedWindows(excluded))
+        return nullptr;
     const std::lock_guard lock(magnifierMutex);
     std::unique_ptr<CQDMScreenGrabberMagnifierIPC> grabber(new CQDMScreenGrabberMagnifierIPC(scope));
     grabber->_support = CQDMMagnifierWithSupportProc::Create(scope.GetArea(), excluded, arguments);
