@@ -1,7 +1,6 @@
 #include "Sessions.h"
 
 #include <algorithm>
-#include <fstream>
 #include <random>
 
 #include "Refused.h"

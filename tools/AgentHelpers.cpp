@@ -16,7 +16,6 @@
 
 #include <cstdio>
 #include <filesystem>
-#include <functional>
 #include <iostream>
 #include <sstream>
 #include <string>
@@ -32,7 +31,6 @@
 #include "common/tasks/TaskSchedulerWin.h"
 #include "machine/ChooseMachine.h"
 #include "qt-platform/QtCorePlatform.h"
-#include "text/Text.h"
 
 using namespace solvane::unattended;
 namespace fs = std::filesystem;

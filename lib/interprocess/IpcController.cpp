@@ -1,6 +1,5 @@
 #include "interprocess/IpcController.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "common/logging/Logger.h"

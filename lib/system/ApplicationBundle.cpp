@@ -4,7 +4,6 @@
 
 #include "system/ProcessState.h"
 #include "system/Sessions.h"
-#include "text/Text.h"
 
 namespace helper {
 namespace {

@@ -1,6 +1,5 @@
 #include "system/ApplicationLauncher.h"
 
-#include <algorithm>
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"

@@ -6,7 +6,6 @@
 #include "lmaccess.h"
 #include "system/SystemInformation.h"
 #include "system/WmiHelper.h"
-#include "text/Text.h"
 #include "wingdi.h"
 
 namespace {

@@ -7,7 +7,6 @@
 
 #include "qt-platform/Posting.h"
 #include "shellapi.h"
-#include "text/Text.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 

@@ -14,7 +14,6 @@
 #include "platform/system/CommandLine.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Process.h"
-#include "text/Text.h"
 #include "winbase.h"
 #include "wtsapi32.h"
 

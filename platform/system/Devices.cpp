@@ -4,7 +4,6 @@
 #include <iterator>
 #include <set>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "platform/system/Errors.h"

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "platform/state/Database.h"
 #include "platform/state/Sessions.h"

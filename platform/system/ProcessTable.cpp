@@ -13,7 +13,6 @@
 
 #include "platform/state/MachineFolder.h"
 #include "platform/system/ProcessStatus.h"
-#include "text/Text.h"
 
 namespace platform {
 namespace {

@@ -6,13 +6,11 @@
 
 #include "platform/state/Accounts.h"
 #include "platform/state/Database.h"
-#include "platform/state/Settings.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Identity.h"
 #include "platform/system/Process.h"
 #include "processthreadsapi.h"
 #include "securitybaseapi.h"
-#include "text/Text.h"
 #include "winbase.h"
 
 using platform::succeeded;

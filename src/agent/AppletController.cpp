@@ -4,7 +4,6 @@
 
 #include "common/AtomicFile.h"
 #include "common/ParseJson.h"
-#include "common/logging/Masking.h"
 #include "system/AppletFolder.h"
 #include "system/SignedProgram.h"
 #include "text/Quoting.h"

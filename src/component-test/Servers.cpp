@@ -1,6 +1,5 @@
 #include "component-test/Servers.h"
 
-#include <sstream>
 #include <utility>
 
 #include <boost/asio/ip/tcp.hpp>

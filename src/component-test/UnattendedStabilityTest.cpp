@@ -7,7 +7,6 @@
 #include "component-test/TestCases.h"
 #include "component-test/UnattendedSteps.h"
 #include "system/SessionProcesses.h"
-#include "text/Text.h"
 
 namespace componenttest {
 

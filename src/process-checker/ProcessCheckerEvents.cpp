@@ -1,7 +1,6 @@
 // What the process checker hears, and what it makes of it: the table of its states.
 
 #include <csignal>
-#include <utility>
 
 #include "common/logging/Masking.h"
 #include "process-checker/ProcessCheckerApplication.h"

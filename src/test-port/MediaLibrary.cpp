@@ -1,7 +1,6 @@
 #include "test-port/MediaLibrary.h"
 
 #include <atomic>
-#include <utility>
 
 #include "test-port/TestPort.h"
 

@@ -1,7 +1,6 @@
 #include "ui/UiMain.h"
 
 #include <filesystem>
-#include <map>
 
 #include "common/CommandLine.h"
 #include "common/Folders.h"

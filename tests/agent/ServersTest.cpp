@@ -1,6 +1,5 @@
 // The agent's link and servers that fail it, over real connections. Its hour passes in half a minute.
 
-#include <algorithm>
 #include <optional>
 #include <sstream>
 

@@ -1,7 +1,6 @@
 #include "common/events/EventBus.h"
 
 #include <catch2/catch.hpp>
-#include <chrono>
 #include <future>
 #include <vector>
 

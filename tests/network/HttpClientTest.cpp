@@ -5,7 +5,6 @@
 #include "RawServer.h"
 #include "network/http/AsyncHTTPResponseData.h"
 #include "network/http/HTTPCookieStore.h"
-#include "support/ActAs.h"
 #include "support/LogLines.h"
 #include "support/ServerProcess.h"
 

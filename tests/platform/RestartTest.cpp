@@ -3,13 +3,11 @@
 #include <cstdlib>
 #include <fstream>
 #include <set>
-#include <thread>
 
 #include "platform/machine/Restart.h"
 #include "platform/machine/Services.h"
 #include "platform/state/Sessions.h"
 #include "platform/system/Launch.h"
-#include "platform/system/Shutdown.h"
 #include "support/Built.h"
 #include "support/ForkedProcess.h"
 #include "support/ServiceMachine.h"

@@ -1,6 +1,5 @@
 #include "platform/state/Sessions.h"
 
-#include <algorithm>
 #include <catch2/catch.hpp>
 
 #include "platform/machine/SessionChanges.h"

@@ -3,7 +3,6 @@
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <future>
-#include <string>
 #include <thread>
 #include <vector>
 

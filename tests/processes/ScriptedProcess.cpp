@@ -4,10 +4,8 @@
 //   deaf        from now on requests to quit are ignored
 // It deletes the script first, so that its successor is an ordinary one.
 
-#include <chrono>
 #include <filesystem>
 #include <fstream>
-#include <memory>
 #include <string>
 
 #include "common/CommandLine.h"

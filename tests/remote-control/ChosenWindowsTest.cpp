@@ -6,7 +6,6 @@
 #include <csignal>
 #include <cstdlib>
 #include <mutex>
-#include <thread>
 #include <vector>
 
 #include <unistd.h>

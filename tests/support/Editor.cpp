@@ -2,7 +2,6 @@
 
 #include <fstream>
 #include <iterator>
-#include <stdexcept>
 
 #include "support/Installation.h"
 #include "support/ScreenSession.h"

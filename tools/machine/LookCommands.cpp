@@ -11,7 +11,6 @@
 #include "platform/state/FoldCase.h"
 #include "platform/state/MachineFolder.h"
 #include "platform/state/Registry.h"
-#include "platform/state/Sessions.h"
 #include "platform/system/Journal.h"
 #include "platform/system/ProcessTable.h"
 #include "text/Text.h"

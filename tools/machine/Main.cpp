@@ -4,7 +4,6 @@
 #include <clocale>
 #include <cstdio>
 #include <cstdlib>
-#include <iterator>
 
 #include "ChooseMachine.h"
 #include "Command.h"

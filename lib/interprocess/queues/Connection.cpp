@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "common/logging/Logger.h"
-#include "common/logging/Masking.h"
 #include "text/Random.h"
 
 using namespace std::chrono_literals;
