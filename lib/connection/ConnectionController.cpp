@@ -10,6 +10,7 @@
 #include "common/tasks/ITaskScheduler.h"
 #include "connection/WebSocketConnection.h"
 #include "qt-platform/QtCorePlatform.h"
+#include "text/NameOf.h"
 #include "text/Random.h"
 
 namespace common {
@@ -57,16 +58,14 @@ void answer(const IConnectionController::Completion& completion, bool sent) {
 const char* toString(State state) {
     static constexpr const char* names[] = {"Disconnected", "Connecting", "Connected", "Disconnecting",
                                             "Restarting",   "Stopping",   "Stopped"};
-    const auto index = static_cast<std::size_t>(state);
-    return index < std::size(names) ? names[index] : "Unknown";
+    return text::nameOf(state, names);
 }
 
 const char* toString(Event event) {
     static constexpr const char* names[] = {
         "Start",          "Stop",        "Restart",       "Connected",        "Disconnected",
         "MessageReceive", "MessageSend", "QuickViewSend", "DeviceUpdateSend", "ReprovisioningStart"};
-    const auto index = static_cast<std::size_t>(event);
-    return index < std::size(names) ? names[index] : "Unknown";
+    return text::nameOf(event, names);
 }
 
 void IConnectionController::backoffOnNextConnection() {

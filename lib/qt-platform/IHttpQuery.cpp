@@ -1,5 +1,7 @@
 #include "qt-platform/IHttpQuery.h"
 
+#include "text/NameOf.h"
+
 #include <iterator>
 
 const char* toString(IHttpQuery::Error error) {
@@ -42,6 +44,5 @@ const char* toString(IHttpQuery::Error error) {
     };
     static_assert(std::size(names) == static_cast<std::size_t>(IHttpQuery::Error::UnknownServerError) + 1);
 
-    const auto index = static_cast<std::size_t>(error);
-    return index < std::size(names) ? names[index] : "UnknownError";
+    return text::nameOf(error, names, "UnknownError");
 }

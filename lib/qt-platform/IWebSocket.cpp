@@ -1,5 +1,7 @@
 #include "qt-platform/IWebSocket.h"
 
+#include "text/NameOf.h"
+
 #include <iterator>
 
 const char* toString(IWebSocket::Error error) {
@@ -32,6 +34,5 @@ const char* toString(IWebSocket::Error error) {
     static_assert(std::size(names) == static_cast<std::size_t>(IWebSocket::Error::TemporaryError) + 1);
 
     if (error == IWebSocket::Error::UnknownSocketError) return "UnknownSocketError";
-    const auto index = static_cast<std::size_t>(error);
-    return index < std::size(names) ? names[index] : "Unknown";
+    return text::nameOf(error, names);
 }

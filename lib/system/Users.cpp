@@ -1,11 +1,10 @@
 #include "system/Users.h"
 
-#include <iterator>
-
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
+#include "text/NameOf.h"
 #include "text/Text.h"
 
 namespace common::util {
@@ -24,8 +23,7 @@ WindowStationState getConsoleLogonState() {
 
 const char* toString(WindowStationState state) {
     static constexpr const char* names[] = {"Unknown", "None", "Lock", "Logon"};
-    const auto index = static_cast<std::size_t>(state);
-    return index < std::size(names) ? names[index] : "Undefined";
+    return text::nameOf(state, names, "Undefined");
 }
 
 bool isUserAdmin(HANDLE token) {

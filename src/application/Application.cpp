@@ -6,6 +6,7 @@
 
 #include "application/AppHandlerExitCode.h"
 #include "surroundings/Surroundings.h"
+#include "text/NameOf.h"
 
 namespace common {
 
@@ -19,8 +20,7 @@ const char* toString(AppHandlerExitCode code) {
         "DaemonIsInactive",
         "UnknownErrorOccurred",
     };
-    const auto index = static_cast<std::size_t>(code);
-    return index < std::size(names) ? names[index] : "";
+    return text::nameOf(code, names, "");
 }
 
 decltype(IApplication::createDelegate) IApplication::createDelegate;

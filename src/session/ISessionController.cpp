@@ -1,14 +1,13 @@
 #include "session/ISessionController.h"
 
-#include <iterator>
+#include "text/NameOf.h"
 
 namespace solvane::service {
 
 const char* toString(ISessionController::State state) {
     static constexpr const char* names[] = {"Init",          "Connecting", "Connected", "PickedUp",
                                             "Disconnecting", "Done",       "Halted"};
-    const auto index = static_cast<std::size_t>(state);
-    return index < std::size(names) ? names[index] : "Unknown";
+    return text::nameOf(state, names);
 }
 
 const char* toString(ISessionController::Event event) {
@@ -62,8 +61,7 @@ const char* toString(ISessionController::Event event) {
         "CustomerScreenShareStateChanged",
         "ScreenBlankingResult",
     };
-    const auto index = static_cast<std::size_t>(event);
-    return index < std::size(names) ? names[index] : "Unknown";
+    return text::nameOf(event, names);
 }
 
 } // namespace solvane::service

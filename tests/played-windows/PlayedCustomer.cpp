@@ -5,6 +5,7 @@
 
 #include <boost/algorithm/string/join.hpp>
 
+#include "text/NameOf.h"
 #include "text/Text.h"
 
 namespace solvane::ui {
@@ -27,8 +28,7 @@ const char* toString(common::SystemMessage message) {
         "ScreenSharingResumed",
         "SessionTransferred",
     };
-    const auto index = static_cast<std::size_t>(message);
-    return index < std::size(names) ? names[index] : "Unknown";
+    return text::nameOf(message, names);
 }
 
 } // namespace

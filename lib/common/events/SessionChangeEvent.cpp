@@ -1,6 +1,6 @@
 #include "common/events/SessionChangeEvent.h"
 
-#include <iterator>
+#include "text/NameOf.h"
 
 namespace common {
 
@@ -8,8 +8,7 @@ const char* toString(SessionChangeEvent event) {
     constexpr const char* names[] = {"Locked",     "Unlocked",      "SignedIn",          "SignedOut",
                                      "EndSession", "ChangeSession", "PrepareToShutdown", "ShutdownCancelled",
                                      "None"};
-    const auto index = static_cast<std::size_t>(event);
-    return index < std::size(names) ? names[index] : "Unknown";
+    return text::nameOf(event, names);
 }
 
 } // namespace common

@@ -6,6 +6,7 @@
 #include <QTimer>
 
 #include "qt-platform/Posting.h"
+#include "text/NameOf.h"
 #include "widgets/Resources.h"
 #include "widgets/Texts.h"
 #include "widgets/theme/ThemeController.h"
@@ -51,8 +52,7 @@ QString textOf(const char* key) {
 
 const char* nameOf(UnattendedEnvironment environment) {
     constexpr const char* names[] = {"Prod", "Stage", "Dev", "Poc", "Local"};
-    const auto index = static_cast<std::size_t>(environment);
-    return index < std::size(names) ? names[index] : "Unknown";
+    return text::nameOf(environment, names);
 }
 
 } // namespace
