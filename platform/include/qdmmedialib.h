@@ -11,7 +11,6 @@
 namespace qdmmedialib {
 
 // -- Pictures
-// ---------------------------------------------------------------------------------------------------------
 
 class IVideoFrame {
 public:
@@ -41,7 +40,6 @@ public:
 };
 
 // -- A session
-// --------------------------------------------------------------------------------------------------------
 
 constexpr int DATA_BANDWIDTH_LIMIT_NOT_GIVEN = -1;
 constexpr int DEFAULT_VIDEO_FRAME_RESEND_RATE = 5;
@@ -157,7 +155,6 @@ public:
 };
 
 // -- The library
-// ------------------------------------------------------------------------------------------------------
 
 struct LibFeatures {
     int fakeAudioDevices = 0;

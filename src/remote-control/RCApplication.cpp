@@ -94,7 +94,6 @@ void RCApplication::toInput(std::function<void(UserInputApplier&)> work) {
 }
 
 // -- The session
-// --------------------------------------------------------------------------------------------------
 
 void RCApplication::onIpcMessage(const std::string& json) {
     const auto received = persistence::json_deserialize(json);
@@ -282,7 +281,6 @@ void RCApplication::onDiagnostics(const DiagCommand& command) {
 }
 
 // -- The screen
-// ---------------------------------------------------------------------------------------------------
 
 void RCApplication::applyPermission() {
     if (!_media || !_capturer) return;
@@ -440,7 +438,6 @@ void RCApplication::replaceCapturer(bool useFallback) {
 }
 
 // -- The technician's page
-// ----------------------------------------------------------------------------------------
 
 void RCApplication::opened() {
     _logger.info("data channel opened, the screen is %s", _isStreaming ? "shown" : "not shown");
