@@ -9,10 +9,9 @@
 #include "UpdaterLog.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
-#include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
-#include "shellapi.h"
+#include "system/ElevatedStart.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -22,19 +21,12 @@ namespace {
 
 // Asks the user, if need be, and does the same again with an administrator's rights.
 int runElevated(const std::vector<std::string>& arguments) {
-    const auto program = text::toWide(common::util::getModulePath().string());
     std::wstring parameters = L"-elevated";
     for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
         parameters += L' ' + text::quoted(text::toWide(*it));
-    SHELLEXECUTEINFOW info{};
-    info.cbSize = sizeof(info);
-    info.fMask = SEE_MASK_NOCLOSEPROCESS;
-    info.lpVerb = L"runas";
-    info.lpFile = program.c_str();
-    info.lpParameters = parameters.c_str();
-    info.nShow = SW_SHOWNORMAL;
-    if (!ShellExecuteExW(&info)) return static_cast<int>(GetLastError());
-    const common::ScopedHandle process(info.hProcess);
+    common::ScopedHandle process;
+    if (!common::util::startElevated(common::util::getModulePath(), parameters, process))
+        return static_cast<int>(GetLastError());
     DWORD code = 1;
     WaitForSingleObject(process.get(), INFINITE);
     GetExitCodeProcess(process.get(), &code);

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <regex>
 
-#include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
+#include "system/ElevatedStart.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
@@ -18,26 +18,17 @@ int runProcessCheckerToRegisterItselfAsService(const IParams& params) {
     const auto starter = params.getInt("starterpid", static_cast<std::int32_t>(GetCurrentProcessId()));
 
     const auto directory = text::toWide(folder.string());
-    const auto file = L'"' + text::toWide((folder / "VeyradeskProcessChecker.exe").string()) + L'"';
     const auto arguments = L"-regsvc -" + text::toWide(hasAskedKey) + L" -starterpid " +
                            std::to_wstring(starter) + L" -WorkFolder " + text::quoted(directory) +
                            L" -ApplicationType " + std::to_wstring(params.getInt("ApplicationType", 0));
     logger.debug("Running registrator ProcessChecker with params:%s", text::toUtf8(arguments).c_str());
 
-    SHELLEXECUTEINFOW info{};
-    info.cbSize = sizeof(info);
-    info.fMask = SEE_MASK_NOCLOSEPROCESS;
-    info.lpVerb = L"runas";
-    info.lpFile = file.c_str();
-    info.lpParameters = arguments.c_str();
-    info.lpDirectory = directory.c_str();
-    info.nShow = SW_SHOWNORMAL;
-    if (!ShellExecuteExW(&info)) {
+    ScopedHandle process;
+    if (!startElevated(folder / "VeyradeskProcessChecker.exe", arguments, process, directory)) {
         const auto error = GetLastError();
         logger.error("Failed to launch registrator ProcessChecker as admin %d", error);
         return static_cast<int>(error);
     }
-    const ScopedHandle process(info.hProcess);
     const int exitCode = waitForProcessExitCodeWithTimeout(process.get(), 30000);
     logger.debug("Exit code of registrator ProcessChecker process %d", exitCode);
     return exitCode;

@@ -3,11 +3,10 @@
 #include <thread>
 
 #include "common/Folders.h"
-#include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
-#include "shellapi.h"
 #include "synchapi.h"
 #include "system/ApplicationType.h"
+#include "system/ElevatedStart.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -16,19 +15,11 @@ namespace {
 
 void uninstall(const std::wstring& arguments) {
     common::Logger logger("Uninstaller");
-    const auto program =
-        text::toWide((common::util::getModuleDirectory() / "VeyradeskUnattendedRemover.exe").string());
-    SHELLEXECUTEINFOW info{};
-    info.cbSize = sizeof(info);
-    info.fMask = SEE_MASK_NOCLOSEPROCESS;
-    info.lpVerb = L"runas";
-    info.lpFile = program.c_str();
-    info.lpParameters = arguments.c_str();
-    info.nShow = SW_SHOWNORMAL;
-    if (!ShellExecuteExW(&info)) {
+    const auto program = common::util::getModuleDirectory() / "VeyradeskUnattendedRemover.exe";
+    common::ScopedHandle remover;
+    if (!common::util::startElevated(program, arguments, remover)) {
         return logger.error("Cannot execute uninstaller, errorcode:, %u", GetLastError());
     }
-    const common::ScopedHandle remover(info.hProcess);
     if (!remover.isValid()) return logger.error("Can't find uninstaller process, uninstall failed");
     DWORD exitCode = 0;
     if (WaitForSingleObject(remover.get(), INFINITE) == WAIT_OBJECT_0 &&

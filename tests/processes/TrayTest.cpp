@@ -7,8 +7,6 @@
 #include <iterator>
 #include <memory>
 
-#include "common/ScopedHandle.h"
-#include "shellapi.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/InstalledAgent.h"
@@ -20,6 +18,7 @@
 #include "support/TrayHand.h"
 #include "support/UserProxy.h"
 #include "synchapi.h"
+#include "system/ElevatedStart.h"
 #include "system/Services.h"
 #include "text/Text.h"
 
@@ -102,15 +101,8 @@ struct Computer {
 
 // As administrator; its exit code.
 DWORD runRemover(const std::filesystem::path& folder, const std::wstring& arguments = {}) {
-    const auto program = text::toWide((folder / "VeyradeskUnattendedRemover.exe").string());
-    SHELLEXECUTEINFOW info{};
-    info.cbSize = sizeof(info);
-    info.fMask = SEE_MASK_NOCLOSEPROCESS;
-    info.lpVerb = L"runas";
-    info.lpFile = program.c_str();
-    info.lpParameters = arguments.c_str();
-    REQUIRE(ShellExecuteExW(&info));
-    const common::ScopedHandle process(info.hProcess);
+    common::ScopedHandle process;
+    REQUIRE(common::util::startElevated(folder / "VeyradeskUnattendedRemover.exe", arguments, process));
     DWORD exitCode = STILL_ACTIVE;
     CHECK(WaitForSingleObject(process.get(), 60'000) == WAIT_OBJECT_0);
     CHECK(GetExitCodeProcess(process.get(), &exitCode));
