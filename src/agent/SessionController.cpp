@@ -34,11 +34,6 @@ constexpr auto longestStop = 5 * second;
 constexpr char deviceTokenKey[] = "DeviceToken";
 constexpr char websiteUrlKey[] = "WebsiteUrl";
 
-template <typename Event>
-std::shared_ptr<const Event> to(const std::shared_ptr<common::events::BaseEvent>& event) {
-    return std::static_pointer_cast<const Event>(event);
-}
-
 } // namespace
 
 SessionController::SessionController(common::ITaskScheduler& scheduler, common::IParams& params,
@@ -66,18 +61,16 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
     _helpers.runner->setIdleHandler([this] { _update.onWorkEnded(); });
     _ipcController.addObserver(this);
     using namespace common::events;
-    _subscriptions.push_back(EventBus::instance().subscribeWithLastEvent(
-        IncomingCustomControlMessage::Type, [this](const std::shared_ptr<BaseEvent>& event) {
+    _subscriptions.push_back(
+        subscribeWithLast<IncomingCustomControlMessage>([this](const IncomingCustomControlMessage& event) {
             using Control = processchecker::CustomControlMessage;
-            const auto control = static_cast<Control>(to<IncomingCustomControlMessage>(event)->index);
+            const auto control = static_cast<Control>(event.index);
             _logger.debug("Custom service control message arrived: %s", toString(control));
             if (control == Control::UninstallYourself) return uninstall();
             _logger.warning("Unhandled custom service control message: %s", toString(control));
         }));
-    _subscriptions.push_back(EventBus::instance().subscribeWithLastEvent(
-        LogonSessionChangeEvent::Type, [this](const std::shared_ptr<BaseEvent>& event) {
-            handleSessionChangeEvent(to<LogonSessionChangeEvent>(event)->change);
-        }));
+    _subscriptions.push_back(subscribeWithLast<LogonSessionChangeEvent>(
+        [this](const LogonSessionChangeEvent& event) { handleSessionChangeEvent(event.change); }));
     buildConnectionHeader();
 }
 

@@ -37,10 +37,8 @@ ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helpe
       _startup(_arguments, type, _logger),
       _params(*_startup.params),
       _environment(std::make_shared<extension::EventLoopEnvironment>()) {
-    _connections.push_back(events::EventBus::instance().subscribeWithLastEvent(
-        events::LogonSessionChangeEvent::Type, [this](const std::shared_ptr<events::BaseEvent>& event) {
-            handleSessionChangeEvent(static_cast<const events::LogonSessionChangeEvent&>(*event).change);
-        }));
+    _connections.push_back(events::subscribeWithLast<events::LogonSessionChangeEvent>(
+        [this](const auto& event) { handleSessionChangeEvent(event.change); }));
 }
 
 ApplicationHandler::~ApplicationHandler() {

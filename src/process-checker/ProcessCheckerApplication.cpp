@@ -10,7 +10,6 @@
 #include "text/Text.h"
 
 using common::SessionChangeEvent;
-using common::events::EventBus;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -77,16 +76,12 @@ bool ProcessCheckerApplication::start() {
     if (!isService() && !registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {
         _logger.warning("Processchecker could not register itself to restart after reboot.");
     }
-    auto& bus = EventBus::instance();
+    using namespace common::events;
+    _subscriptions.push_back(subscribeWithLast<LogonSessionChangeEvent>(
+        [this](const LogonSessionChangeEvent& event) { handleSessionChangeEvent(event.change); }));
     _subscriptions.push_back(
-        bus.subscribeWithLastEvent(common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
-            handleSessionChangeEvent(
-                static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
-        }));
-    _subscriptions.push_back(
-        bus.subscribe(common::events::IncomingCustomControlMessage::Type, [this](const auto& event) {
-            handleCustomControlMessage(static_cast<CustomControlMessage>(
-                static_cast<const common::events::IncomingCustomControlMessage&>(*event).index));
+        subscribeTo<IncomingCustomControlMessage>([this](const IncomingCustomControlMessage& event) {
+            handleCustomControlMessage(static_cast<CustomControlMessage>(event.index));
         }));
 
     // Nothing runs yet, so this brings the first start.

@@ -56,11 +56,8 @@ LoginController::LoginController(ISessionController& session, common::ISafeStore
       _params(params),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
-    _sessionChanges = common::events::EventBus::instance().subscribe(
-        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
-            handleSessionChangeEvent(
-                static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
-        });
+    _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
+        [this](const auto& event) { handleSessionChangeEvent(event.change); });
 }
 
 LoginController::~LoginController() {

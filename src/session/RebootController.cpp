@@ -39,10 +39,9 @@ RebootController::RebootController(interprocess::IIpcController& ipcController, 
     _ipcController.addObserver(this);
     _session.addObserver(this);
     // The user interface, which could tell it, is ended by the same restart.
-    _sessionChanges = common::events::EventBus::instance().subscribe(
-        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
-            const auto& change = static_cast<const common::events::LogonSessionChangeEvent&>(*event);
-            if (change.change == common::SessionChangeEvent::EndSession) _params.setRebooted(true);
+    _sessionChanges =
+        common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
+            if (event.change == common::SessionChangeEvent::EndSession) _params.setRebooted(true);
         });
 }
 

@@ -46,11 +46,8 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
     _connectionController->setDelegate(this);
     _machine.setDelegate(this);
     _logger.setSubName(toString(State::Init));
-    _sessionChanges = common::events::EventBus::instance().subscribeWithLastEvent(
-        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
-            handleSessionChangeEvent(
-                static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
-        });
+    _sessionChanges = common::events::subscribeWithLast<common::events::LogonSessionChangeEvent>(
+        [this](const auto& event) { handleSessionChangeEvent(event.change); });
     _logonState = common::util::getConsoleLogonState();
 }
 

@@ -58,10 +58,9 @@ bool UiApplication::start() {
         return false;
     }
 
-    _endOfSession = common::events::EventBus::instance().subscribe(
-        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
-            const auto& change = static_cast<const common::events::LogonSessionChangeEvent&>(*event);
-            if (change.change == common::SessionChangeEvent::EndSession) quit();
+    _endOfSession =
+        common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
+            if (event.change == common::SessionChangeEvent::EndSession) quit();
         });
     _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
     _ipcController->addObserver(this);

@@ -66,10 +66,9 @@ public:
     }
 
     bool start() override {
-        _endOfSession = common::events::EventBus::instance().subscribe(
-            common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
-                const auto& change = static_cast<const common::events::LogonSessionChangeEvent&>(*event);
-                if (change.change == SessionChangeEvent::EndSession) quit();
+        _endOfSession =
+            common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
+                if (event.change == SessionChangeEvent::EndSession) quit();
             });
         _ipcController->addObserver(this);
         if (!_ipcController->start()) return false;

@@ -47,4 +47,23 @@ private:
     std::recursive_timed_mutex _mutex;
 };
 
+// A callback for the events of one class only.
+template <class OneEvent, class Handler>
+IEventBus::Callback callbackFor(Handler handler) {
+    return
+        [handler](const std::shared_ptr<BaseEvent>& event) { handler(static_cast<const OneEvent&>(*event)); };
+}
+
+// On the process's own bus: subscribeTo<NightFell>([](const NightFell& event) { ... }).
+template <class OneEvent, class Handler>
+IEventBus::Connection subscribeTo(Handler handler) {
+    return EventBus::instance().subscribe(OneEvent::Type, callbackFor<OneEvent>(handler));
+}
+
+// First delivers the last event of the class, if there was one.
+template <class OneEvent, class Handler>
+IEventBus::Connection subscribeWithLast(Handler handler) {
+    return EventBus::instance().subscribeWithLastEvent(OneEvent::Type, callbackFor<OneEvent>(handler));
+}
+
 } // namespace common::events

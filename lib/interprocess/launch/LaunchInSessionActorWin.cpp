@@ -29,11 +29,8 @@ LaunchInSessionActorWin::LaunchInSessionActorWin(ApplicationType type,
       _account(account),
       _sessionId(sessionId) {
     logger.info("run as user, app: '%s'", kind());
-    _changes = common::events::EventBus::instance().subscribe(
-        common::events::LogonSessionChangeEvent::Type, [this](const auto& event) {
-            handleSessionChangeEvent(
-                static_cast<const common::events::LogonSessionChangeEvent&>(*event).change);
-        });
+    _changes = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
+        [this](const auto& event) { handleSessionChangeEvent(event.change); });
 }
 
 LaunchInSessionActorWin::~LaunchInSessionActorWin() {
