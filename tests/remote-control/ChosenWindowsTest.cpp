@@ -142,6 +142,7 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
         REQUIRE(manager > 1);
         REQUIRE(kill(manager, SIGSTOP) == 0);
         run("xdotool search --class Secret windowkill");
+        sink.waitForMore();
         REQUIRE(kill(manager, SIGCONT) == 0);
         start(std::string(secretTerminal) + "-geometry 40x12+100+100");
         waitForWindow("--class Secret");
