@@ -90,6 +90,7 @@ TEST_CASE("The technician works in the customer's programs") {
     screen.act("mousemove " + technician.at(300, 250) + " click 1 type --delay 20 'one two three'");
     typed("key Return Up Home ctrl+Right shift+End ctrl+x Down ctrl+v", "one \ntwo three\n");
     // As often as the technician's keyboard repeats, and no longer.
+    runOnHost("DISPLAY=" + screen.display() + " xset r on");
     screen.act("keydown x sleep 1.2 keyup x key ctrl+s");
     const auto count = [&] {
         const auto text = editor.text();

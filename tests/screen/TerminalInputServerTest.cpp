@@ -174,6 +174,7 @@ TEST_CASE("The customer's own hand wins, but for the end of what is held") {
 TEST_CASE("The customer's held keys repeat as ever, the technician's only when the technician's do") {
     const TestMachine machine;
     const MachineScreen screen;
+    runOnHost("xset r on");
     const CustomerHand customer;
     const Editor editor(Editor::Kind::Xterm, machine.folder());
     const Technician technician;

@@ -6,6 +6,7 @@
 #include "platform/state/Settings.h"
 #include "support/Built.h"
 #include "support/Installation.h"
+#include "support/ScreenSession.h"
 
 MachineScreen::MachineScreen(const std::string& size)
     : _program(popen(("exec " + built("tools/screen") + " > /dev/null --size " + size).c_str(), "we")) {
@@ -13,6 +14,8 @@ MachineScreen::MachineScreen(const std::string& size)
         throw std::runtime_error("the machine gets no screen");
     setenv("DISPLAY", platform::setting("display").c_str(), 1);
     setenv("XAUTHORITY", platform::setting("display-authority").c_str(), 1);
+    // On a busy computer a short press lasts long, and would type its letter several times.
+    runOnHost("xset r off");
 }
 
 MachineScreen::~MachineScreen() {

@@ -23,6 +23,7 @@ std::FILE* startPrograms(const std::filesystem::path& folder) {
         openbox --sm-disable &
         manager=$!
         until xdotool getmouselocation; do sleep 0.02; done > /dev/null
+        xset r off
         echo $DISPLAY > display
         read end
         kill $manager $server
