@@ -1,5 +1,7 @@
 #include "qt-platform/CoreApplication.h"
 
+#include <openssl/crypto.h>
+
 namespace {
 
 // The loop that Qt borrows from GLib is woken for each event that another thread posts, its own only while it
@@ -9,6 +11,13 @@ void useOwnLoop() {
     qputenv("QT_NO_GLIB", "1");
 }
 Q_CONSTRUCTOR_FUNCTION(useOwnLoop)
+
+// Qt's thread for requests still ends while the process does, and crashes in OpenSSL when that has cleaned
+// up. What OpenSSL keeps goes with the process anyway. Only its first caller can ask for this.
+void keepOpenSsl() {
+    OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
+}
+Q_CONSTRUCTOR_FUNCTION(keepOpenSsl)
 
 } // namespace
 

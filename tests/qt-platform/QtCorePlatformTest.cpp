@@ -1,12 +1,17 @@
+#include <openssl/err.h>
+
 #include <atomic>
 #include <catch2/catch.hpp>
 #include <chrono>
+#include <cstdlib>
 #include <future>
 #include <string>
+#include <thread>
 
 #include <QLoggingCategory>
 
 #include "common/Folders.h"
+#include "support/ForkedProcess.h"
 #include "support/LogLines.h"
 #include "support/TestPlatform.h"
 
@@ -33,6 +38,28 @@ TEST_CASE("Qt's messages reach the log with their category") {
     qWarning("plain");
     CHECK(log.count("[ Sockets ] closed") == 1);
     CHECK(log.count("[ default ] plain") == 1);
+}
+
+TEST_CASE("Threads that have used OpenSSL can end together with their process") {
+    for (int round = 0; round < 40; ++round) {
+        ForkedProcess process([](const auto&) -> int {
+            constexpr int count = 24;
+            std::atomic<int> ready = 0;
+            static std::atomic<bool> mayEnd = false;
+            for (int i = 0; i < count; ++i) {
+                std::thread([&ready, i] {
+                    ERR_clear_error();
+                    ++ready;
+                    while (!mayEnd) std::this_thread::yield();
+                    std::this_thread::sleep_for(std::chrono::microseconds(20 * i));
+                }).detach();
+            }
+            while (ready < count) std::this_thread::yield();
+            mayEnd = true;
+            std::exit(0);
+        });
+        REQUIRE(process.wait() == 0);
+    }
 }
 
 TEST_CASE("A Qt thread that never comes back does not keep the process from ending") {

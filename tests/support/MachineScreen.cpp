@@ -5,8 +5,8 @@
 
 #include "platform/state/Settings.h"
 #include "support/Built.h"
+#include "support/HostPrograms.h"
 #include "support/Installation.h"
-#include "support/ScreenSession.h"
 
 MachineScreen::MachineScreen(const std::string& size)
     : _program(popen(("exec " + built("tools/screen") + " > /dev/null --size " + size).c_str(), "we")) {

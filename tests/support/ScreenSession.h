@@ -3,6 +3,7 @@
 #include <string>
 
 #include "support/Browser.h"
+#include "support/HostPrograms.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
@@ -52,8 +53,3 @@ private:
     const StandIn& _backend;
     const Browser _browser;
 };
-
-// Runs a program of the host, quietly. Throws when it fails.
-void runOnHost(const std::string& command);
-// What it prints, whether it fails or not.
-std::string outputOf(const std::string& command);
