@@ -241,10 +241,11 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
         CHECK(sizeFrom(rest) == Approx(right).epsilon(tolerance));
         CHECK(rest.find(next) < 20);
     };
+    // A page shows several blanks as one.
     const auto programs = '\n' + view.list("installedApplications");
     for (const auto& line :
          linesFrom("dpkg-query -W -f '${db:Status-Status} ${Package} | ${Version} \302\267 \t"
-                   "${Installed-Size}\t${Maintainer}\n' | sed -n 's/^installed //p'")) {
+                   "${Installed-Size}\t${Maintainer}\n' | tr -s ' ' | sed -n 's/^installed //p'")) {
         const auto tab = line.find('\t'), last = line.rfind('\t');
         checkSize(programs, '\n' + line.substr(0, tab), 1024 * std::stod(line.substr(tab)),
                   " \302\267 " + line.substr(last + 1));

@@ -25,10 +25,14 @@ TEST_CASE("Message queues are files in the installation, for its owner only") {
     }
     CHECK(message_queue::remove(name.c_str()));
 
-    // Something else in its place.
+    // What somebody else has put in its place goes, and not what it points to.
+    const auto elsewhere = folder.parent_path() / "elsewhere";
+    fs::create_directory(elsewhere);
     fs::remove_all(folder);
-    fs::create_symlink("/dev/null/nowhere", folder);
-    CHECK_THROWS_AS(message_queue(boost::interprocess::create_only, name.c_str(), 4, 16),
-                    boost::interprocess::interprocess_exception);
-    fs::remove(folder);
+    fs::create_symlink(elsewhere, folder);
+    message_queue(boost::interprocess::create_only, name.c_str(), 4, 16);
+    CHECK(fs::is_directory(fs::symlink_status(folder)));
+    CHECK(fs::is_empty(elsewhere));
+    fs::remove_all(folder);
+    fs::remove(elsewhere);
 }
