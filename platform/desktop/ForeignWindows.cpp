@@ -86,6 +86,20 @@ std::string platform::propertyOf(const Screen& screen, xcb_window_t window, xcb_
             static_cast<std::size_t>(xcb_get_property_value_length(property.get()))};
 }
 
+DWORD platform::processOf(const Screen& screen, xcb_window_t window) {
+    if (!screen.hasExtension(xcb_res_id)) return 0;
+    auto* const connection = screen.connection();
+    XcbReply<xcb_res_query_version_reply_t>(
+        xcb_res_query_version_reply(connection, xcb_res_query_version(connection, 1, 2), nullptr));
+    const xcb_res_client_id_spec_t about{window, XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID};
+    const XcbReply<xcb_res_query_client_ids_reply_t> reply(
+        xcb_res_query_client_ids_reply(connection, xcb_res_query_client_ids(connection, 1, &about), nullptr));
+    if (!reply) return 0;
+    const auto ids = xcb_res_query_client_ids_ids_iterator(reply.get());
+    if (ids.rem == 0 || xcb_res_client_id_value_value_length(ids.data) < 1) return 0;
+    return *xcb_res_client_id_value_value(ids.data);
+}
+
 xcb_window_t platform::xWindowOf(HWND handle) {
     const auto number = reinterpret_cast<ULONG_PTR>(handle);
     return number & foreignWindow ? static_cast<xcb_window_t>(number) : findOverlay(handle);
@@ -108,24 +122,12 @@ DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
         return window->second.thread;
     }
 
-    // From the X server, since a program can write what it likes into its window's properties.
     const auto* const screen = findScreen();
-    if (!screen || !screen->hasExtension(xcb_res_id)) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
-    auto* const connection = screen->connection();
-    XcbReply<xcb_res_query_version_reply_t>(
-        xcb_res_query_version_reply(connection, xcb_res_query_version(connection, 1, 2), nullptr));
-    const xcb_res_client_id_spec_t about{static_cast<std::uint32_t>(number & 0xFFFFFFFF),
-                                         XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID};
-    const XcbReply<xcb_res_query_client_ids_reply_t> reply(
-        xcb_res_query_client_ids_reply(connection, xcb_res_query_client_ids(connection, 1, &about), nullptr));
-    if (!reply) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
-    const auto ids = xcb_res_query_client_ids_ids_iterator(reply.get());
-    if (ids.rem == 0 || xcb_res_client_id_value_value_length(ids.data) < 1) {
-        return succeeded(ERROR_INVALID_WINDOW_HANDLE);
-    }
-    *processId = *xcb_res_client_id_value_value(ids.data);
+    const DWORD process = screen ? processOf(*screen, toForeignWindow(handle)) : 0;
+    if (!process) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
+    *processId = process;
     // The X server knows no threads.
-    return *processId;
+    return process;
 }
 
 BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {

@@ -21,6 +21,9 @@ inline xcb_window_t toForeignWindow(HWND handle) {
 xcb_window_t xWindowOf(HWND handle);
 
 class Screen;
+// The process that has made a window, 0 when nobody knows. The X server says it, since a program can write
+// what it likes into its window's properties.
+DWORD processOf(const Screen& screen, xcb_window_t window);
 // Whatever its type; empty when the window has no such property, or is gone.
 std::string propertyOf(const Screen& screen, xcb_window_t window, xcb_atom_t name);
 

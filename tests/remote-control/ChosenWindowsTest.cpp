@@ -5,15 +5,19 @@
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <cstdlib>
+#include <fstream>
+#include <future>
 #include <mutex>
 #include <vector>
 
 #include <unistd.h>
 
+#include "dwmapi.h"
 #include "platform/media/Frame.h"
 #include "platform/state/Settings.h"
 #include "remote-control/ScreenCapturer.h"
 #include "screen/runtime/LogWriter.h"
+#include "screen/server/IQDMScreenServer.h"
 #include "support/Built.h"
 #include "support/Installation.h"
 #include "support/LogCapture.h"
@@ -94,6 +98,14 @@ void waitForWindow(const std::string& search) {
     REQUIRE(Installation::waitFor([&] {
         return std::system(("xdotool search --onlyvisible " + search + " > /dev/null").c_str()) == 0;
     }));
+}
+
+bool isFilterHookLoaded() {
+    std::ifstream modules("/proc/self/maps");
+    for (std::string line; std::getline(modules, line);) {
+        if (line.find("/QDMFilterHook") != std::string::npos) return true;
+    }
+    return false;
 }
 
 } // namespace
@@ -314,4 +326,82 @@ TEST_CASE("On a desktop without composition there is another picture, but none t
     }
     CHECK((sink.count == 0) == isAnythingHidden);
     QDMSetLogger(nullptr);
+}
+
+TEST_CASE("Without composition, pictures wait for hidden windows to lie still, but not for long") {
+    const TestMachine machine;
+    const MachineScreen display("800x600");
+    const auto grabber = GENERATE(QDMGrabber::BitBlt, QDMGrabber::MegaGrabber);
+    CAPTURE(static_cast<int>(grabber));
+    WindowChoice hidden("Secret");
+    const std::unique_ptr<IQDMScreenServer, decltype(&DestroyScreenServer)> server(CreateScreenServer(),
+                                                                                   &DestroyScreenServer);
+    REQUIRE(server);
+    const auto screen = server->CreateScreen();
+    DWORD providers = QDMFullscreenUpdatedProvider | QDMWindowMsgProvider;
+    REQUIRE(screen->Start(providers, grabber) == QDMSuccess);
+    REQUIRE(screen->SetCaptureScope({QDMGetPrimaryMonitor(), &hidden}) == QDMSuccess);
+    int leaks = 0;
+    const auto takePicture = [&] {
+        CQDMFrame frame;
+        REQUIRE(screen->GetNextFrame(frame) == QDMSuccess);
+        const bool isNew = !frame.changes.IsEmpty();
+        if (isNew) {
+            const auto* const pixels = reinterpret_cast<const std::uint32_t*>(frame.image->GetData());
+            const auto& info = frame.image->GetImageInfo();
+            leaks += std::any_of(pixels, pixels + info.width * info.height,
+                                 [](std::uint32_t pixel) { return (pixel & 0xFFFFFF) == secret; });
+        }
+        screen->ReleaseFrame();
+        return isNew;
+    };
+
+    // Nobody watches where each window is drawn apart.
+    REQUIRE(Installation::waitFor(takePicture));
+    CHECK(!isFilterHookLoaded());
+    REQUIRE(DwmEnableComposition(DWM_EC_DISABLECOMPOSITION) == S_OK);
+    REQUIRE(Installation::waitFor([&] {
+        takePicture();
+        return isFilterHookLoaded();
+    }));
+
+    // A program that was not there when the watch began.
+    start(std::string(secretTerminal) + "-geometry 40x12+100+100");
+    waitForWindow("--class Secret");
+    REQUIRE(Installation::waitFor(takePicture));
+    std::string moves = "xdotool search --class Secret";
+    for (int i = 0; i < 40; ++i) moves += " windowmove --sync " + std::to_string(5 * i) + " 100 sleep 0.02";
+    const auto end = std::async(std::launch::async, [&] { return std::system(moves.c_str()); });
+    int refused = 0, taken = 0;
+    while (end.wait_for(std::chrono::milliseconds(5)) != std::future_status::ready) {
+        if (!takePicture()) {
+            ++refused;
+        } else if (refused > 0) {
+            ++taken;
+        }
+    }
+    CHECK(refused > 0);
+    CHECK(taken > 0);
+    // The window manager does one thing after the other: now the hidden window lies still. Others may move.
+    start("xterm -bg '#204060' -geometry 40x12+50+300");
+    waitForWindow("--class XTerm");
+    REQUIRE(Installation::waitFor(takePicture));
+    run("xdotool search --class XTerm windowmove --sync 100 300 windowmove --sync 50 300");
+    for (int i = 0; i < 10; ++i) CHECK(takePicture());
+
+    // Any window can cover those that are chosen.
+    CQDMWindows chosen;
+    REQUIRE(WindowChoice("XTerm").AddFilteredWindows(chosen));
+    REQUIRE(screen->SetCaptureScope({chosen, nullptr}) == QDMSuccess);
+    REQUIRE(Installation::waitFor(takePicture));
+    run("xdotool search --class Secret windowmove 60 310");
+    CHECK(Installation::waitFor([&] { return !takePicture(); }));
+    CHECK(Installation::waitFor(takePicture));
+
+    REQUIRE(DwmEnableComposition(DWM_EC_ENABLECOMPOSITION) == S_OK);
+    CHECK(Installation::waitFor([&] {
+        takePicture();
+        return !isFilterHookLoaded();
+    }));
+    CHECK(leaks == 0);
 }

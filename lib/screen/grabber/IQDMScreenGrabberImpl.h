@@ -19,11 +19,13 @@ enum class QDMGrabResult : int {
     FailedForEver,
 };
 
-// Tells whoever makes the picture which windows to hide. Asked before each grab.
+// Sees to it that no picture shows a hidden window.
 class IQDMScreenFilter {
 public:
     virtual ~IQDMScreenFilter() = default;
+    // Before each grab, and after one that has succeeded. Whatever is not Done spoils it.
     virtual QDMGrabResult PrepareGrab(const CQDMRect& rect) = 0;
+    virtual QDMGrabResult ApplyFilter(const CQDMRect&) { return QDMGrabResult::Done; }
 };
 
 // One way to get pixels from the screen into a picture. Used on one thread at a time.

@@ -54,6 +54,7 @@ QDMGrabResult CQDMScreenGrabber::grab(CQDMImageBuffer& image, const CQDMRect& re
         const CQDMStatTimer timer(_statistics, CQDMScreenStat::TotalDurationOfGrabs);
         result = image.AcceptGrab(*_implementation, rect);
     }
+    if (_filter && result == QDMGrabResult::Done) result = _filter->ApplyFilter(rect);
     if (result == QDMGrabResult::FailedForEver && !std::exchange(_hasFailedForEver, true)) {
         Log(QDMLogLevel::Warning, "Grabber reported permanent error!");
     }

@@ -4,6 +4,7 @@
 
 #include "screen/capture/DibSection.h"
 #include "screen/capture/ScreenUpdate.h"
+#include "screen/grabber/ScreenFilter.h"
 #include "screen/runtime/Results.h"
 
 namespace {
@@ -102,6 +103,10 @@ bool CQDMWindowGrabber::OnScreenEvent(DWORD updateFlags) {
     // Single windows move.
     _scope.RefreshArea();
     return false;
+}
+
+std::unique_ptr<IQDMScreenFilter> CQDMWindowGrabber::CreateScreenFilter() {
+    return CQDMScreenFilterImpl::Create(_scope);
 }
 
 std::shared_ptr<CQDMImageBuffer> CQDMWindowGrabber::CreateImageBuffer() {

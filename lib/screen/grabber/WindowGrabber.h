@@ -15,6 +15,7 @@ public:
         return QDMGrabResult::WrongBuffer;
     }
     bool OnScreenEvent(DWORD updateFlags) final;
+    std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() final;
     std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() final;
     CQDMCaptureScope& GetCaptureScope() const final { return _scope; }
 

@@ -1,0 +1,111 @@
+#include "screen/grabber/ScreenFilter.h"
+
+#include <utility>
+
+#include "common/Folders.h"
+#include "libloaderapi.h"
+#include "screen/display/Utility.h"
+#include "screen/providers/DllDuplicator.h"
+#include "text/Text.h"
+
+namespace {
+
+// What the module is to watch: the windows of the threads that it is given, or all.
+enum Mode : DWORD { HiddenWindows = 1, ChosenWindows = 2 };
+
+// A window that never lies still must not cost the picture. The grabbers hide it in any case.
+constexpr auto longestWait = std::chrono::milliseconds(250);
+
+} // namespace
+
+std::unique_ptr<IQDMScreenFilter> CQDMScreenFilterImpl::Create(const CQDMCaptureScope& scope) {
+    if (!scope.UsesWindows() || CQDMUtility::IsDwmCompositionEnabled()) return nullptr;
+    std::unique_ptr<CQDMScreenFilterImpl> filter(new CQDMScreenFilterImpl(scope));
+    return filter->loadModule() && filter->StartThread("FilteredWndsThread") ? std::move(filter) : nullptr;
+}
+
+CQDMScreenFilterImpl::CQDMScreenFilterImpl(const CQDMCaptureScope& scope)
+    : TQDMLogFacilityW("ScreenFilterImpl"), _scope(scope) {}
+
+CQDMScreenFilterImpl::~CQDMScreenFilterImpl() {
+    StopThread();
+    if (_module && !FreeLibrary(_module)) {
+        Log(QDMLogLevel::Error, "Unable to unload the filter hook! Error message: %s",
+            QDMGetLastErrorText().c_str());
+    }
+    std::error_code ignored;
+    std::filesystem::remove(_copy, ignored);
+}
+
+bool CQDMScreenFilterImpl::loadModule() {
+    _copy = CQDMDllDuplicator().Duplicate(common::util::getModuleDirectory() / "QDMFilterHook64.dll");
+    if (_copy.empty()) {
+        Log(QDMLogLevel::Error, "Dll duplication returned with empty file name!");
+        return false;
+    }
+    _module = LoadLibraryW(text::toWide(_copy.string()).c_str());
+    if (!_module) {
+        Log(QDMLogLevel::Error, "Failed to load %s. Error: %s!", _copy.c_str(),
+            QDMGetLastErrorText().c_str());
+        return false;
+    }
+    Log(QDMLogLevel::Debug, "Filter hook dll successfully loaded %s.", _copy.c_str());
+    const auto find = [this](auto& function, const char* name) {
+        function = reinterpret_cast<std::decay_t<decltype(function)>>(GetProcAddress(_module, name));
+        return function != nullptr;
+    };
+    if (find(_init, "Init") && find(_cleanUp, "CleanUp") && find(_isCaptureSafeDll, "IsCaptureSafeDll")) {
+        return true;
+    }
+    Log(QDMLogLevel::Error, "Failed getting process address from %s dll, Error: %s. !", _copy.c_str(),
+        QDMGetLastErrorText().c_str());
+    return false;
+}
+
+// A hook belongs to the thread that has set it.
+bool CQDMScreenFilterImpl::OnThreadInit() {
+    _init(_scope.GetKind() == CQDMCaptureScope::WindowScope ? ChosenWindows : HiddenWindows, &_threads);
+    return true;
+}
+
+void CQDMScreenFilterImpl::Run() {
+    _stop.Wait(INFINITE);
+    _cleanUp();
+}
+
+bool CQDMScreenFilterImpl::watchNewThreads() {
+    if (!_scope.HasExclusions()) return true;
+    CQDMWindows windows;
+    if (!_scope.CollectExcludedWindows(windows)) {
+        Log(QDMLogLevel::Error, "Error while getting filtered windows!");
+        return false;
+    }
+    if (windows == _windows) return true;
+    Threads added;
+    for (const auto& window : windows) {
+        DWORD process = 0;
+        const DWORD thread = GetWindowThreadProcessId(window.GetHandle(), &process);
+        if (thread != 0 && _threads.insert(thread).second) added.insert(thread);
+    }
+    _windows = std::move(windows);
+    if (!added.empty()) _init(HiddenWindows, &added);
+    return true;
+}
+
+bool CQDMScreenFilterImpl::isCaptureSafe() {
+    if (_isCaptureSafeDll()) {
+        _unsafeSince.reset();
+        return true;
+    }
+    const auto now = Clock::now();
+    if (!_unsafeSince) _unsafeSince = now;
+    return now - *_unsafeSince >= longestWait;
+}
+
+QDMGrabResult CQDMScreenFilterImpl::PrepareGrab(const CQDMRect&) {
+    return watchNewThreads() && isCaptureSafe() ? QDMGrabResult::Done : QDMGrabResult::Failed;
+}
+
+QDMGrabResult CQDMScreenFilterImpl::ApplyFilter(const CQDMRect&) {
+    return isCaptureSafe() ? QDMGrabResult::Done : QDMGrabResult::Failed;
+}
