@@ -152,7 +152,13 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
         // A window that is gone can still be seen until the window manager has taken its frame away.
         const pid_t manager = findProcess("openbox", findProcess("tools/screen"));
         REQUIRE(manager > 1);
-        REQUIRE(kill(manager, SIGSTOP) == 0);
+        REQUIRE(Installation::waitFor([&] {
+            kill(manager, SIGSTOP);
+            // Stopped while it has the X server for itself, it would stop everybody.
+            const bool isServerFree = std::system("timeout 2 xdotool getmouselocation > /dev/null") == 0;
+            if (!isServerFree) kill(manager, SIGCONT);
+            return isServerFree;
+        }));
         run("xdotool search --class Secret windowkill");
         sink.waitForMore();
         REQUIRE(kill(manager, SIGCONT) == 0);
