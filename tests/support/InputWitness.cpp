@@ -39,11 +39,15 @@ InputWitness::InputWitness(const std::filesystem::path& folder)
                          .c_str(),
                      "we"),
                &pclose) {
+    std::string moves;
     const bool isThere = Installation::waitFor([&] {
         runOnHost("xdotool mousemove_relative 1 1");
+        moves += "m ";
         return !read(_file).empty();
     });
     if (!isThere) throw std::runtime_error("nobody sees what is played");
+    // One may be on its way. Those from before it listened never come.
+    Installation::waitFor([&] { return read(_file).size() >= moves.size(); }, std::chrono::seconds(1));
     _told = read(_file).size();
 }
 
