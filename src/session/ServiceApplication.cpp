@@ -9,6 +9,7 @@
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
+#include "system/SessionStore.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
 
@@ -273,6 +274,7 @@ void ServiceApplication::finish(const StopReason& reason) {
     if (reason.cleanupNecessary) {
         _needsCleanup = true;
         _params.setBool("SessionEnded", true);
+        common::SessionStore::remove();
     }
     _scheduler.stop();
 }

@@ -83,7 +83,7 @@ void UiApplication::showWindows() {
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
-    _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue);
+    _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
     if (_params.getBool("CustomerPausedScreenSharing", false)) _provider->showScreenSharingPaused();
 }
 
@@ -93,7 +93,7 @@ void UiApplication::wireChatWindow() {
     window.setSendMessageHandler(
         [this](const std::string& text) { later([this, text] { _uiController->write(text); }); });
     window.setSendFileHandler(
-        [this](const std::string& path) { later([this, path] { tellService(FileSendRequest{path}); }); });
+        [this](const std::string& path) { later([this, path] { _uiController->offerFile(path); }); });
     window.getMessageContainer()->setFileCancelHandler([this](const std::string& guid) {
         later([this, guid] { tellService(FileTransferCancelled{guid}); });
     });

@@ -26,10 +26,10 @@ bool isSessionService(ApplicationType sender) {
 }
 
 UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
-                           common::ITaskQueue& queue)
+                           common::ITaskQueue& queue, const common::IParams& params)
     : _provider(provider),
       _ipcController(ipcController),
-      _sentLines(ipcController, queue),
+      _outbox(ipcController, queue, params),
       _answers(std::make_shared<interprocess::IIpcController*>(&ipcController)) {
     _ipcController.addObserver(this);
 }
@@ -39,7 +39,7 @@ UiController::~UiController() {
 }
 
 void UiController::onIpcClientConnected(const std::string& name) {
-    if (isSessionService(helper::toApplicationType(name))) _sentLines.onServiceConnected();
+    if (isSessionService(helper::toApplicationType(name))) _outbox.onServiceConnected();
 }
 
 void UiController::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
@@ -86,7 +86,7 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
 void UiController::handleChatMessage(const ChatMessage& message) {
     if (!isNew(_shownChatMessages, message.messageId)) return;
     const auto& text = message.message.value;
-    if (message.ownMessage) _sentLines.onReturned(text);
+    if (message.ownMessage) _outbox.onLineReturned(message);
     if (text.compare(0, diagnosticsPrefix.size(), diagnosticsPrefix) == 0) return;
     _provider.getChatWindow()->getMessageContainer()->addMessage(message.sender, text, message.ownMessage,
                                                                  message.time, message.history);
@@ -109,7 +109,9 @@ void UiController::handleFileTransferItem(const FileTransferItem& item) {
     const auto& info = item.info;
     switch (info.status) {
         case Status::New:
-            if (isNew(_shownFiles, info.guid)) container.addFile(info, item.history);
+            if (!isNew(_shownFiles, info.guid)) break;
+            if (info.sender.empty()) _outbox.onFileReturned(info);
+            container.addFile(info, item.history);
             break;
         case Status::InProgress:
             container.updateFileProgress(info.guid, info.progress);

@@ -8,7 +8,7 @@
 #include "common/logging/Logger.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
-#include "ui/SentLines.h"
+#include "ui/Outbox.h"
 #include "widgets/IAppletUiProvider.h"
 
 namespace solvane::ui {
@@ -19,12 +19,13 @@ bool isSessionService(helper::ApplicationType sender);
 // Turns what the service tells and asks into windows, and the customer's answers into messages.
 class UiController final : private interprocess::IIpcControllerClient {
 public:
-    // All must outlive the controller.
+    // All but the parameters must outlive the controller.
     UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
-                 common::ITaskQueue& queue);
+                 common::ITaskQueue& queue, const common::IParams& params);
     ~UiController() override;
 
-    void write(const std::string& text) { _sentLines.send(text); }
+    void write(const std::string& text) { _outbox.write(text); }
+    void offerFile(const std::string& path) { _outbox.offerFile(path); }
 
 private:
     using Kind = helper::ApplicationType;
@@ -41,7 +42,7 @@ private:
     common::Logger _logger{"Controller"};
     IAppletUiProvider& _provider;
     interprocess::IIpcController& _ipcController;
-    SentLines _sentLines;
+    Outbox _outbox;
     // What was shown comes again after a reconnect.
     std::set<std::string> _shownChatMessages;
     std::set<std::string> _shownSystemMessages;

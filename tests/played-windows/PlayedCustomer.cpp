@@ -34,9 +34,9 @@ const char* toString(common::SystemMessage message) {
 } // namespace
 
 PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
-                               common::ITaskQueue& queue)
+                               common::ITaskQueue& queue, const common::IParams& params)
     : _ipcController(ipcController),
-      _sentLines(ipcController, queue),
+      _outbox(ipcController, queue, params),
       _spectator(platform, "customer", queue,
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();
@@ -56,7 +56,7 @@ void PlayedCustomer::addMessages() {
     _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
         // What the technician types for the client's processes is not for the customer.
         if (!_messageIds.insert(chat.messageId).second || chat.message.value.rfind("/diag ", 0) == 0) return;
-        if (chat.ownMessage) _sentLines.onReturned(chat.message.value);
+        if (chat.ownMessage) _outbox.onLineReturned(chat);
         see("chat " + (chat.ownMessage ? "me" : chat.sender) + ": " + chat.message.value);
     });
     _messages.on<SystemMessage>(service, [this](const SystemMessage& line) {
@@ -92,7 +92,7 @@ void PlayedCustomer::addMessages() {
 }
 
 void PlayedCustomer::onIpcClientConnected(const std::string& name) {
-    if (helper::toApplicationType(name) == ApplicationType::Attended) _sentLines.onServiceConnected();
+    if (helper::toApplicationType(name) == ApplicationType::Attended) _outbox.onServiceConnected();
 }
 
 void PlayedCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
@@ -103,6 +103,7 @@ void PlayedCustomer::seeFile(const common::FileTransferInfo& file) {
     constexpr const char* words[] = {"New", "InProgress", "Cancelled", "Failed", "Finished", "Unknown"};
     const auto [known, isNew] = _files.emplace(file.guid, file);
     if (isNew) _lastFile = file.guid;
+    if (isNew && file.sender.empty()) _outbox.onFileReturned(file);
     if (!isNew && known->second.status == file.status) return;
     known->second.status = file.status;
     see(std::string("file ") + words[static_cast<std::size_t>(file.status)] + ' ' + known->second.name +
@@ -117,7 +118,7 @@ void PlayedCustomer::ask(const std::string& question, IpcMessage yes, IpcMessage
 
 void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     if (verb == "say") {
-        _sentLines.send(rest);
+        _outbox.write(rest);
     } else if (verb == "pause") {
         tellService(ScreenShare{ScreenShareState::CustomerPaused});
     } else if (verb == "resume") {
@@ -125,7 +126,7 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "copy") {
         if (_isClipboardShared) tellService(ClipboardChanged{rest});
     } else if (verb == "send") {
-        tellService(FileSendRequest{rest});
+        _outbox.offerFile(rest);
     } else if (verb == "take") {
         tellService(FileTransferDownload{_lastFile, rest});
     } else if (verb == "cancel") {

@@ -9,7 +9,7 @@
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "played-windows/Spectator.h"
-#include "ui/SentLines.h"
+#include "ui/Outbox.h"
 
 namespace solvane::ui {
 
@@ -24,9 +24,9 @@ namespace solvane::ui {
 // Nothing of it reaches a log.
 class PlayedCustomer final : private interprocess::IIpcControllerClient {
 public:
-    // All must outlive the object.
+    // All but the parameters must outlive the object.
     PlayedCustomer(interprocess::IIpcController& ipcController, IQtSocketPlugin& platform,
-                   common::ITaskQueue& queue);
+                   common::ITaskQueue& queue, const common::IParams& params);
     ~PlayedCustomer() override;
 
 private:
@@ -53,7 +53,7 @@ private:
     interprocess::IIpcController& _ipcController;
     interprocess::IpcMessageHandlers _messages;
     std::unordered_set<std::string> _messageIds;
-    SentLines _sentLines;
+    Outbox _outbox;
     std::map<std::string, common::FileTransferInfo> _files;
     std::string _lastFile;
     std::optional<Question> _question;

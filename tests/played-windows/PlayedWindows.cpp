@@ -50,7 +50,7 @@ public:
           _mainProcess(mainProcessOf(type)),
           _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {
         if (type == ApplicationType::AttendedUi) {
-            _person = std::make_shared<PlayedCustomer>(*_ipcController, platform, *_taskQueue);
+            _person = std::make_shared<PlayedCustomer>(*_ipcController, platform, *_taskQueue, params);
         } else {
             const bool isOffline = type == ApplicationType::CustomerAttendedAppUi;
             _person = std::make_shared<PlayedTray>(*_ipcController, platform, *_taskQueue, isOffline);

@@ -13,6 +13,7 @@
 #include "support/Customer.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
 #include "support/SupportSession.h"
@@ -139,6 +140,27 @@ TEST_CASE("A session outlives whatever happens to the client, and no line of its
         customer::play("say Is it frozen?");
         kill(static_cast<pid_t>(hanging), SIGKILL);
         CHECK(session.copies("Is it frozen?") == once);
+    });
+    survives("windows that end with a main process that hangs", [&] {
+        customer::play("say Hello?");
+        REQUIRE(session.copies("Hello?") == once);
+        const auto hanging = client.waitForProcess(service);
+        const auto ui = client.waitForProcess(userInterface);
+        kill(static_cast<pid_t>(hanging), SIGSTOP);
+        // The first has come back before, and is in the chat that the next windows get.
+        for (const auto* line : {"Hello?", "Nobody answers."}) customer::play(std::string("say ") + line);
+        const auto file = client.machine().folder() / "error.txt";
+        std::ofstream(file) << "Out of paper";
+        customer::play("send " + file.string());
+        int searched = 0;
+        CHECK(SecretSearch("Nobody answers.").filesWith(client.folder(), searched).empty());
+        CHECK(searched > 0);
+        for (const auto process : {ui, hanging}) kill(static_cast<pid_t>(process), SIGKILL);
+        client.waitForProcess(userInterface, ui);
+        CHECK(session.copies("Nobody answers.") == once);
+        CHECK(Installation::waitFor([&] { return session.copies("Hello?") == std::pair(2, 2); }));
+        CHECK(customer::sees("file Finished error.txt"));
+        CHECK(session.copies("error.txt").first == 1);
     });
     survives("a killed user interface", killed(userInterface));
     survives("a killed process checker", [&] {
