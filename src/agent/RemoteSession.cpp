@@ -3,7 +3,9 @@
 #include <filesystem>
 #include <utility>
 
+#include "session/UnreturnedLines.h"
 #include "surroundings/Surroundings.h"
+#include "system/SessionStore.h"
 
 namespace solvane::unattended {
 
@@ -100,11 +102,13 @@ void RemoteSession::end() {
     _params.reset();
     _host.logger.setSessionId({});
     _host.params.removeValue(sessionIdKey);
-    forgetParameters(_host.logger);
+    forget(_host.safeStore, _host.logger);
     _events.ended();
 }
 
-void RemoteSession::forgetParameters(common::ILogger& logger) {
+void RemoteSession::forget(common::ISafeStore& safeStore, common::ILogger& logger) {
+    service::UnreturnedLines::forgetSession(safeStore);
+    common::SessionStore::remove();
     std::error_code error;
     std::filesystem::remove(fileInFolder, error);
     if (error) logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
@@ -129,7 +133,7 @@ void RemoteSession::release() {
     _isForGood = true;
     _application.reset();
     _params.reset();
-    if (_isOver) forgetParameters(_host.logger);
+    if (_isOver) forget(_host.safeStore, _host.logger);
 }
 
 void RemoteSession::applicationStopped() {

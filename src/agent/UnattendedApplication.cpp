@@ -249,7 +249,7 @@ void UnattendedApplication::letGo() {
     _session.release();
     if (_stopReason.uninstall) {
         _credentialProvider->uninstall();
-        RemoteSession::forgetParameters(_logger);
+        RemoteSession::forget(_safeStore, _logger);
         _safeStore.clear();
     }
     _link.reset();

@@ -34,7 +34,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
       _files(fileManager, _chat, *_taskQueue, _logger, params, safeStore,
              [this](const auto& message) { send(message); }),
       _incoming(*this, params, *_taskQueue, _logger),
-      _unreturnedLines(safeStore, "UnreturnedChatLines"),
+      _unreturnedLines(safeStore, UnreturnedLines::chatKey),
       _connectionController(std::move(connectionController)) {
     addTransitions();
     _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {

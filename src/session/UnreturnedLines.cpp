@@ -22,6 +22,10 @@ UnreturnedLines::UnreturnedLines(common::ISafeStore& store, std::string key)
     _areKept = true;
 }
 
+void UnreturnedLines::forgetSession(common::ISafeStore& store) {
+    for (const auto* const key : {chatKey, filesKey}) store.removeValue(key);
+}
+
 void UnreturnedLines::remove(const std::string& line) {
     const auto found = std::find(_lines.begin(), _lines.end(), line);
     if (found == _lines.end()) return;

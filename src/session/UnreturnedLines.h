@@ -11,6 +11,12 @@ namespace solvane::service {
 // said while the link was away outlives the process, protected: people write about themselves.
 class UnreturnedLines {
 public:
+    // Where a session has its lines, and the files that it offers.
+    static constexpr char chatKey[] = "UnreturnedChatLines";
+    static constexpr char filesKey[] = "UnofferedFiles";
+    // The next session of an agent has another technician.
+    static void forgetSession(common::ISafeStore& store);
+
     // The store must outlive the object, and has the lines under the key.
     UnreturnedLines(common::ISafeStore& store, std::string key);
 

@@ -146,6 +146,31 @@ TEST_CASE("A session that begins anew does so at once, however many there were b
     CHECK(reach.client.waitForLog(InstalledAgent::program, "Session restart needed.", "srv"));
 }
 
+TEST_CASE("What one technician has not been told, the next one is not told either") {
+    const Reach reach;
+    REQUIRE(reach.client.waitForExit(reach.client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(reach.shows("devices", "Windows 10"));
+    reach.servers.tell("reach 1 Anna");
+    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+    REQUIRE(reach.reaches("Hello."));
+    reach.servers.tell("refuse 3");
+    reach.servers.tell("cut");
+    REQUIRE(customer::sees("connection lost"));
+    customer::play("say For Anna alone.");
+    customer::play("close");
+    REQUIRE(Installation::waitFor(
+        [&] { return !std::filesystem::exists(reach.client.folder() / "params.json"); }));
+
+    REQUIRE(reach.shows("devices", "Windows 10"));
+    reach.servers.tell("reach 1 Ben");
+    REQUIRE(reach.shows("customers", "2 picked up by Ben"));
+    reach.servers.tell("chat 2 Good morning.");
+    REQUIRE(customer::sees("chat Ben: Good morning."));
+    customer::play("say For Ben.");
+    REQUIRE(customer::sees("chat me: For Ben."));
+    for (const auto& event : reach.servers.sessionEvents(2)) CHECK_FALSE(contains(event, "For Anna alone."));
+}
+
 TEST_CASE("The tray is asked for a proxy's password, before a session and for it") {
     const auto proxy = startSquid("basic");
     const Reach reach(&proxy);

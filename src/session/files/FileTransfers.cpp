@@ -64,7 +64,7 @@ FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITask
       _logger(logger),
       _params(params),
       _send(std::move(send)),
-      _unheardOf(safeStore, "UnofferedFiles") {}
+      _unheardOf(safeStore, UnreturnedLines::filesKey) {}
 
 // -- What the customer does
 
