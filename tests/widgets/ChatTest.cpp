@@ -223,6 +223,8 @@ TEST_CASE_METHOD(ChatFixture, "the newest line is in sight, unless the customer 
     window.findChild<ChatText*>()->setText(QString("long text ").repeated(500));
     settle();
     CHECK(bar->value() == bar->maximum());
+    // The last of the lines is shown once more, a tenth of a second after it came.
+    QTest::qWait(200);
     bar->setValue(10);
     window.resize(400, 500);
     settle();
