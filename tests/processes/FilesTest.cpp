@@ -209,6 +209,9 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     CHECK(customer::sees("file InProgress through"));
     service.tell("cut");
     isWhole("through", bytes);
+    // The cut may have come after the file: what follows needs the link.
+    REQUIRE(
+        Installation::waitFor([&] { return service.tell("customers").find("away") == std::string::npos; }));
     service.tell("late 100000");
     customerSends("half");
     CHECK(customer::sees("file InProgress half"));
