@@ -107,9 +107,14 @@ TEST_CASE("text that is no JSON is refused, however deep it nests") {
 
 TEST_CASE("a document that is read and written again has the same numbers") {
     rapidjson::Document document;
-    const std::string json = R"({"great":1.333333333333333e60,"small":-2.2250738585072014e-308,"half":0.5})";
+    const std::string json = R"({"great":1.333333333333333e60,"small":-2.2250738585072014e-308,"half":0.5,)"
+                             R"("least":-9223372036854775808,"most":18446744073709551615})";
     REQUIRE_FALSE(readJson(json, document));
     CHECK(toJsonText(document) == json);
+
+    REQUIRE_FALSE(readJson("[0e60,-0.0e-60,1e-400,1e2]", document));
+    CHECK(toJsonText(document) == "[0.0,-0.0,0.0,100.0]");
+    CHECK(readJson("[1e400]", document));
 }
 
 TEST_CASE("a number that JSON cannot express ends the object") {

@@ -5,6 +5,10 @@
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
+#include <charconv>
+#include <cmath>
+#include <cstdint>
+
 namespace persistence {
 namespace {
 
@@ -21,6 +25,24 @@ public:
     bool EndObject(rapidjson::SizeType count) { return --_depth, rapidjson::Document::EndObject(count); }
     bool EndArray(rapidjson::SizeType count) { return --_depth, rapidjson::Document::EndArray(count); }
 
+    // The reader's own numbers can differ in the last digit, and its exact ones are wrong for 0e60. These
+    // stay the same when the document is written again.
+    bool RawNumber(const char* text, rapidjson::SizeType length, bool) {
+        const auto read = [&](auto& number) {
+            const auto [stop, error] = std::from_chars(text, text + length, number);
+            return error == std::errc() && stop == text + length;
+        };
+        std::int64_t integer = 0;
+        if (read(integer)) return Int64(integer);
+        std::uint64_t large = 0;
+        if (read(large)) return Uint64(large);
+        double real = 0;
+        if (read(real)) return std::isfinite(real) && Double(real);
+        // Too great, or so small that it is nothing.
+        long double wide = 0;
+        return read(wide) && std::abs(wide) < 1 && Double(0);
+    }
+
 private:
     int _depth = 0;
 };
@@ -32,8 +54,7 @@ const char* readJson(const std::string& json, rapidjson::Document& document) {
     rapidjson::Reader reader;
     auto parse = [&](rapidjson::Document&) {
         rapidjson::StringStream stream(json.c_str());
-        // A document that is written again has the same numbers.
-        constexpr auto flags = rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag;
+        constexpr auto flags = rapidjson::kParseIterativeFlag | rapidjson::kParseNumbersAsStringsFlag;
         return !reader.Parse<flags>(stream, parsed).IsError();
     };
     parsed.Populate(parse);
