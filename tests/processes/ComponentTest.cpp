@@ -312,7 +312,8 @@ TEST_CASE("A component test that can't go on fails and leaves nothing behind") {
             startWithWindows();
             tested.servers.reset();
             CHECK(tested.waitForEnd().value_or(0) != 0);
-            CHECK(runningIn(folder) == std::vector<std::string>());
+            // A crash handler ends after its process.
+            CHECK(Installation::waitFor([&] { return runningIn(folder).empty(); }));
         }
         SECTION("without the runner") {
             startWithWindows();
