@@ -4,18 +4,14 @@
 #include <utility>
 #include <vector>
 
-#include "remote-control/ScreenCapturerFactory.h"
-
 namespace rc {
-
-using ResultCode = IScreenCapturer::ResultCode;
 
 void CapturerMaker::make(bool useFallback, Receiver receiver) {
     _making = std::async(std::launch::async, [this, useFallback, receiver = std::move(receiver)] {
         auto result = ResultCode::Success;
         // Tasks can be copied, and a capturer can't.
-        const auto made = std::make_shared<std::unique_ptr<IScreenCapturer>>(ScreenCapturerFactory::create(
-            _params, [&result](ResultCode code) { result = code; }, useFallback));
+        const auto made = std::make_shared<std::unique_ptr<IScreenCapturer>>(
+            _factory(useFallback, [&result](ResultCode code) { result = code; }));
         _queue.push([made, result, receiver](bool&, std::uint32_t) { receiver(std::move(*made), result); });
     });
 }

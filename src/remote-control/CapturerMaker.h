@@ -3,8 +3,8 @@
 #include <functional>
 #include <future>
 #include <memory>
+#include <utility>
 
-#include "common/params/IParams.h"
 #include "common/tasks/ITaskQueue.h"
 #include "remote-control/IScreenCapturer.h"
 
@@ -13,11 +13,15 @@ namespace rc {
 // Starts screen capturers and ends them, both beside the main thread: a busy screen may take long to answer.
 class CapturerMaker {
 public:
+    using ResultCode = IScreenCapturer::ResultCode;
+    // Called on another thread. Null after it has told the error.
+    using Factory = std::function<std::unique_ptr<IScreenCapturer>(
+        bool useFallback, const std::function<void(ResultCode)>& onError)>;
     // No capturer when it could not be made; the code says why.
-    using Receiver = std::function<void(std::unique_ptr<IScreenCapturer>, IScreenCapturer::ResultCode)>;
+    using Receiver = std::function<void(std::unique_ptr<IScreenCapturer>, ResultCode)>;
 
-    // Both must outlive the object. It waits for the capturer that is being made.
-    CapturerMaker(common::IParams& params, common::ITaskQueue& queue) : _params(params), _queue(queue) {}
+    // The queue must outlive the object, which waits for the capturer that is being made.
+    CapturerMaker(Factory factory, common::ITaskQueue& queue) : _factory(std::move(factory)), _queue(queue) {}
 
     // One at a time. The receiver is called as a task of the queue, unless that has finished.
     void make(bool useFallback, Receiver receiver);
@@ -25,7 +29,7 @@ public:
     static void end(std::unique_ptr<IScreenCapturer> capturer);
 
 private:
-    common::IParams& _params;
+    const Factory _factory;
     common::ITaskQueue& _queue;
     std::future<void> _making;
 };

@@ -7,31 +7,20 @@
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "remote-control/InputReach.h"
+#include "remote-control/ScreenCapturerFactory.h"
 #include "screen/runtime/LogWriter.h"
 #include "surroundings/Surroundings.h"
-#include "system/Users.h"
 
 namespace rc {
 namespace {
 
 using namespace interprocess::ipcmessages;
-using ResultCode = IScreenCapturer::ResultCode;
 namespace tags = common::metrics::tags;
 
-// A display change comes in several steps.
-constexpr std::int64_t settlingMs = 1000;
-// Between two attempts where there is no picture to be had, as without a monitor.
-constexpr std::int64_t retryMs = 10'000;
 constexpr int windowsComputer = 1;
 
 common::metrics::Metric event(const char* tag) {
     return {tag, {{common::metrics::names::version, std::string(common::clientVersion)}}};
-}
-
-bool isLocked() {
-    using common::util::WindowStationState;
-    const auto state = common::util::getConsoleLogonState();
-    return state == WindowStationState::Lock || state == WindowStationState::Logon;
 }
 
 } // namespace
@@ -42,7 +31,10 @@ RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& schedu
       _host(static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0))),
       _queue(scheduler.createTaskQueue("RcApplication")),
       _channelQueue(scheduler.createTaskQueue("DataChannel")),
-      _capturerMaker(params, *_queue),
+      _capturers(*this, params, *_queue, _logger, _metrics,
+                 [&params](bool useFallback, const auto& onError) {
+                     return ScreenCapturerFactory::create(params, onError, useFallback);
+                 }),
       _permission(params),
       _watch(*this, *_channelQueue, _logger, _metrics) {}
 
@@ -51,7 +43,7 @@ RCApplication::~RCApplication() {
     _channelQueue->finish([](bool&, std::uint32_t) {}, true);
     _queue->finish([](bool&, std::uint32_t) {}, true);
     _media = nullptr;
-    retireCapturer();
+    _capturers.end();
 }
 
 bool RCApplication::start() {
@@ -70,11 +62,11 @@ void RCApplication::quit() {
     if (std::exchange(_isQuitting, true)) return;
     _channelQueue->finish([](bool&, std::uint32_t) {}, true);
     if (_media) _media->stop();
-    if (_capturer) _capturer->stopCapturing();
+    if (auto* const capturer = _capturers.capturer()) capturer->stopCapturing();
     _queue->finish(
         [this](bool&, std::uint32_t) {
             _media = nullptr;
-            retireCapturer();
+            _capturers.end();
             _input = nullptr;
             _whiteboard = nullptr;
             _control = nullptr;
@@ -184,7 +176,7 @@ bool RCApplication::build() {
     _control = nullptr;
     _control = std::make_unique<UIController>([this] { quit(); });
     if (!_control->init()) return false;
-    _control->setDelegate(this);
+    _control->setDelegate(&_capturers);
     _input = nullptr;
     _input = std::make_unique<UserInputApplier>(_scheduler.createTaskQueue("UserInput"),
                                                 surroundings::createInputServer());
@@ -192,18 +184,17 @@ bool RCApplication::build() {
     if (!_input->init(windowsComputer, 0)) return false;
 
     // The media session follows with the capturer.
-    _isReplacingCapturer = true;
-    createCapturer(false);
+    _capturers.start();
     return true;
 }
 
-void RCApplication::buildMedia() {
+void RCApplication::buildMedia(IScreenCapturer& capturer) {
     _media = std::make_unique<MediaSessionController>(_scheduler.createTaskQueue("MediaSession"),
                                                       static_cast<IDataChannelHandler&>(*this), _proxy);
     if (const int level = _params.getInt("JingleLogLevel", -1); level >= 0) _media->setJingleLogLevel(level);
     _media->setDelegate(this);
     const auto [left, top, right, bottom] = maximumResolution();
-    _media->start(right - left, bottom - top, _capturer.get());
+    _media->start(right - left, bottom - top, &capturer);
     if (!_pendingOffer.empty()) _media->pushMediaServerMessage(std::exchange(_pendingOffer, {}));
 
     _whiteboard = nullptr;
@@ -274,7 +265,7 @@ void RCApplication::onDiagnostics(const DiagCommand& command) {
         _isChannelBroken = true;
     } else if (std::get_if<SimulateScreenCaptureError>(&command.command)) {
         _logger.info("Simulate Screen Capture Error.");
-        if (_capturer) _capturer->simulateError();
+        if (auto* const capturer = _capturers.capturer()) capturer->simulateError();
     } else if (const auto* const level = std::get_if<SetJingleLogLevel>(&command.command)) {
         if (_media) _media->setJingleLogLevel(level->level);
     }
@@ -283,16 +274,17 @@ void RCApplication::onDiagnostics(const DiagCommand& command) {
 // -- The screen
 
 void RCApplication::applyPermission() {
-    if (!_media || !_capturer) return;
+    auto* const capturer = _capturers.capturer();
+    if (!_media || !capturer) return;
     const bool isGranted = _permission.isGranted();
     if (isGranted == _isStreaming) return;
     setStreaming(isGranted);
     if (isGranted) {
-        _capturer->startCapturing();
+        capturer->startCapturing();
         _media->startLocalStream();
     } else {
         _media->stopLocalStream();
-        _capturer->pauseCapturing();
+        capturer->pauseCapturing();
     }
 }
 
@@ -303,18 +295,19 @@ void RCApplication::setStreaming(bool isStreaming) {
 }
 
 void RCApplication::placeInput() {
-    if (_input && _capturer) _input->setScreenRects(_capturer->getScreenSharingRects());
+    const auto* const capturer = _capturers.capturer();
+    if (_input && capturer) _input->setScreenRects(capturer->getScreenSharingRects());
 }
 
 void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
     DisplayChanged change;
     change.state = state;
-    if (isShown && _capturer) {
-        for (const auto& [id, rect] : _capturer->getScreenSharingRects()) {
+    if (const auto* const capturer = _capturers.capturer(); isShown && capturer) {
+        for (const auto& [id, rect] : capturer->getScreenSharingRects()) {
             change.monitorIDs.push_back(static_cast<std::uint32_t>(id));
             change.monitorRects.push_back({rect.left, rect.top, rect.right, rect.bottom});
         }
-        for (const auto& monitor : _capturer->getMonitorList().monitors) {
+        for (const auto& monitor : capturer->getMonitorList().monitors) {
             if (monitor.isAllMonitors) change.allMonitorId = static_cast<std::uint32_t>(monitor.id);
         }
         if (change.monitorIDs.empty()) return;
@@ -322,119 +315,34 @@ void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
     sendIpcMessage(change);
 }
 
-void RCApplication::createCapturer(bool useFallback) {
-    _logger.info("Create screen capture, use fallback screen capture: %d", useFallback);
-    retireCapturer();
-    _capturerMaker.make(useFallback, [this, useFallback](auto capturer, ResultCode result) {
-        if (capturer) {
-            useCapturer(std::move(capturer));
-        } else {
-            onNoCapturer(useFallback, result);
-        }
-    });
-}
-
-void RCApplication::useCapturer(std::unique_ptr<IScreenCapturer> capturer) {
-    retireCapturer();
-    _capturer = std::move(capturer);
-    _isReplacingCapturer = false;
-    _captureFailure = ResultCode::Success;
-    _capturer->setDelegate(this);
-    const auto list = _capturer->getMonitorList();
-    const auto* const monitor =
-        _chosenMonitor ? list.findSame(*_chosenMonitor) : list.find(_params.getInt("SelectedMonitorId", -1));
-    if (monitor && !_chosenMonitor) _chosenMonitor = *monitor;
-    _capturer->selectMonitor((monitor ? *monitor : list.monitors.front()).id);
-    if (!_media) return buildMedia();
+void RCApplication::onCapturerReady(IScreenCapturer& capturer) {
+    if (!_media) return buildMedia(capturer);
     const auto [left, top, right, bottom] = maximumResolution();
     _media->setMaxResolution(right - left, bottom - top);
-    _media->setVideoCaptureListener(_capturer.get());
+    _media->setVideoCaptureListener(&capturer);
     applyPermission();
     sendMonitorList();
     if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
 }
 
-void RCApplication::onNoCapturer(bool useFallback, ResultCode result) {
-    if (std::exchange(_captureFailure, result) != result) reportNoCapturer(useFallback, result);
-    // The computer is locked. What is missing follows when it no longer is.
-    if (result == ResultCode::DuplicationAccessDenied) return replaceCapturer(useFallback);
-    // Should nobody restart the process any more, a monitor that is switched on brings the picture back.
-    _isReplacingCapturer = false;
-    _queue->push(
-        [this, useFallback](bool&, std::uint32_t) {
-            if (!_capturer && !_isReplacingCapturer.exchange(true)) createCapturer(useFallback);
-        },
-        retryMs);
-}
-
-void RCApplication::reportNoCapturer(bool useFallback, ResultCode result) {
-    const bool isDenied = result == ResultCode::DuplicationAccessDenied;
-    const auto report = [&](const char* message) {
-        reportError(FatalError::Type::InitFailed,
-                    isDenied ? FatalError::RequiredAction::Nothing : FatalError::RequiredAction::Restart,
-                    message);
-    };
-    report(isDenied ? "Create desktop duplication access denied."
-           : result == ResultCode::UnsupportedColorDepth
-               ? "Unsupported Color Depth. Supported: 16 bit or 32 bit!"
-               : "Unable to initialize screen capturer!");
-    // At the start, that says it all.
+void RCApplication::onCapturerEnds() {
     if (!_media) return;
-    report(!isDenied     ? "Fatal error while changing display!"
-           : useFallback ? "Fatal error while initializing fallback screencapture, access denied"
-                         : "Fatal error while changing display, access denied");
+    // The picture that the library still has may show what is no longer to be seen.
+    if (_isStreaming) _media->stopLocalStream();
+    setStreaming(false);
+    _media->setVideoCaptureListener(nullptr);
 }
 
-void RCApplication::retireCapturer() {
-    if (!_capturer) return;
-    if (_media) {
-        // The picture that the library still has may show what is no longer to be seen.
-        if (_isStreaming) _media->stopLocalStream();
-        setStreaming(false);
-        _media->setVideoCaptureListener(nullptr);
-    }
-    _capturer->setDelegate(nullptr);
-    _capturer->stopCapturing();
-    CapturerMaker::end(std::move(_capturer));
+void RCApplication::reportCaptureFailure(FatalError::RequiredAction action, const char* message) {
+    reportError(FatalError::Type::InitFailed, action, message);
 }
 
 RECT RCApplication::maximumResolution() const {
     constexpr RECT least{0, 0, 1920, 1080};
-    if (!_capturer) return least;
-    const auto list = _capturer->getMonitorList();
-    const auto* const monitor = list.find(list.selectedMonitorId);
+    const auto monitor = _capturers.selectedMonitor();
     if (!monitor) return least;
     const auto& rect = monitor->rect;
     return rect.right - rect.left >= least.right && rect.bottom - rect.top >= least.bottom ? rect : least;
-}
-
-void RCApplication::onDisplayChanged() {
-    _logger.info("display has been changed");
-    if (_isReplacingCapturer.exchange(true)) {
-        _logger.info("Screencapturer init is in progress.");
-        return;
-    }
-    replaceCapturer(false);
-}
-
-void RCApplication::reinitScreenCapture() {
-    _metrics.report(event(tags::healthyScreenCaptureFallbackInitiated));
-    if (_isReplacingCapturer.exchange(true)) {
-        _logger.info("Screencapturer init is in progress.");
-        return;
-    }
-    replaceCapturer(true);
-}
-
-void RCApplication::replaceCapturer(bool useFallback) {
-    post([this] { retireCapturer(); });
-    _queue->push(
-        [this, useFallback](bool& runAgain, std::uint32_t) {
-            // There is no need to try: each failure would be a line in the log, all night long.
-            runAgain = _captureFailure == ResultCode::DuplicationAccessDenied && isLocked();
-            if (!runAgain) createCapturer(useFallback);
-        },
-        settlingMs);
 }
 
 // -- The technician's page
@@ -508,7 +416,8 @@ void RCApplication::sendPing() {
 }
 
 void RCApplication::sendMonitorList() {
-    if (_media && _capturer) _media->sendMessageOnDataChannel(_capturer->getMonitorList().serialize());
+    const auto* const capturer = _capturers.capturer();
+    if (_media && capturer) _media->sendMessageOnDataChannel(capturer->getMonitorList().serialize());
 }
 
 void RCApplication::reportChannelFailure(FatalError::Type type, const char* message) {
@@ -517,15 +426,11 @@ void RCApplication::reportChannelFailure(FatalError::Type type, const char* mess
 
 void RCApplication::selectMonitor(std::int32_t id) {
     _logger.info("SelectMonitor received, monitor id:%d", id);
-    if (!_capturer) return;
-    if (_capturer->selectMonitor(id)) {
+    if (!_capturers.capturer()) return;
+    if (_capturers.selectMonitor(id)) {
         const auto [left, top, right, bottom] = maximumResolution();
         if (_media) _media->setMaxResolution(right - left, bottom - top);
-        const auto list = _capturer->getMonitorList();
         placeInput();
-        if (const auto* const monitor = list.find(list.selectedMonitorId)) _chosenMonitor = *monitor;
-        // Also while nothing is shown, which nobody else writes down.
-        _params.setValue("SelectedMonitorId", std::to_string(list.selectedMonitorId));
         if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
     } else {
         _logger.warning("Invalid monitor ID");
@@ -547,10 +452,9 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
         _whiteboard->clear();
         return;
     }
-    if (!_capturer) return;
-    const auto list = _capturer->getMonitorList();
-    const auto* const monitor = list.find(list.selectedMonitorId);
-    const RECT area = monitor ? monitor->rect : RECT{};
+    const auto monitor = _capturers.selectedMonitor();
+    if (!monitor) return;
+    const auto& area = monitor->rect;
     // Nothing outside of the monitor, whatever the page says.
     if (x < 0 || y < 0 || width <= 0 || height <= 0 || width > area.right - area.left - x ||
         height > area.bottom - area.top - y) {

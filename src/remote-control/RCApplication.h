@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -10,10 +9,9 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "interprocess/IpcMessage.h"
-#include "remote-control/CapturerMaker.h"
+#include "remote-control/CapturerKeeper.h"
 #include "remote-control/ChannelWatch.h"
 #include "remote-control/IRCApplication.h"
-#include "remote-control/IScreenCapturer.h"
 #include "remote-control/MediaSessionController.h"
 #include "remote-control/Messages.h"
 #include "remote-control/ScreenPermission.h"
@@ -25,10 +23,10 @@ namespace rc {
 
 class RCApplication final : public IRCApplication,
                             public common::Stoppable,
-                            private IDisplayObserver,
                             private IDataChannelHandler,
                             private MediaSessionControllerDelegate,
                             private IUserInputApplierDelegate,
+                            private CapturerKeeper::Owner,
                             private ChannelWatch::Owner {
 public:
     RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params);
@@ -49,10 +47,6 @@ private:
     using FatalError = interprocess::ipcmessages::FatalError;
     using ScreenShareState = interprocess::ipcmessages::ScreenShareState;
 
-    // IDisplayObserver, on any thread
-    void onDisplayChanged() override;
-    void reinitScreenCapture() override;
-
     // IDataChannelHandler
     void opened() override;
     void closed() override;
@@ -64,6 +58,11 @@ private:
     // IUserInputApplierDelegate
     void requestCtrlAltDel() override;
     void customerControllingAction(bool inProgress) override;
+
+    // CapturerKeeper::Owner
+    void onCapturerReady(IScreenCapturer& capturer) override;
+    void onCapturerEnds() override;
+    void reportCaptureFailure(FatalError::RequiredAction action, const char* message) override;
 
     // ChannelWatch::Owner
     void sendPing() override;
@@ -88,15 +87,7 @@ private:
     // Behind the start of the remote control, which makes it.
     void toInput(std::function<void(UserInputApplier& input)> work);
     bool build();
-    void buildMedia();
-    // One of the next two follows.
-    void createCapturer(bool useFallback);
-    void useCapturer(std::unique_ptr<IScreenCapturer> capturer);
-    void onNoCapturer(bool useFallback, IScreenCapturer::ResultCode result);
-    void reportNoCapturer(bool useFallback, IScreenCapturer::ResultCode result);
-    void retireCapturer();
-    // Has the capturer replaced soon; what comes meanwhile is the same change.
-    void replaceCapturer(bool useFallback);
+    void buildMedia(IScreenCapturer& capturer);
     RECT maximumResolution() const;
     // Lets pictures flow, or stops them, as the permission says.
     void applyPermission();
@@ -113,24 +104,17 @@ private:
     const std::unique_ptr<common::ITaskQueue> _queue;
     const std::unique_ptr<common::ITaskQueue> _channelQueue;
 
-    CapturerMaker _capturerMaker;
+    CapturerKeeper _capturers;
     ScreenPermission _permission;
     ChannelWatch _watch;
     std::unique_ptr<UIController> _control;
     std::unique_ptr<UserInputApplier> _input;
     std::unique_ptr<Whiteboard> _whiteboard;
-    std::unique_ptr<IScreenCapturer> _capturer;
     std::unique_ptr<MediaSessionController> _media;
 
     std::shared_ptr<const qdmmedialib::ProxyInfo> _proxy;
     // Came before there was a media session. The last one wins.
     std::string _pendingOffer;
-    // As it was when the technician chose it: each way to capture has numbers of its own. Nothing for the
-    // primary one.
-    std::optional<MonitorInfo> _chosenMonitor;
-    std::atomic<bool> _isReplacingCapturer = false;
-    // Why there was no capturer the last time. One word of it is enough, however often it is tried.
-    IScreenCapturer::ResultCode _captureFailure = IScreenCapturer::ResultCode::Success;
     bool _isQuitting = false;
     bool _isStreaming = false;
     bool _isConnected = false;

@@ -34,6 +34,7 @@ public:
 
     // How long until the earliest waiting task; -1 when there is none.
     std::int64_t nextDelay() const {
+        const std::lock_guard lock(_mutex);
         std::int64_t delay = -1;
         for (const auto& task : _tasks) {
             if (delay < 0 || task.due - _now < delay) delay = task.due - _now;
@@ -83,7 +84,7 @@ private:
         _tasks.push_back(std::move(entry));
     }
 
-    std::recursive_mutex _mutex;
+    mutable std::recursive_mutex _mutex;
     std::vector<Entry> _tasks;
     std::int64_t _now = 0;
     std::uint32_t _nextId = 0;

@@ -1,0 +1,146 @@
+#include "remote-control/CapturerKeeper.h"
+
+#include <string>
+#include <utility>
+
+#include "common/Constants.h"
+#include "common/logging/TelemetryTags.h"
+#include "system/Users.h"
+
+namespace rc {
+namespace {
+
+using interprocess::ipcmessages::FatalError;
+constexpr char selectedMonitorKey[] = "SelectedMonitorId";
+
+// A display change comes in several steps.
+constexpr std::int64_t settlingMs = 1000;
+// Between two attempts where there is no picture to be had, as without a monitor.
+constexpr std::int64_t retryMs = 10'000;
+
+bool isLocked() {
+    using common::util::WindowStationState;
+    const auto state = common::util::getConsoleLogonState();
+    return state == WindowStationState::Lock || state == WindowStationState::Logon;
+}
+
+} // namespace
+
+CapturerKeeper::CapturerKeeper(Owner& owner, common::IParams& params, common::ITaskQueue& queue,
+                               common::ILogger& logger, common::metrics::IMetricsCollector& metrics,
+                               CapturerMaker::Factory factory)
+    : _owner(owner),
+      _params(params),
+      _queue(queue),
+      _logger(logger),
+      _metrics(metrics),
+      _maker(std::move(factory), queue) {}
+
+void CapturerKeeper::start() {
+    _hadCapturer = false;
+    _isReplacing = true;
+    make(false);
+}
+
+void CapturerKeeper::end() {
+    if (!_capturer) return;
+    _owner.onCapturerEnds();
+    _capturer->setDelegate(nullptr);
+    _capturer->stopCapturing();
+    CapturerMaker::end(std::move(_capturer));
+}
+
+std::optional<MonitorInfo> CapturerKeeper::selectedMonitor() const {
+    if (!_capturer) return {};
+    const auto list = _capturer->getMonitorList();
+    const auto* const monitor = list.find(list.selectedMonitorId);
+    return monitor ? std::optional(*monitor) : std::nullopt;
+}
+
+bool CapturerKeeper::selectMonitor(std::int32_t id) {
+    if (!_capturer || !_capturer->selectMonitor(id)) return false;
+    if (const auto monitor = selectedMonitor()) _chosenMonitor = monitor;
+    // Also while nothing is shown, which nobody else writes down.
+    _params.setValue(selectedMonitorKey, std::to_string(_capturer->getSelectedMonitorId()));
+    return true;
+}
+
+void CapturerKeeper::make(bool useFallback) {
+    _logger.info("Create screen capture, use fallback screen capture: %d", useFallback);
+    end();
+    _maker.make(useFallback, [this, useFallback](auto capturer, ResultCode result) {
+        capturer ? use(std::move(capturer)) : onFailure(useFallback, result);
+    });
+}
+
+void CapturerKeeper::use(std::unique_ptr<IScreenCapturer> capturer) {
+    end();
+    _capturer = std::move(capturer);
+    _isReplacing = false;
+    _failure = ResultCode::Success;
+    _capturer->setDelegate(this);
+    const auto list = _capturer->getMonitorList();
+    const auto* const monitor =
+        _chosenMonitor ? list.findSame(*_chosenMonitor) : list.find(_params.getInt(selectedMonitorKey, -1));
+    if (monitor && !_chosenMonitor) _chosenMonitor = *monitor;
+    _capturer->selectMonitor((monitor ? *monitor : list.monitors.front()).id);
+    _hadCapturer = true;
+    _owner.onCapturerReady(*_capturer);
+}
+
+void CapturerKeeper::onFailure(bool useFallback, ResultCode result) {
+    if (std::exchange(_failure, result) != result) report(useFallback, result);
+    // The computer is locked. What is missing follows when it no longer is.
+    if (result == ResultCode::DuplicationAccessDenied) return replace(useFallback);
+    // Should nobody restart the process any more, a monitor that is switched on brings the picture back.
+    _isReplacing = false;
+    _queue.push(
+        [this, useFallback](bool&, std::uint32_t) {
+            if (!_capturer && !_isReplacing.exchange(true)) make(useFallback);
+        },
+        retryMs);
+}
+
+void CapturerKeeper::report(bool useFallback, ResultCode result) const {
+    const bool isDenied = result == ResultCode::DuplicationAccessDenied;
+    const auto action = isDenied ? FatalError::RequiredAction::Nothing : FatalError::RequiredAction::Restart;
+    _owner.reportCaptureFailure(action, isDenied ? "Create desktop duplication access denied."
+                                        : result == ResultCode::UnsupportedColorDepth
+                                            ? "Unsupported Color Depth. Supported: 16 bit or 32 bit!"
+                                            : "Unable to initialize screen capturer!");
+    // At the start, that says it all.
+    if (!_hadCapturer) return;
+    _owner.reportCaptureFailure(
+        action, !isDenied     ? "Fatal error while changing display!"
+                : useFallback ? "Fatal error while initializing fallback screencapture, access denied"
+                              : "Fatal error while changing display, access denied");
+}
+
+void CapturerKeeper::onDisplayChanged() {
+    _logger.info("display has been changed");
+    replaceOnce(false);
+}
+
+void CapturerKeeper::reinitScreenCapture() {
+    _metrics.report({common::metrics::tags::healthyScreenCaptureFallbackInitiated,
+                     {{common::metrics::names::version, std::string(common::clientVersion)}}});
+    replaceOnce(true);
+}
+
+void CapturerKeeper::replaceOnce(bool useFallback) {
+    if (!_isReplacing.exchange(true)) return replace(useFallback);
+    _logger.info("Screencapturer init is in progress.");
+}
+
+void CapturerKeeper::replace(bool useFallback) {
+    _queue.push([this](bool&, std::uint32_t) { end(); });
+    _queue.push(
+        [this, useFallback](bool& runAgain, std::uint32_t) {
+            // There is no need to try: each failure would be a line in the log, all night long.
+            runAgain = _failure == ResultCode::DuplicationAccessDenied && isLocked();
+            if (!runAgain) make(useFallback);
+        },
+        settlingMs);
+}
+
+} // namespace rc
