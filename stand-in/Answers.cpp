@@ -1,11 +1,11 @@
 #include "Answers.h"
 
-#include <charconv>
 #include <fstream>
 #include <iterator>
 
 #include "FileAnswers.h"
 #include "ProgramFolder.h"
+#include "text/Number.h"
 
 namespace {
 
@@ -13,16 +13,14 @@ namespace {
 Response download(Service&, Request& request) {
     const auto name = request.path().substr(request.path().find('/', 1) + 1);
     const auto wanted = request.value("size").value_or("1000000");
-    std::uint64_t size = 0;
-    const auto end = wanted.data() + wanted.size();
-    const bool isNumber = std::from_chars(wanted.data(), end, size).ptr == end && !wanted.empty();
+    const auto size = text::toNumber<std::uint64_t>(wanted);
     const bool isName = std::none_of(name.begin(), name.end(), [](char c) { return c >= 0 && c < ' '; });
-    if (!isNumber || !isName) return {400, "Ask for /download/NAME?size=BYTES.\n"};
+    if (!size || !isName) return {400, "Ask for /download/NAME?size=BYTES.\n"};
 
     Response file;
     file.type = "application/octet-stream";
     file.fileName = name;
-    file.size = size;
+    file.size = *size;
     file.body.resize(251 * 1024);
     for (std::size_t i = 0; i < file.body.size(); ++i) file.body[i] = static_cast<char>(i % 251);
     return file;

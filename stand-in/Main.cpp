@@ -13,6 +13,7 @@
 #include "Input.h"
 #include "Link.h"
 #include "ProgramFolder.h"
+#include "text/Number.h"
 
 namespace {
 
@@ -69,10 +70,9 @@ bool read(int count, char** values, Options& options) {
         } else if (name == "--machine" && value) {
             options.machine = values[++i];
         } else if (name == "--port" && value) {
-            char* end = nullptr;
-            const auto port = std::strtoul(values[++i], &end, 10);
-            if (*end || end == value || port > 65535) return false;
-            options.port = static_cast<unsigned short>(port);
+            const auto port = text::toNumber<unsigned short>(values[++i]);
+            if (!port) return false;
+            options.port = *port;
         } else {
             return false;
         }

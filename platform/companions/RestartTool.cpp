@@ -4,10 +4,8 @@
 //
 // A program stays down. A service comes back, as it does when the computer starts.
 
-#include <charconv>
 #include <chrono>
 #include <cstdio>
-#include <cstring>
 #include <exception>
 #include <optional>
 #include <thread>
@@ -15,6 +13,7 @@
 #include "platform/desktop/MachineMessages.h"
 #include "platform/machine/ServiceControl.h"
 #include "platform/machine/Services.h"
+#include "text/Number.h"
 #include "winsvc.h"
 #include "winuser.h"
 
@@ -25,10 +24,8 @@ using namespace platform;
 
 // Neither is one process: 0 and the largest number stand for several, or for all.
 std::optional<DWORD> readProcessId(const char* text) {
-    DWORD id = 0;
-    const auto end = text + std::strlen(text);
-    const bool isNumber = std::from_chars(text, end, id).ptr == end;
-    return isNumber && id != 0 && id != 0xFFFFFFFF ? std::optional(id) : std::nullopt;
+    const auto id = text::toNumber<DWORD>(text);
+    return id != 0U && id != 0xFFFFFFFF ? id : std::nullopt;
 }
 
 std::optional<Service> findServiceOf(DWORD process) {

@@ -2,15 +2,14 @@
 
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 
 #include "platform/state/Accounts.h"
 #include "platform/state/Database.h"
 #include "platform/state/Sessions.h"
 #include "platform/state/Wallpaper.h"
+#include "text/Number.h"
 #include "text/Text.h"
 
 namespace platform {
@@ -23,19 +22,15 @@ bool isYesOrNo(std::string_view value) {
 constexpr std::string_view waitsForAnswer = "ask";
 
 // The error code that an answer to the consent prompt stands for.
-bool readAnswer(std::string_view answer, DWORD& error) {
-    if (answer == "accept" || answer == "decline") {
-        error = answer == "accept" ? ERROR_SUCCESS : ERROR_CANCELLED;
-        return true;
-    }
-    const auto end = answer.data() + answer.size();
-    const auto [rest, failure] = std::from_chars(answer.data(), end, error);
-    return failure == std::errc() && rest == end && error != ERROR_SUCCESS;
+std::optional<DWORD> readAnswer(std::string_view answer) {
+    if (answer == "accept") return ERROR_SUCCESS;
+    if (answer == "decline") return ERROR_CANCELLED;
+    const auto error = text::toNumber<DWORD>(answer);
+    return error != ERROR_SUCCESS ? error : std::nullopt;
 }
 
 bool isAnswer(std::string_view value) {
-    DWORD ignored;
-    return value == waitsForAnswer || readAnswer(value, ignored);
+    return value == waitsForAnswer || readAnswer(value);
 }
 
 bool isOnOrOff(std::string_view value) {
@@ -71,9 +66,7 @@ bool isPlayedOrNoted(std::string_view value) {
 }
 
 bool isNumber(std::string_view value) {
-    DWORD number = 0;
-    const auto end = value.data() + value.size();
-    return std::from_chars(value.data(), end, number).ptr == end && !value.empty();
+    return text::toNumber<DWORD>(value).has_value();
 }
 
 std::optional<SystemVersion> readVersion(const std::string& text) {
@@ -170,9 +163,7 @@ bool setSetting(std::string_view name, std::string_view value) {
 std::optional<DWORD> consentAnswer() {
     const auto answer = setting("consent");
     if (answer == waitsForAnswer) return std::nullopt;
-    DWORD error = ERROR_CANCELLED;
-    readAnswer(answer, error);
-    return error;
+    return readAnswer(answer).value_or(ERROR_CANCELLED);
 }
 
 SystemVersion systemVersion() {
@@ -180,7 +171,7 @@ SystemVersion systemVersion() {
 }
 
 DWORD settingNumber(std::string_view name) {
-    return static_cast<DWORD>(std::strtoul(setting(name).c_str(), nullptr, 10));
+    return text::toNumber<DWORD>(setting(name)).value_or(0);
 }
 
 std::wstring computerName() {

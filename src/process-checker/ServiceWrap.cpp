@@ -1,6 +1,5 @@
 #include "process-checker/ServiceWrap.h"
 
-#include <charconv>
 #include <iterator>
 #include <utility>
 
@@ -10,6 +9,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "process-checker/StarterProcess.h"
 #include "system/CustomControlMessage.h"
+#include "text/Number.h"
 #include "text/Text.h"
 
 using common::SessionChangeEvent;
@@ -82,9 +82,8 @@ void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
         const auto argument = text::toUtf8(arguments[i]);
         _logger.debug("ServiceMain start %u: %s", i, argument.c_str());
         if (argument != "-starterpid" || i + 1 == count) continue;
-        const auto id = text::toUtf8(arguments[i + 1]);
         // What is no number leaves nobody to wait for.
-        std::from_chars(id.data(), id.data() + id.size(), _starterPid);
+        _starterPid = text::toNumber<DWORD>(text::toUtf8(arguments[i + 1])).value_or(0);
         _logger.debug("set _starterPid to %u", _starterPid);
     }
 

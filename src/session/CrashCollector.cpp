@@ -1,11 +1,11 @@
 #include "session/CrashCollector.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
+#include "text/Number.h"
 #include "text/Text.h"
 
 namespace solvane::service {
@@ -57,13 +57,11 @@ void CrashCollector::loadCrashCount() {
                 "Could not load crash count, incorrect params entry format. Invalid end index.");
         }
         const auto first = std::min(start + record.process.size() + 1, end);
-        const auto* const last = text.data() + end;
-        std::int64_t count = 0;
-        if (const auto [rest, error] = std::from_chars(text.data() + first, last, count);
-            error == std::errc() && rest == last) {
-            record.count = count;
+        const auto count = text.substr(first, end - first);
+        if (const auto number = text::toNumber<std::int64_t>(count)) {
+            record.count = *number;
         } else {
-            _logger.error("Could not deserialize crash count. %s", text.substr(first, end - first).c_str());
+            _logger.error("Could not deserialize crash count. %s", count.c_str());
         }
     }
 }

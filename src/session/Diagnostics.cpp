@@ -1,7 +1,6 @@
 #include "session/Diagnostics.h"
 
 #include <algorithm>
-#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <optional>
@@ -16,6 +15,7 @@
 #include "common/logging/Masking.h"
 #include "remote-control/ScreenPermission.h"
 #include "session/SessionParams.h"
+#include "text/Number.h"
 
 namespace solvane::service {
 
@@ -26,13 +26,10 @@ namespace {
 
 constexpr std::string_view prefix = "/diag ";
 
-// The whole text, with an optional sign.
+// With a plus sign too.
 std::optional<std::int32_t> toInt(std::string_view text) {
     if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
-    std::int32_t number = 0;
-    const auto end = text.data() + text.size();
-    const auto [stop, error] = std::from_chars(text.data(), end, number);
-    return error == std::errc() && stop == end ? std::optional(number) : std::nullopt;
+    return text::toNumber<std::int32_t>(text);
 }
 
 bool isSecret(const std::string& key) {

@@ -2,6 +2,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "text/Number.h"
 #include "text/Url.h"
 
 using namespace std::string_literals;
@@ -38,4 +39,17 @@ TEST_CASE("Only an address of the web is given to the browser") {
         CHECK(common::util::opensInBrowser(address));
     for (const char* other : {"file:///c:/windows", "calc.exe", "https:/a", " https://a.test", ""})
         CHECK_FALSE(common::util::opensInBrowser(other));
+}
+
+TEST_CASE("Only a whole text that the type can hold is a number") {
+    CHECK(text::toNumber<int>("0042") == 42);
+    CHECK(text::toNumber<int>("-2147483648") == -2147483647 - 1);
+    CHECK(text::toNumber<unsigned>("4294967295") == 4294967295U);
+    CHECK(text::toNumber<double>("-1.5e3") == -1500.0);
+    for (const auto* const other : {"", " 1", "1 ", "+1", "1x", "0x1", "1.5", "2147483648", "-", "one"}) {
+        CAPTURE(other);
+        CHECK_FALSE(text::toNumber<int>(other));
+    }
+    CHECK_FALSE(text::toNumber<unsigned>("-1"));
+    CHECK_FALSE(text::toNumber<double>("1e999"));
 }

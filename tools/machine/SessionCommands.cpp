@@ -1,4 +1,3 @@
-#include <charconv>
 #include <cstdio>
 
 #include "Command.h"
@@ -6,6 +5,7 @@
 #include "platform/machine/Restart.h"
 #include "platform/machine/SessionChanges.h"
 #include "platform/state/Settings.h"
+#include "text/Number.h"
 #include "text/Text.h"
 
 namespace {
@@ -18,10 +18,8 @@ Session chosenSession(const Arguments& arguments) {
         throw Refusal("no session is at the console");
     }
     const auto& text = arguments.front();
-    DWORD id = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), id);
-    const auto session =
-        error == std::errc() && end == text.data() + text.size() ? findSession(id) : std::nullopt;
+    const auto id = text::toNumber<DWORD>(text);
+    const auto session = id ? findSession(*id) : std::nullopt;
     if (!session) throw Refusal("there is no session " + text);
     return *session;
 }

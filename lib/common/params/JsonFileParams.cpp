@@ -4,7 +4,6 @@
 #include <rapidjson/stringbuffer.h>
 
 #include <boost/assert.hpp>
-#include <charconv>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -12,6 +11,7 @@
 #include <sstream>
 
 #include "common/AtomicFile.h"
+#include "text/Number.h"
 #include "text/Text.h"
 #include "text/json/Json.h"
 
@@ -60,24 +60,17 @@ std::string toText(const Value& value) {
     return {json.GetString(), json.GetSize()};
 }
 
-template <typename Number>
-bool readsAsNumber(const std::string& text, Number& number) {
-    const auto end = text.data() + text.size();
-    const auto [stop, error] = std::from_chars(text.data(), end, number);
-    return error == std::errc() && stop == end;
-}
-
 // Text becomes a number only where that gives the same text again: the PIN 012345, version 1.10 or a computer
 // called NAN stay what they are.
 template <typename Value, typename Allocator>
 Value toJson(const std::string& key, const std::string& text, Allocator& allocator) {
     if (key != "DeviceName" && key != "Labels") {
-        std::int64_t integer = 0;
-        std::uint64_t large = 0;
-        double real = 0;
-        if (readsAsNumber(text, integer) && std::to_string(integer) == text) return Value(integer);
-        if (readsAsNumber(text, large) && std::to_string(large) == text) return Value(large);
-        if (readsAsNumber(text, real) && std::isfinite(real) && toText(real) == text) return Value(real);
+        const auto integer = text::toNumber<std::int64_t>(text);
+        if (integer && std::to_string(*integer) == text) return Value(*integer);
+        const auto large = text::toNumber<std::uint64_t>(text);
+        if (large && std::to_string(*large) == text) return Value(*large);
+        const auto real = text::toNumber<double>(text);
+        if (real && std::isfinite(*real) && toText(*real) == text) return Value(*real);
     }
     return Value(text, allocator);
 }

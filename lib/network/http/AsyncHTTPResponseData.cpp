@@ -1,6 +1,6 @@
 #include "network/http/AsyncHTTPResponseData.h"
 
-#include <charconv>
+#include <optional>
 #include <sstream>
 
 #include <boost/asio/error.hpp>
@@ -9,6 +9,7 @@
 
 #include "network/http/PlainHTTPResponse.h"
 #include "network/socket/SocketStream.h"
+#include "text/Number.h"
 
 namespace network {
 namespace {
@@ -21,12 +22,9 @@ constexpr std::string_view newLine = "\r\n", blankLine = "\r\n\r\n", blanks = " 
 constexpr std::size_t longestHead = 256 * 1024;
 constexpr std::size_t longestBody = 256 * 1024 * 1024;
 
-bool isNumber(std::string_view text, std::uint64_t& number) {
+std::optional<std::uint64_t> readLength(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    text = text.substr(0, text.find_last_not_of(blanks) + 1);
-    const auto end = text.data() + text.size();
-    const auto [rest, error] = std::from_chars(text.data(), end, number);
-    return error == std::errc() && rest == end;
+    return text::toNumber<std::uint64_t>(text.substr(0, text.find_last_not_of(blanks) + 1));
 }
 
 } // namespace
@@ -184,11 +182,11 @@ void AsyncHTTPResponseData::startBody() {
         _body = ReceiveBuffer(longestBody);
         _stage = Stage::OpenBody;
     } else {
-        std::uint64_t expected = 0;
-        _isLengthDoubtful = !isNumber(length, expected);
+        const auto expected = readLength(length);
+        _isLengthDoubtful = !expected;
         _stage = Stage::FixedBody;
         if (expected > longestBody) return fail(boost::asio::error::message_size);
-        _body = ReceiveBuffer(_isLengthDoubtful ? 0 : expected);
+        _body = ReceiveBuffer(expected.value_or(0));
     }
 }
 

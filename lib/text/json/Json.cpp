@@ -5,9 +5,10 @@
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
-#include <charconv>
 #include <cmath>
 #include <cstdint>
+
+#include "text/Number.h"
 
 namespace persistence {
 namespace {
@@ -28,19 +29,13 @@ public:
     // The reader's own numbers can differ in the last digit, and its exact ones are wrong for 0e60. These
     // stay the same when the document is written again.
     bool RawNumber(const char* text, rapidjson::SizeType length, bool) {
-        const auto read = [&](auto& number) {
-            const auto [stop, error] = std::from_chars(text, text + length, number);
-            return error == std::errc() && stop == text + length;
-        };
-        std::int64_t integer = 0;
-        if (read(integer)) return Int64(integer);
-        std::uint64_t large = 0;
-        if (read(large)) return Uint64(large);
-        double real = 0;
-        if (read(real)) return std::isfinite(real) && Double(real);
+        const std::string_view number(text, length);
+        if (const auto integer = text::toNumber<std::int64_t>(number)) return Int64(*integer);
+        if (const auto large = text::toNumber<std::uint64_t>(number)) return Uint64(*large);
+        if (const auto real = text::toNumber<double>(number)) return std::isfinite(*real) && Double(*real);
         // Too great, or so small that it is nothing.
-        long double wide = 0;
-        return read(wide) && std::abs(wide) < 1 && Double(0);
+        const auto wide = text::toNumber<long double>(number);
+        return wide && std::abs(*wide) < 1 && Double(0);
     }
 
 private:
