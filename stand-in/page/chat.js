@@ -1,11 +1,12 @@
 // The talk with the customer, and what has happened in between.
 import {addPanel, make} from "./panels.js";
-import {act, me, shortName, watch} from "./sessions.js";
+import {act, keepApart, me, shortName, watch} from "./sessions.js";
 
 const {body, show: showPanel} = addPanel("side", "chat", "Chat");
 const lines = make("ol", {class: "lines", "aria-live": "polite"});
 const input = make("textarea", {rows: 1, "aria-label": "Message", "aria-keyshortcuts": "c"});
 body.append(lines, input);
+keepApart(input);
 
 // What the chat says of an event; of those that aren't here it says nothing.
 const texts = {

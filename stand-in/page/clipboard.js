@@ -1,6 +1,6 @@
 // What the customer has copied, and what the customer is to paste.
 import {addPanel, complain, make} from "./panels.js";
-import {act, current, onCustomer, watch} from "./sessions.js";
+import {act, current, keepApart, onCustomer, watch} from "./sessions.js";
 
 const panel = addPanel("side", "clipboard", "Clipboard");
 
@@ -14,6 +14,7 @@ const give = make("button", {class: "primary", onclick: async () => await act("c
 
 panel.body.append(make("label", {class: "choice"}, follow, "Show what the customer copies"), theirs, copy,
                   make("hr"), ours, give);
+keepApart(ours);
 ours.onkeydown = event => {
     if (event.key === "Enter" && event.ctrlKey) give.click();
 };

@@ -1,9 +1,9 @@
 // What the technician can have done with the customer's computer, and what becomes of it.
 import {confirm} from "./dialogs.js";
 import {addPanel, make} from "./panels.js";
-import {act, onCustomer, watch} from "./sessions.js";
+import {act, current, keepApart, onCustomer, watch} from "./sessions.js";
 
-const panel = addPanel("side", "computer", "Machine");
+const panel = addPanel("side", "computer", "Actions");
 const command = (name, values = {}) => act("command", name, JSON.stringify(values));
 
 // A row for each thing that can be done: its buttons, and the latest word of the computer on it.
@@ -64,10 +64,14 @@ tell("UnattendedInstallStatus", "Unattended access", ({status}) => ({
 // -- Signing in
 
 const key = make("input", {type: "password", placeholder: "Credential key", "aria-label": "Credential key", autocomplete: "off"});
-const sendKey = make("form", {onsubmit: event => {
+// A key that doesn't fit has no answer.
+const withKey = new Set();
+const sendKey = make("form", {onsubmit: async event => {
     event.preventDefault();
-    command("CheckVDKV4StoredCredentials", {credential: key.value});
+    const {id} = current(), credential = key.value;
     key.value = "";
+    if (await command("CheckVDKV4StoredCredentials", {credential})) withKey.add(id);
+    show(current());
 }}, key, make("button", {}, "Send the key"));
 const signIn = make("button", {disabled: true, onclick: () => command("InjectVDKV4Credentials")}, "Sign in");
 addRow("Locked screen", sendKey, signIn);
@@ -75,7 +79,7 @@ const isAway = ({LoginScreenEvent, ConnectToSession}) =>
     LoginScreenEvent ? ["Locked", "SignedOut"].includes(LoginScreenEvent.event) : ConnectToSession?.user_session_available === false;
 for (const kind of ["V4CredentialsAvailable", "V4CredentialsUnavailable", "AutologonStatus", "LoginScreenEvent"])
     onCustomer(kind, () => panel.mark());
-watch(session => {
+function show(session) {
     const statuses = session?.statuses ?? {};
     // The later of the two counts.
     const latest = Object.keys(statuses).findLast(kind => kind.startsWith("V4Credentials"));
@@ -83,9 +87,12 @@ watch(session => {
     signIn.disabled = !who;
     rows.get("Locked screen").textContent =
         who ? `${who.domain}\\${who.username} can be signed in.` :
+        isAway(statuses) && withKey.has(session.id) ? "The key has been sent. If it is the right one, a user can be signed in here." :
         isAway(statuses) ? "Nobody can use the screen." :
         ["The stored user is signed in.", "The user was signed out again.", "The screen was locked again."][statuses.AutologonStatus?.value] ?? "";
-});
+}
+watch(show);
+keepApart(user, password, key);
 
 // -- Wallpaper
 
@@ -98,6 +105,7 @@ watch(session => {
     panel.show(isHelped);
     if (!isHelped) return;
     rows.get("Unattended access").parentElement.hidden = !!session.device;
-    const {service_mode} = session.statuses.ConnectToSession ?? {};
-    if (!session.statuses.ServiceStatus) rows.get(rights).textContent = service_mode ? "They are there." : "";
+    const {ConnectToSession, ServiceStatus} = session.statuses;
+    elevate.hidden = ConnectToSession?.service_mode || ServiceStatus?.state_type === "AlreadyElevated";
+    if (!ServiceStatus) rows.get(rights).textContent = elevate.hidden ? "They are there." : "";
 });

@@ -13,6 +13,9 @@ export function sizeText(bytes) {
 // The customer's computer writes times as its own clock shows them.
 const clock = new Intl.DateTimeFormat("de", {dateStyle: "medium", timeStyle: "short", timeZone: "UTC"});
 
+// A computer with only one drive may call it like this.
+const titleOf = name => name === "/./" ? "/" : name;
+
 // Under this path the computer lists its drives.
 const drivesPath = "/";
 
@@ -34,7 +37,7 @@ function browse(session, path) {
 
 onCustomer("FileBrowserPermission", (session, {state}) => {
     const view = viewOf(session);
-    view.note = {Asking: "The customer is being asked.", Declined: "The customer does not allow it."}[state] ?? "";
+    view.note = {Asking: "The customer is being asked.", Declined: "The customer has not allowed it."}[state] ?? "";
     if (state === "Granted") browse(session, view.path || drivesPath);
     else delete view.asked;
     show(current());
@@ -103,7 +106,7 @@ const within = (path, name) => path === drivesPath ? name : `${path.replace(/\/$
 function rowOf(session, path, {name, size, modified, isFolder}) {
     const open = () => isFolder ? browse(session, within(path, name)) : send(session, "RequestFile", {path: within(path, name)});
     return make("tr", {class: isFolder ? "folder" : ""},
-                make("td", {}, make("button", {title: isFolder ? name : `Fetch ${name}`, onclick: open}, name)),
+                make("td", {}, make("button", {title: isFolder ? name : `Fetch ${name}`, onclick: open}, titleOf(name))),
                 make("td", {}, size < 0 || isFolder ? "" : sizeText(size)),
                 make("td", {}, modified < 0 ? "" : clock.format(modified * 1000)));
 }
@@ -132,7 +135,7 @@ function show(session) {
     shown = {entries};
 
     const steps = [["Drives", drivesPath], ...stepsTo(path, drives)];
-    way.replaceChildren(...steps.map(([name, to]) => make("button", {"aria-current": to === path && "true", onclick: () => browse(session, to)}, name)));
+    way.replaceChildren(...steps.map(([name, to]) => make("button", {"aria-current": to === path && "true", onclick: () => browse(session, to)}, titleOf(name))));
     for (const heading of headings)
         heading.ariaSort = heading.dataset.order !== order ? "none" : isDescending ? "descending" : "ascending";
     const sorted = entries.toSorted((one, other) => other.isFolder - one.isFolder || (isDescending ? -1 : 1) * orders[order](one, other));

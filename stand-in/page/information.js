@@ -123,6 +123,7 @@ function showProcesses(processes) {
 const facts = make("dl", {class: "facts"});
 panel.body.append(facts);
 
+const clock = new Intl.DateTimeFormat("de", {dateStyle: "medium", timeStyle: "short"});
 const joined = (...texts) => texts.filter(Boolean).join(" ");
 const colons = address => address.replace(/..(?=.)/g, "$&:");
 
@@ -131,7 +132,7 @@ function showFacts({operatingEnvironment: system, user, memoryUsage, IPAddresses
     const all = {
         "Name": system.computerName,
         "System": `${system.osName.trim()}, ${system.osVersion}`,
-        "Last start": new Date(`${system.lastBootTime}Z`).toLocaleString(),
+        "Last start": clock.format(new Date(`${system.lastBootTime}Z`)),
         "User": joined(user.userName, user.userGroups.length > 0 && `(${user.userGroups.join(", ")})`),
         "Place": [user.locale, user.timeZone].filter(Boolean).join(", "),
         "IP addresses": IPAddresses.join(", "),

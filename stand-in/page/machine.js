@@ -73,7 +73,7 @@ function laneOf(program) {
 
 function laneOfUser(user) {
     if (!users.has(user)) {
-        const lock = make("button", {onclick: () => tell("machine", lock.value).catch(complain)});
+        const lock = make("button", {onclick: () => tell("machine", ...lock.value.split(" ")).catch(complain)});
         users.set(user, Object.assign(lanes.add(user, "Who is signed in"), {lock, calm: "signed in", absent: "signed out", isMissed: () => false}));
         users.get(user).element.querySelector(".buttons").append(lock);
     }
@@ -103,11 +103,13 @@ on("machine", machine => {
 
     for (const [name, lane] of users) {
         lane.keep(machine.users.filter(user => user.name === name).map(user => user.session), machine.time);
+        lane.lock.hidden = !lane.isThere;
     }
     for (const user of machine.users) {
         const lane = laneOfUser(user.name);
         lane.show(user.session, lane.isThere ? machine.time : 0, user.locked ? "locked" : "");
-        lane.lock.value = user.locked ? "unlock" : "lock";
+        lane.lock.hidden = false;
+        lane.lock.value = `${user.locked ? "unlock" : "lock"} ${user.session}`;
         lane.lock.textContent = user.locked ? "Unlock" : "Lock";
     }
 });

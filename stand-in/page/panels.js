@@ -12,8 +12,14 @@ export function make(tag, attributes = {}, ...children) {
     return element;
 }
 
-// A double click means what it met first. Another button may stand there by then.
+// A double click means what it met first. Something else may be there by then: another button, a text, or the
+// customer's screen.
 let clicked;
+document.addEventListener("mousedown", event => {
+    if (event.detail < 2 || !clicked || event.target.closest("button") === clicked) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+}, {capture: true});
 document.addEventListener("click", event => {
     const button = event.target.closest("button");
     if (event.detail < 2) clicked = button;

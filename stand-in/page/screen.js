@@ -69,6 +69,9 @@ function explain() {
         if (state === "taken") reason.append(make("button", {onclick: () => media.offer()}, "Show it here"));
     }
     reason.hidden = !text;
+    // Without a picture there is nothing to judge.
+    quality.hidden = !!text || !quality.title;
+    delay.disabled = !!text;
     video.classList.toggle("away", !!text);
 }
 
@@ -107,7 +110,7 @@ function judge(value) {
                           ["good", "The connection is good."]][value];
     quality.className = `quality ${mood}`;
     quality.title = quality.ariaLabel = text;
-    quality.hidden = !text;
+    explain();
 }
 
 // -- The delay: a rectangle on the customer's screen, until it is seen here

@@ -47,6 +47,18 @@ export async function act(command, ...words) {
     }
 }
 
+// What somebody has begun to write is for the customer whom the page showed then, and waits there.
+export function keepApart(...fields) {
+    const drafts = new Map();
+    let shown;
+    watch(session => {
+        if (session?.id === shown) return;
+        drafts.set(shown, fields.map(field => field.value));
+        shown = session?.id;
+        fields.forEach((field, index) => field.value = drafts.get(shown)?.[index] ?? "");
+    });
+}
+
 // Who sits here. Two windows can play two technicians: each keeps the name that it began with.
 sessionStorage.technician ??= localStorage.technician ?? "Alex";
 export const me = {

@@ -66,7 +66,7 @@ TEST_CASE("On the page the technician asks for rights, and the customer is asked
     const HelpedCustomer session;
     const Browser browser(1500, 1000);
     browser.open(session.backend.pageUrl());
-    browser.click("[role=tab]", "Machine");
+    browser.click("[role=tab]", "Actions");
     browser.click("#computer button", "Ask for them");
     browser.waitFor("document.querySelector('#computer').innerText.includes('The customer is being asked.')");
     if (const auto* picture = std::getenv("PICTURE")) browser.takePicture(picture);

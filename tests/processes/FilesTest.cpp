@@ -88,7 +88,7 @@ TEST_CASE("The customer and the technician send each other files, and the techni
         return !window.empty() && window != chatWindow;
     }));
     runOnHost("xdotool key Tab space");
-    for (const char* const name : {"/./", "tmp"}) browser.click(".folders td button", name);
+    for (const char* const name : {"/", "tmp"}) browser.click(".folders td button", name);
     browser.click(".folders td button", folder.parent_path().parent_path().filename().string());
     for (const char* const name : {"Program Files", "client"}) browser.click(".folders td button", name);
     browser.click(".folders td button", "received.bin");

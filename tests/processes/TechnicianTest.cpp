@@ -80,6 +80,17 @@ TEST_CASE("A technician helps a customer from the page") {
     shows("It prints.");
     CHECK(browser.text("#session-panel-title").find("With you") != std::string::npos);
 
+    // What is half written waits for its customer.
+    browser.type("#chat textarea", "Good");
+    browser.click("button", "New");
+    CHECK_NOTHROW(browser.waitFor("document.querySelector('#chat textarea').value == ''"));
+    // The second click of a double one does nothing to what it meets.
+    CHECK(browser.waitFor("!document.querySelector('h1').dispatchEvent("
+                          "new MouseEvent('mousedown', {detail: 2, bubbles: true, cancelable: true}))") ==
+          "true");
+    browser.click(".customer", "With you");
+    CHECK_NOTHROW(browser.waitFor("document.querySelector('#chat textarea').value == 'Good'"));
+
     press("e");
     browser.click("dialog button", "End");
     shows("The session is over.");

@@ -283,14 +283,14 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     press("Save As", "key Return");
     sees(".transfers", "The customer has it");
     browser.click(".folders button", "Look around");
-    for (const auto& name : {std::string("/./"), std::string("tmp"), folder.filename().string()})
+    for (const auto& name : {std::string("/"), std::string("tmp"), folder.filename().string()})
         browser.click(".folders td button", name);
     browser.click(".folders td button", "saved.txt");
     std::ifstream fetched(browser.download("saved.txt"));
     CHECK(std::string(std::istreambuf_iterator<char>(fetched), {}) == "Bread 3.20");
     browser.click("[role=tab]", "Computer");
     sees("#information", "Windows 10");
-    browser.click("[role=tab]", "Machine");
+    browser.click("[role=tab]", "Actions");
 
     // The session goes on while nobody is signed in, and with who comes then.
     browser.click("button", "Restart the computer");
