@@ -193,6 +193,17 @@ TEST_CASE_METHOD(ChatFixture, "the pause button shows what is shared, and tells 
     CHECK_FALSE(button->isDown());
     CHECK(pauses == std::vector<bool>{true, false});
 
+    // Who double-clicks wants a pause, not a pause and its end.
+    const QPoint middle = button->rect().center();
+    QTest::mouseClick(button, Qt::LeftButton, {}, middle);
+    QMouseEvent second(QEvent::MouseButtonDblClick, middle, button->mapToGlobal(middle), Qt::LeftButton,
+                       Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(button, &second);
+    QTest::mouseRelease(button, Qt::LeftButton, {}, middle);
+    CHECK(button->text() == "Resume Sharing");
+    QTest::mouseClick(button, Qt::LeftButton, {}, middle);
+    CHECK(pauses == std::vector<bool>{true, false, true, false});
+
     button->click();
     window.setScreenSharingStatus(Status::Stopped);
     CHECK(button->text() == "Pause Sharing");

@@ -1,12 +1,14 @@
 #include "widgets/chat/MainWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QApplication>
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLoggingCategory>
+#include <QMouseEvent>
 #include <QScreen>
 #include <QScrollBar>
 #include <QVBoxLayout>
@@ -30,6 +32,21 @@ const char* toString(MainWindow::ScreenSharingStatus status) {
     static constexpr const char* names[] = {"Stopped", "Started", "Paused"};
     return names[static_cast<int>(status)];
 }
+
+// A double click is one click: the second one would take back what the customer wanted, such as a pause.
+class HeadButton final : public QToolButton {
+public:
+    using QToolButton::QToolButton;
+
+protected:
+    void mouseDoubleClickEvent(QMouseEvent*) override { _isSecond = true; }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        if (!std::exchange(_isSecond, false)) QToolButton::mouseReleaseEvent(event);
+    }
+
+private:
+    bool _isSecond = false;
+};
 
 } // namespace
 
@@ -122,7 +139,7 @@ QLabel* MainWindow::createLogo() {
 }
 
 QToolButton* MainWindow::createButton(const char* name, const QString& text, const QIcon& icon) {
-    auto* const button = new QToolButton(this);
+    auto* const button = new HeadButton(this);
     button->setObjectName(name);
     button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     button->setText(text);
