@@ -11,7 +11,7 @@ show_help() { sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; }
 
 # time_left DONE ALL SECONDS: how long the rest takes if it goes on like this. Says nothing before that can be judged.
 time_left() {
-    [ "$3" -ge 5 ] && [ "$1" -gt 0 ] || return 0
+    [ "$3" -ge 5 ] && [ "$1" -gt 0 ] && [ $(($1 * 50)) -ge "$2" ] || return 0
     local left=$(($3 * ($2 - $1) / $1))
     if [ $left -ge 90 ]; then
         echo ", about $(((left + 30) / 60)) minutes left"

@@ -23,13 +23,17 @@ std::optional<ProcessStatus> readProcessStatus(DWORD id) {
     std::vector<std::string> fields{"pid", "name"};
     for (std::string field; rest >> field;) fields.push_back(std::move(field));
 
-    constexpr std::size_t state = 2, startTime = 21, memory = 22, environmentEnd = 50, exitStatus = 51;
+    constexpr std::size_t state = 2, flags = 8, startTime = 21, memory = 22, environmentEnd = 50,
+                          exitStatus = 51;
     if (fields.size() <= exitStatus) return std::nullopt;
+    constexpr unsigned long forkedOnly = 0x40;
     // The host also writes 0 for what we may not know of other users' processes.
     const bool hasNoEnvironment = fields[memory] != "0" && fields[environmentEnd] == "0";
     return ProcessStatus{{id, std::stoull(fields[startTime])},
                          hasNoEnvironment && access((folder + "/environ").c_str(), R_OK) == 0,
-                         fields[state] == "T", fields[state] == "Z" || fields[state] == "X",
+                         (std::stoul(fields[flags]) & forkedOnly) != 0,
+                         fields[state] == "T",
+                         fields[state] == "Z" || fields[state] == "X",
                          std::stoi(fields[exitStatus])};
 }
 

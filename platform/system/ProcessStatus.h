@@ -24,6 +24,8 @@ struct ProcessStatus {
     ProcessKey key;
     // It has taken up a new program, whose environment is not in place yet.
     bool isStarting;
+    // It has not taken up a program of its own since it came from its parent, and seems to run that one's.
+    bool isCopy;
     bool isFrozen;
     bool hasEnded;
     // In the form of waitpid.

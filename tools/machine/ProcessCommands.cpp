@@ -147,7 +147,7 @@ View look() {
     for (const auto& process : processes.look()) {
         if (!isOfClient(process.executable)) continue;
         const auto status = readProcessStatus(process.id);
-        if (!status || status->hasEnded) continue;
+        if (!status || status->hasEnded || status->isCopy) continue;
         const auto since = start + static_cast<std::int64_t>(status->key.startTime) * 1000 / ticks;
         view.programs[status->key.number()] = {shortName(process.executable), since, process.identity.session,
                                                status->isFrozen};
