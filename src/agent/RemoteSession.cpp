@@ -3,9 +3,9 @@
 #include <filesystem>
 #include <utility>
 
-#include "session/UnreturnedLines.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
+#include "system/UnreturnedItems.h"
 
 namespace solvane::unattended {
 
@@ -107,7 +107,7 @@ void RemoteSession::end() {
 }
 
 void RemoteSession::forget(common::ISafeStore& safeStore, common::ILogger& logger) {
-    service::UnreturnedLines::forgetSession(safeStore);
+    common::UnreturnedItems::forgetSession(safeStore);
     common::SessionStore::remove();
     std::error_code error;
     std::filesystem::remove(fileInFolder, error);

@@ -34,8 +34,9 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
       _files(fileManager, _chat, *_taskQueue, _logger, params, safeStore,
              [this](const auto& message) { send(message); }),
       _incoming(*this, params, *_taskQueue, _logger),
-      _unreturnedLines(safeStore, UnreturnedLines::chatKey),
+      _unreturnedLines(safeStore, common::UnreturnedItems::linesKey),
       _connectionController(std::move(connectionController)) {
+    for (const auto& line : _unreturnedLines.all()) _writtenLines.insert(line.id);
     addTransitions();
     _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {
         if (response.from == proxyQuestionOrigin) post(Event::ProxyAuthenticationFinished, response);

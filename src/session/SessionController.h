@@ -23,8 +23,8 @@
 #include "session/RemoteControlPauses.h"
 #include "session/SessionParams.h"
 #include "session/SystemData.h"
-#include "session/UnreturnedLines.h"
 #include "session/files/FileTransfers.h"
+#include "system/UnreturnedItems.h"
 #include "system/Users.h"
 
 namespace solvane::service {
@@ -249,8 +249,8 @@ private:
     bool _isFileQuestionOpen = false;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
-    UnreturnedLines _unreturnedLines;
-    // Those that the customer has written, by their ids.
+    common::UnreturnedItems _unreturnedLines;
+    // What has come from the customer, by its ids, also to the process before this one.
     std::unordered_set<std::string> _writtenLines;
 
     // Last, for it goes first: its end may still answer what was sent.

@@ -69,7 +69,7 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
     if (!_chat.add(message)) return _machine.state();
     const auto& text = message.message.value;
     if (message.ownMessage) {
-        _unreturnedLines.remove(text);
+        _unreturnedLines.onReturned(text, message.messageId);
     } else {
         notify(&Client::onSessionControllerChatMessage, text, message.history);
     }
@@ -92,8 +92,7 @@ SessionController::State SessionController::showHistory() {
 void SessionController::onCustomerWrites(const ChatMessage& line) {
     const auto& text = line.message.value;
     if (!line.messageId.empty() && !_writtenLines.insert(line.messageId).second) return;
-    if (line.history && _unreturnedLines.has(text)) return;
-    _unreturnedLines.add(text);
+    _unreturnedLines.add({line.messageId, text, _isAccepted});
     if (_isAccepted) {
         send(ComposeChatMessage(_params.getSessionId(), text));
     } else {
@@ -106,8 +105,9 @@ void SessionController::onAccepted(int link) {
     _taskQueue->push([this, link](bool&, std::uint32_t) {
         if (link != _link) return;
         _isAccepted = true;
-        for (const auto& text : _unreturnedLines.all())
-            send(ComposeChatMessage(_params.getSessionId(), text));
+        _unreturnedLines.markSent();
+        for (const auto& line : _unreturnedLines.all())
+            send(ComposeChatMessage(_params.getSessionId(), line.name));
         sendPermissionAnswer();
         _files.onAccepted();
         sayFilesAnswer();

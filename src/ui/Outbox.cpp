@@ -6,17 +6,13 @@
 #include <utility>
 
 #include "text/Random.h"
-#include "text/json/JsonRecord.h"
 
 namespace solvane::ui {
 
+using common::UnreturnedItems;
 using namespace interprocess::ipcmessages;
 
-JSON_RECORD(SentItems::Item, id, name, content, earlier)
-
 namespace {
-
-constexpr char member[] = "items";
 
 // A service that has just come tells the chat so far. What is in it has not been lost.
 constexpr std::int64_t patienceMs = 5000;
@@ -25,59 +21,33 @@ void tell(interprocess::IIpcController& ipcController, const IpcMessage& message
     ipcController.send(helper::ApplicationType::Attended, persistence::json_serialize(message));
 }
 
-ChatMessage lineOf(const SentItems::Item& item, bool isRepeated) {
-    return {0, item.id, {}, {item.content}, true, isRepeated};
+ChatMessage messageOf(const UnreturnedItems::Item& line) {
+    return {0, line.id, {}, {line.name}, true, false};
+}
+
+const UnreturnedItems::Item& keep(UnreturnedItems& items, const std::string& name,
+                                  const std::string& path = {}) {
+    items.add({common::util::generateUuid(), name, true, path});
+    items.keep();
+    return items.all().back();
 }
 
 } // namespace
-
-SentItems::SentItems(common::ISafeStore& store, std::string key) : _store(store), _key(std::move(key)) {
-    rapidjson::Document document;
-    const auto kept = _store.getValue(_key);
-    if (!kept.empty() && !persistence::readJson(kept, document))
-        persistence::JsonObjectReader(document).read(member, _items);
-}
-
-const SentItems::Item& SentItems::add(const std::string& name, const std::string& content) {
-    _items.push_back({common::util::generateUuid(), name, content, _inChat[name]});
-    keep();
-    return _items.back();
-}
-
-void SentItems::onReturned(const std::string& name, const std::string& idInChat) {
-    _inChat[name].push_back(idInChat);
-    const auto item = std::find_if(_items.begin(), _items.end(), [&](const Item& each) {
-        return each.name == name &&
-               std::find(each.earlier.begin(), each.earlier.end(), idInChat) == each.earlier.end();
-    });
-    if (item == _items.end()) return;
-    _items.erase(item);
-    for (auto& other : _items) {
-        if (other.name == name) other.earlier.push_back(idInChat);
-    }
-    keep();
-}
-
-void SentItems::keep() {
-    if (_items.empty()) {
-        _store.removeValue(_key);
-        return;
-    }
-    rapidjson::Document document(rapidjson::kObjectType);
-    persistence::JsonObjectWriter(document, document.GetAllocator()).write(member, _items);
-    _store.setValue(_key, persistence::toJsonText(document));
-}
 
 Outbox::Outbox(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
                const common::IParams& params)
     : _ipcController(ipcController), _queue(queue), _content(std::make_shared<Content>(params)) {}
 
 void Outbox::write(const std::string& text) {
-    tell(_ipcController, lineOf(_content->lines.add(text, text), false));
+    const auto& line = keep(_content->lines, text);
+    const auto& lines = _content->lines.all();
+    const bool isFirst =
+        std::count_if(lines.begin(), lines.end(), [&](const auto& each) { return each.name == text; }) == 1;
+    if (isFirst || !_content->areLinesWaiting) tell(_ipcController, messageOf(line));
 }
 
 void Outbox::offerFile(const std::string& path) {
-    _content->files.add(std::filesystem::path(path).filename().string(), path);
+    keep(_content->files, std::filesystem::path(path).filename().string(), path);
     tell(_ipcController, FileSendRequest{path});
 }
 
@@ -94,14 +64,16 @@ void Outbox::onServiceConnected() {
     std::set<std::string> files;
     for (const auto& file : _content->files.all()) files.insert(file.id);
     if (files.empty() && _content->lines.all().empty()) return;
+    _content->areLinesWaiting = !_content->lines.all().empty();
     _queue.push(
         [&ipcController = _ipcController, files, weakContent = std::weak_ptr(_content)](bool&,
                                                                                         std::uint32_t) {
             const auto content = weakContent.lock();
             if (!content) return;
-            for (const auto& line : content->lines.all()) tell(ipcController, lineOf(line, true));
+            content->areLinesWaiting = false;
+            for (const auto& line : content->lines.all()) tell(ipcController, messageOf(line));
             for (const auto& file : content->files.all()) {
-                if (files.count(file.id)) tell(ipcController, FileSendRequest{file.content});
+                if (files.count(file.id)) tell(ipcController, FileSendRequest{file.path});
             }
         },
         patienceMs);

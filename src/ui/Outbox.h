@@ -1,46 +1,15 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "common/tasks/ITaskQueue.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
 #include "system/SessionStore.h"
+#include "system/UnreturnedItems.h"
 
 namespace solvane::ui {
-
-// What the customer has sent, under the name that it has in the chat, until it comes back there. Kept
-// protected, for the process that follows this one.
-class SentItems {
-public:
-    struct Item {
-        std::string id;
-        std::string name;
-        std::string content;
-        // What has the same name in the chat and is older. New windows get it once more.
-        std::vector<std::string> earlier;
-    };
-
-    // The store must outlive the object, and has the items under the key.
-    SentItems(common::ISafeStore& store, std::string key);
-
-    const Item& add(const std::string& name, const std::string& content);
-    // Once for each that is new in the chat.
-    void onReturned(const std::string& name, const std::string& idInChat);
-
-    const std::vector<Item>& all() const { return _items; }
-
-private:
-    void keep();
-
-    common::ISafeStore& _store;
-    const std::string _key;
-    std::vector<Item> _items;
-    std::map<std::string, std::vector<std::string>> _inChat;
-};
 
 // The customer's lines and files on their way to the service. One that hangs takes them all the same, and
 // they are lost with it: the next one gets them again, also from the next windows.
@@ -63,8 +32,11 @@ private:
         explicit Content(const common::IParams& params) : store(params) {}
 
         common::SessionStore store;
-        SentItems lines{store.content(), "SentChatLines"};
-        SentItems files{store.content(), "SentFiles"};
+        common::UnreturnedItems lines{store.content(), common::UnreturnedItems::linesKey};
+        common::UnreturnedItems files{store.content(), common::UnreturnedItems::filesKey};
+        // Some may be lost, and are soon repeated. An equal one goes with them: whichever came back first,
+        // one would take it for the older one.
+        bool areLinesWaiting = false;
     };
 
     interprocess::IIpcController& _ipcController;

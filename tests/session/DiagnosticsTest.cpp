@@ -26,7 +26,7 @@ struct DiagnosedSession : TestSession {
     }
 
     std::vector<IpcMessage> toRemoteControl;
-    Diagnostics diagnostics{session, values, links, fileManager,
+    Diagnostics diagnostics{*session, values, links, fileManager,
                             [this](const IpcMessage& message) { toRemoteControl.push_back(message); }};
 
 private:

@@ -57,23 +57,45 @@ TEST_CASE("Every line of the chat is there once on each side") {
                                        "arrived", "are you there?", "lost"};
     CHECK(test.shownChat() == all);
 
-    // The windows repeat what they have not seen since a process ended: this one knows it, or the one before
-    // it has kept it, or nobody has it.
-    test.link->sent.clear();
-    test.customerWrites("known", "1");
-    test.customerWrites("known", "1", true);
-    test.customerWrites("kept");
-    test.customerWrites("kept", "2", true);
-    test.customerWrites("taken along", "3", true);
-    CHECK(test.sentChat() == std::vector<std::string>{"known", "kept", "taken along"});
-
     // All of it again for a user interface that has just come, also while the link is away.
     test.disconnect();
     test.links.toUi.clear();
-    test.session.sendChatHistory();
+    test.session->sendChatHistory();
     test.settle();
     CHECK(test.shownChat() == all);
     CHECK(std::get<ChatMessage>(test.links.toUi.front()).time == 2000);
+}
+
+TEST_CASE("Who says yes several times is heard as often, whatever dies in between") {
+    const auto yes = [](const char* id) { return chat(id, 1, MessageSource::Customer, "yes"); };
+    const auto heardAfter = [](TestSession& test, const std::vector<Event>& history) {
+        test.connect();
+        test.link->sent.clear();
+        test.receive(accepted(history));
+        return test.sentChat().size();
+    };
+    TestSession test;
+    CHECK(heardAfter(test, {}) == 0);
+    test.customerWrites("yes", "first");
+    test.receive(yes("1").live());
+    test.disconnect();
+    test.customerWrites("yes", "second");
+
+    // The windows repeat what they have not seen again: the process before this one has kept the one line and
+    // has taken the other one along.
+    test.startProcess();
+    test.customerWrites("yes", "second");
+    test.customerWrites("yes", "third");
+    test.customerWrites("yes", "third");
+    CHECK(heardAfter(test, {yes("1")}) == 2);
+
+    // One has arrived, and the link dies with its return.
+    test.disconnect();
+    test.startProcess();
+    CHECK(heardAfter(test, {yes("1"), yes("2")}) == 1);
+    test.receive(yes("3").live());
+    test.startProcess();
+    CHECK(heardAfter(test, {yes("1"), yes("2"), yes("3")}) == 0);
 }
 
 TEST_CASE("A session takes its leave as the reason asks for, and always ends") {
@@ -90,7 +112,7 @@ TEST_CASE("A session takes its leave as the reason asks for, and always ends") {
     SECTION("while it is connected") {
         test.connect();
         test.link->sent.clear();
-        test.session.stopSessionNow(reason);
+        test.session->stopSessionNow(reason);
         CHECK(test.link->calls.back() == "stop");
         if (farewell == CustomerSessionEvent::NONE) {
             CHECK(test.link->sent.empty());
@@ -103,19 +125,19 @@ TEST_CASE("A session takes its leave as the reason asks for, and always ends") {
         test.disconnect(false);
     }
     SECTION("while it connects") {
-        test.session.stopSessionNow(reason);
+        test.session->stopSessionNow(reason);
         test.disconnect(false);
     }
     SECTION("though the link does not tell of its end") {
         test.connect();
-        test.session.stopSession(reason);
+        test.session->stopSession(reason);
         test.advance(4999);
         CHECK_FALSE(test.end);
         test.advance(1);
     }
     CHECK(test.end == reason);
     // There is nothing left to stop, and nobody waits for it.
-    test.session.stopSessionNow(reason);
+    test.session->stopSessionNow(reason);
 }
 
 TEST_CASE("However often the link comes back, there is one heartbeat, and one failing input") {
@@ -123,7 +145,7 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     for (int i = 0; i < 50; ++i) {
         test.connect();
         test.receive(accepted({pickedUp("1", 1)}));
-        test.session.sendInputFail(true);
+        test.session->sendInputFail(true);
         test.advance(2000);
         test.disconnect();
     }
@@ -134,7 +156,7 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     CHECK(test.countSent(ClientPayload::Heartbeat) == 10);
 
     test.link->sent.clear();
-    test.session.sendInputFail(false);
+    test.session->sendInputFail(false);
     test.settle();
     REQUIRE(test.link->sent.size() == 1);
     const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(test.link->sent.back().data());
@@ -151,7 +173,7 @@ TEST_CASE("The customer's questions wait for an answer, also from a new user int
     };
     test.link->delegate()->onProxyAuthenticationRequired("proxy:3128");
     test.settle();
-    test.session.sendChatHistory();
+    test.session->sendChatHistory();
     test.settle();
     REQUIRE(test.count<ProxyPasswordRequest>() == 2);
     const auto question = std::get<ProxyPasswordRequest>(test.links.toUi.front());
@@ -184,7 +206,7 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     test.connect();
     test.receive(accepted({}));
     ask();
-    test.session.remoteControlPermissionAnswer(false, false);
+    test.session->remoteControlPermissionAnswer(false, false);
     CHECK(test.takeAnswers() == "0");
     // The link may have died with it.
     reconnect();
@@ -192,7 +214,7 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     // Once asked anew, the former answer counts no longer.
     ask();
     test.disconnect();
-    test.session.remoteControlPermissionAnswer(true, false);
+    test.session->remoteControlPermissionAnswer(true, false);
     CHECK(test.takeAnswers() == "");
     test.connect();
     CHECK(test.takeAnswers() == "");
@@ -201,7 +223,7 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     // Nor does it when a technician is there without waiting for it.
     ask();
     test.receive(pickedUp("1", 1).live());
-    test.session.remoteControlPermissionAnswer(false, false);
+    test.session->remoteControlPermissionAnswer(false, false);
     reconnect();
     CHECK(test.takeAnswers() == "");
 }
@@ -211,8 +233,8 @@ TEST_CASE("Reports about the computer go out only while a technician helps") {
     TestSession test;
     const auto report = [&] {
         const auto before = test.countSent(ClientPayload::CustomerStatusPayload);
-        test.session.sendNetworkUsage({1, 2});
-        test.session.sendProcessorUsage(50);
+        test.session->sendNetworkUsage({1, 2});
+        test.session->sendProcessorUsage(50);
         test.settle();
         return test.countSent(ClientPayload::CustomerStatusPayload) - before;
     };

@@ -86,7 +86,7 @@ struct FileSession : TestSession {
 TEST_CASE("A customer's file leaves once, however often the link is away") {
     FileSession session;
     session.happens(hold("2", 2));
-    session.session.requestFileSend("/home/anna/report.pdf");
+    session.session->requestFileSend("/home/anna/report.pdf");
     session.settle();
     // It waits for the technician.
     CHECK(session.told() == Lines{});
@@ -127,7 +127,7 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
     CHECK(session.shown("a").status == Status::New);
 
     session.happens(hold("2", 6));
-    session.session.requestFileDownload("a", "/tmp/mine.ini");
+    session.session->requestFileDownload("a", "/tmp/mine.ini");
     session.settle();
     CHECK(session.done() == Lines{});
     session.happens(back("3", 7));
@@ -155,20 +155,21 @@ TEST_CASE("A file stands in the chat between the lines that it was sent between"
     Lines lines;
     for (const auto& message : session.links.toUi) {
         if (const auto* const line = std::get_if<ChatMessage>(&message)) lines.push_back(line->message.value);
-        if (const auto* const item = std::get_if<FileTransferItem>(&message)) lines.push_back(item->info.name);
+        if (const auto* const item = std::get_if<FileTransferItem>(&message))
+            lines.push_back(item->info.name);
     }
     CHECK(lines == Lines{"hello", "notes.txt", "here it is"});
 }
 
 TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
     FileSession session;
-    session.session.requestFileSend("/home/anna/report.pdf");
+    session.session->requestFileSend("/home/anna/report.pdf");
     session.settle();
     session.happens(file(Happened::FileOffered, "own-1"));
     session.disconnect();
     session.told();
     session.done();
-    session.session.cancelFileSend("own-1");
+    session.session->cancelFileSend("own-1");
     session.settle();
     CHECK(session.done() == Lines{"stop own-1"});
     CHECK(session.shown("own-1").status == Status::Cancelled);
@@ -178,7 +179,7 @@ TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
 
     session.happens(file(Happened::FileOffered, "a", Party::Technician));
     session.happens(file(Happened::FileUploaded, "a"));
-    session.session.requestFileDownload("a", "/tmp/a");
+    session.session->requestFileDownload("a", "/tmp/a");
     session.settle();
     session.done();
     session.happens(file(Happened::FileTransferCancelled, "a", Party::Technician));
@@ -186,7 +187,7 @@ TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
     CHECK(session.shown("a").cancelledBy == "Anna");
     // Too late: there is nothing left to stop.
     session.told();
-    session.session.cancelFileSend("a");
+    session.session->cancelFileSend("a");
     session.settle();
     CHECK(session.told() == Lines{});
 }
@@ -226,7 +227,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
         return session.told();
     };
     const auto answer = [&](bool isDeclined) {
-        session.session.fileBrowserPermissionResponse(isDeclined);
+        session.session->fileBrowserPermissionResponse(isDeclined);
         session.settle();
         return session.told();
     };

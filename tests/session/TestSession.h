@@ -120,8 +120,18 @@ public:
     TestSession() {
         params.setSessionId("4711");
         params.setWebsocketUrl("wss://127.0.0.1:9");
-        session.addObserver(this);
-        session.startSession();
+        startProcess();
+    }
+
+    // Another process goes on with what the former one has left.
+    void startProcess() {
+        session = nullptr;
+        link = new FakeLink;
+        session = std::make_unique<SessionController>(scheduler,
+                                                      std::unique_ptr<common::IConnectionController>(link),
+                                                      params, *safeStore, links, fileManager);
+        session->addObserver(this);
+        session->startSession();
         settle();
     }
 
@@ -142,10 +152,10 @@ public:
         link->delegate()->onMessage(message);
         settle();
     }
-    void customerWrites(const std::string& text, const std::string& id = {}, bool isAgain = false) {
+    void customerWrites(const std::string& text, const std::string& id = {}) {
         links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
                      helper::ApplicationType::AttendedUi,
-                     persistence::json_serialize(ChatMessage{0, id, {}, {text}, true, isAgain}));
+                     persistence::json_serialize(ChatMessage{0, id, {}, {text}, true, false}));
         settle();
     }
 
@@ -195,12 +205,10 @@ public:
     SessionParams params{values};
     ManualScheduler scheduler;
     FakeLinks links;
-    FakeLink* link = new FakeLink;
+    FakeLink* link = nullptr;
     FakeFileManager fileManager;
     std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
-    SessionController session{scheduler, std::unique_ptr<common::IConnectionController>(link),
-                              params,    *safeStore,
-                              links,     fileManager};
+    std::unique_ptr<SessionController> session;
     std::string course;
     std::optional<StopType> end;
 

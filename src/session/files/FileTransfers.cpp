@@ -64,7 +64,7 @@ FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITask
       _logger(logger),
       _params(params),
       _send(std::move(send)),
-      _unheardOf(safeStore, UnreturnedLines::filesKey) {}
+      _unheardOf(safeStore, common::UnreturnedItems::filesKey) {}
 
 // -- What the customer does
 
@@ -72,7 +72,7 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     auto& transfer = _transfers[file.guid];
     transfer.isOurs = true;
     transfer.done.insert(FileTransferEvent::FileOffered);
-    _unheardOf.add(file.guid);
+    _unheardOf.add({file.guid, file.name, true});
     _unheardOf.keep();
     auto info = file;
     info.status = Status::New;
@@ -181,11 +181,11 @@ void FileTransfers::setTechnicianHere(bool isHere) {
 
 void FileTransfers::giveUpLost() {
     const auto unheardOf = _unheardOf.all();
-    for (const auto& guid : unheardOf) {
-        if (_transfers.count(guid)) continue;
-        _unheardOf.remove(guid);
+    for (const auto& file : unheardOf) {
+        if (_transfers.count(file.id)) continue;
+        _unheardOf.remove(file.id);
         FileTransferInfo info;
-        info.guid = guid;
+        info.guid = file.id;
         info.status = Status::Failed;
         _chat.add({info, true});
     }

@@ -11,9 +11,9 @@
 #include "connection/IConnectionController.h"
 #include "session/ChatLog.h"
 #include "session/SessionParams.h"
-#include "session/UnreturnedLines.h"
 #include "session/files/IFileManager.h"
 #include "session/protocol/backend_generated.h"
+#include "system/UnreturnedItems.h"
 
 namespace solvane::service {
 
@@ -90,7 +90,7 @@ private:
     std::map<std::string, Transfer> _transfers;
     // The customer's files that the service has not heard of. The next process would know nothing of them,
     // and the customer would wait for ever.
-    UnreturnedLines _unheardOf;
+    common::UnreturnedItems _unheardOf;
     bool _isAccepted = false;
     bool _isTechnicianHere = false;
 };

@@ -1,0 +1,76 @@
+#include "system/UnreturnedItems.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "text/json/JsonRecord.h"
+
+namespace common {
+
+JSON_RECORD(UnreturnedItems::Item, id, name, isSent, path, earlier)
+
+namespace {
+
+constexpr char member[] = "items";
+
+} // namespace
+
+UnreturnedItems::UnreturnedItems(ISafeStore& store, std::string key) : _store(store), _key(std::move(key)) {
+    rapidjson::Document document;
+    const auto kept = _store.getValue(_key);
+    if (kept.empty() || persistence::readJson(kept, document)) return;
+    persistence::JsonObjectReader(document).read(member, _items);
+    _areKept = true;
+}
+
+void UnreturnedItems::forgetSession(ISafeStore& store) {
+    for (const auto* const key : {linesKey, filesKey}) store.removeValue(key);
+}
+
+void UnreturnedItems::add(Item item) {
+    if (item.isSent) item.earlier = _inChat[item.name];
+    _items.push_back(std::move(item));
+}
+
+void UnreturnedItems::markSent() {
+    for (auto& item : _items) {
+        if (!std::exchange(item.isSent, true)) item.earlier = _inChat[item.name];
+    }
+    if (_areKept) keep();
+}
+
+void UnreturnedItems::onReturned(const std::string& name, const std::string& idInChat) {
+    _inChat[name].push_back(idInChat);
+    const auto found = std::find_if(_items.begin(), _items.end(), [&](const Item& item) {
+        return item.isSent && item.name == name &&
+               std::find(item.earlier.begin(), item.earlier.end(), idInChat) == item.earlier.end();
+    });
+    if (found == _items.end()) return;
+    for (auto& other : _items) {
+        if (other.isSent && other.name == name) other.earlier.push_back(idInChat);
+    }
+    erase(found);
+}
+
+void UnreturnedItems::remove(const std::string& id) {
+    const auto found =
+        std::find_if(_items.begin(), _items.end(), [&](const Item& item) { return item.id == id; });
+    if (found != _items.end()) erase(found);
+}
+
+void UnreturnedItems::erase(std::vector<Item>::iterator item) {
+    _items.erase(item);
+    if (_areKept) keep();
+}
+
+void UnreturnedItems::keep() {
+    if (_items.empty()) {
+        if (std::exchange(_areKept, false)) _store.removeValue(_key);
+        return;
+    }
+    rapidjson::Document document(rapidjson::kObjectType);
+    persistence::JsonObjectWriter(document, document.GetAllocator()).write(member, _items);
+    _areKept = _store.setValue(_key, persistence::toJsonText(document));
+}
+
+} // namespace common

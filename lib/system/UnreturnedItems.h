@@ -1,0 +1,57 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "system/ISafeStore.h"
+
+namespace common {
+
+// What the customer has said or offered, until it comes back in the chat. There it bears the same name and an
+// id that the service gives it, so of two equal lines each return takes one along. What is kept outlives the
+// process, protected: people write about themselves.
+class UnreturnedItems {
+public:
+    struct Item {
+        std::string id;
+        // As the chat shows it.
+        std::string name;
+        // Only then can it return.
+        bool isSent = false;
+        // Of a file.
+        std::string path = {};
+        // What had the same name in the chat when it was sent. The next process gets that once more.
+        std::vector<std::string> earlier = {};
+    };
+
+    static constexpr char linesKey[] = "UnreturnedChatLines";
+    static constexpr char filesKey[] = "UnofferedFiles";
+    // The next session of an agent has another technician.
+    static void forgetSession(ISafeStore& store);
+
+    // The store must outlive the object, and has the items under the key.
+    UnreturnedItems(ISafeStore& store, std::string key);
+
+    void add(Item item);
+    // All of them are about to be.
+    void markSent();
+    // Once for each that is new in the chat.
+    void onReturned(const std::string& name, const std::string& idInChat);
+    void remove(const std::string& id);
+    // From now on they may be lost with the process.
+    void keep();
+
+    const std::vector<Item>& all() const { return _items; }
+
+private:
+    void erase(std::vector<Item>::iterator item);
+
+    ISafeStore& _store;
+    const std::string _key;
+    std::vector<Item> _items;
+    std::map<std::string, std::vector<std::string>> _inChat;
+    bool _areKept = false;
+};
+
+} // namespace common

@@ -1,0 +1,84 @@
+#include "ui/Outbox.h"
+
+#include <catch2/catch.hpp>
+
+#include "session/TestSession.h"
+
+using namespace servicemessages;
+using namespace testsession;
+
+namespace {
+
+// The customer's windows, and the way from them to a session's process, which may hang.
+class Windows final : public interprocess::IIpcController {
+    TestSession& _test;
+
+public:
+    explicit Windows(TestSession& test) : _test(test) {}
+
+    bool send(const helper::ApplicationType&, const std::string& json) override {
+        if (!isHanging) {
+            _test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                               helper::ApplicationType::AttendedUi, json);
+            _test.settle();
+        }
+        return true;
+    }
+    // What the session has shown since the last call.
+    void look() {
+        for (const auto& message : std::exchange(_test.links.toUi, {})) {
+            if (const auto* line = std::get_if<ChatMessage>(&message)) outbox.onLineReturned(*line);
+        }
+    }
+
+    bool start() override { return true; }
+    void connectToService(const std::string&, ConnectedCallback) override {}
+    void disconnectApplication(const helper::ApplicationType&, bool) override {}
+    bool sendSync(const helper::ApplicationType& to, const std::string& json) override {
+        return send(to, json);
+    }
+    void disable() override {}
+
+    bool isHanging = false;
+    ManualTaskQueue queue;
+    solvane::ui::Outbox outbox{*this, queue, _test.values};
+};
+
+} // namespace
+
+TEST_CASE("An impatient customer's lines all arrive, though the process that got the first one hung") {
+    using Texts = std::vector<std::string>;
+    common::SessionStore::remove();
+    TestSession test;
+    Windows windows(test);
+    test.connect();
+    test.receive(accepted({}));
+    windows.isHanging = true;
+    windows.outbox.write("yes");
+    windows.isHanging = false;
+
+    test.startProcess();
+    test.connect();
+    test.receive(accepted({}));
+    windows.outbox.onServiceConnected();
+    windows.outbox.write("hello?");
+    windows.outbox.write("yes");
+    CHECK(test.sentChat() == Texts{"hello?"});
+    test.receive(chat("1", 1, events::MessageSource::Customer, "hello?").live());
+    windows.look();
+    windows.queue.advance(5000);
+    CHECK(test.sentChat() == Texts{"hello?", "yes", "yes"});
+
+    // What has come back is never repeated.
+    test.receive(chat("2", 2, events::MessageSource::Customer, "yes").live());
+    windows.look();
+    test.startProcess();
+    test.connect();
+    test.receive(accepted({chat("1", 1, events::MessageSource::Customer, "hello?"),
+                           chat("2", 2, events::MessageSource::Customer, "yes")}));
+    windows.outbox.onServiceConnected();
+    windows.queue.advance(5000);
+    CHECK(test.sentChat() == Texts{"yes"});
+    windows.outbox.write("yes");
+    CHECK(test.sentChat() == Texts{"yes", "yes"});
+}
