@@ -108,6 +108,8 @@ private:
     // Of the pointer's new shape, or 0.
     std::uint32_t _shape = 0;
     std::int16_t _x = 0, _y = 0;
+    // Perhaps there and back: who is told looks for himself where it is, and may have seen it on its way.
+    bool _hasMoved = false;
     // From the top.
     std::vector<TopWindow> _windows;
     bool _areWindowsKnown = false;
@@ -197,7 +199,9 @@ bool Watch::readEvents() {
             _hasChanged = true;
         } else if (type == _fixesEvent + XCB_XFIXES_CURSOR_NOTIFY) {
             _shape = reinterpret_cast<const xcb_xfixes_cursor_notify_event_t&>(*event).cursor_serial;
-        } else if (type != XCB_GE_GENERIC) {
+        } else if (type == XCB_GE_GENERIC) {
+            _hasMoved = true;
+        } else {
             // All of them name it at the same place.
             _rearranged.insert(reinterpret_cast<const xcb_configure_notify_event_t&>(*event).window);
             _areWindowsKnown = false;
@@ -235,7 +239,8 @@ void Watch::tellPosition() {
     auto* const connection = _screen.connection();
     const XcbReply<xcb_query_pointer_reply_t> pointer(
         xcb_query_pointer_reply(connection, xcb_query_pointer(connection, _screen.root()), nullptr));
-    if (!pointer || (pointer->root_x == _x && pointer->root_y == _y)) return;
+    const bool hasMoved = std::exchange(_hasMoved, false);
+    if (!pointer || (!hasMoved && pointer->root_x == _x && pointer->root_y == _y)) return;
     _x = pointer->root_x;
     _y = pointer->root_y;
     tell(_moved, 0,

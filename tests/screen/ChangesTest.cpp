@@ -6,6 +6,7 @@
 #include <set>
 #include <thread>
 
+#include "platform/desktop/InjectedInput.h"
 #include "platform/state/Settings.h"
 #include "screen/capture/DiffPicker.h"
 #include "screen/display/RegionSet.h"
@@ -22,6 +23,12 @@
 using namespace std::chrono_literals;
 
 namespace {
+
+struct MoveListener final : IQDMMouseUpdateCollector {
+    void OnMousePositionChanged() override { hasMoved = true; }
+    void OnCursorShapeChanged(const CQDMCursor&) override {}
+    std::atomic<bool> hasMoved = false;
+};
 
 // A viewer of the whole screen with some providers.
 class Viewer {
@@ -218,11 +225,7 @@ TEST_CASE("Programs that speak to people who can't see the screen tell of their 
         return !viewer.next().IsEmpty();
     }));
     // The pointer too.
-    struct : IQDMMouseUpdateCollector {
-        void OnMousePositionChanged() override { hasMoved = true; }
-        void OnCursorShapeChanged(const CQDMCursor&) override {}
-        std::atomic<bool> hasMoved = false;
-    } listener;
+    MoveListener listener;
     CQDMProviderManager providers(QDMFindMirrorDriver);
     REQUIRE(providers.SubscribeMouse(listener, QDMAccessibilityHookProvider));
     CHECK(Installation::waitFor([&] {
@@ -233,6 +236,25 @@ TEST_CASE("Programs that speak to people who can't see the screen tell of their 
     runOnHost("xdotool search --onlyvisible --class featherpad windowkill");
     pclose(editor);
     QDMSetLogger(nullptr);
+}
+
+// Who is told looks for himself where it is, and may have seen it while it was away.
+TEST_CASE("A pointer that is back at once has moved all the same") {
+    const TestMachine machine;
+    const MachineScreen display;
+    const auto moveTo = [](std::initializer_list<int> columns) {
+        CHECK(platform::InjectedInput::with([&](auto& input) {
+            for (const int x : columns) input.move(x, 100);
+        }));
+    };
+    moveTo({100});
+    MoveListener listener;
+    CQDMProviderManager providers(QDMFindMirrorDriver);
+    REQUIRE(providers.SubscribeMouse(listener, QDMMouseHookProvider));
+    while (Installation::waitFor([&] { return listener.hasMoved.exchange(false); }, 1s)) continue;
+    moveTo({101, 100});
+    CHECK(Installation::waitFor([&] { return listener.hasMoved.load(); }));
+    CHECK(providers.UnsubscribeMouse(listener, QDMMouseHookProvider));
 }
 
 TEST_CASE("Two pictures differ from the first to the last pixel that does") {
