@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <mutex>
 #include <stdexcept>
 #include <thread>
 
@@ -214,16 +215,15 @@ HRESULT Duplication::AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO
         poll(&source, 1, static_cast<int>(left.count()));
     }
 
-    const auto now = Clock::now().time_since_epoch().count();
     *information = {};
     if (std::exchange(_isDamaged, false) || !_latest) {
-        information->LastPresentTime = now;
+        information->LastPresentTime = Clock::now().time_since_epoch().count();
         if (const auto result = grab(); FAILED(result)) {
             _isDamaged = true;
             return result;
         }
     }
-    if (std::exchange(_hasPointerMoved, false) || _hasNewShape) information->LastMouseUpdateTime = now;
+    _hasPointerMoved = false;
     if (!_isLogon && (_hasNewShape || _isPointerWatched)) {
         if (std::exchange(_hasNewShape, false)) {
             auto* const connection = _screen.connection();
@@ -231,7 +231,11 @@ HRESULT Duplication::AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO
                                                            xcb_xfixes_get_cursor_image(connection), nullptr));
             if (_shape) information->PointerShapeBufferSize = bytesPerPixel * _shape->width * _shape->height;
         }
+        // Each output asks on a connection of its own.
+        static std::mutex oneAtATime;
+        const std::lock_guard lock(oneAtATime);
         information->PointerPosition = pointerPosition();
+        information->LastMouseUpdateTime = Clock::now().time_since_epoch().count();
     }
     D3D11_TEXTURE2D_DESC description{};
     description.Width = width();

@@ -56,7 +56,7 @@ struct DXGI_OUTDUPL_POINTER_POSITION {
 struct DXGI_OUTDUPL_FRAME_INFO {
     // 0 when only the pointer has changed.
     std::int64_t LastPresentTime;
-    // 0 when it has not.
+    // When the pointer was at its position, in one order for all outputs. 0 when nothing is told of it.
     std::int64_t LastMouseUpdateTime;
     DXGI_OUTDUPL_POINTER_POSITION PointerPosition;
     // 0 when the shape is the one that was last asked for.

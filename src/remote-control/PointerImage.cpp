@@ -53,7 +53,9 @@ bool PointerImage::setShape(const DXGI_OUTDUPL_POINTER_SHAPE_INFO& about, std::v
     return true;
 }
 
-void PointerImage::moveTo(POINT position) {
+void PointerImage::moveTo(POINT position, std::int64_t time) {
+    if (time < _reportTime) return;
+    _reportTime = time;
     if (position.x == _reported.x && position.y == _reported.y) return;
     _position = _reported = position;
     _hasBeenReported = true;

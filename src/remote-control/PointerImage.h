@@ -27,8 +27,9 @@ class PointerImage {
 public:
     // Keeps the old shape and says no when the new one is too large or of no known type.
     bool setShape(const DXGI_OUTDUPL_POINTER_SHAPE_INFO& about, std::vector<std::uint8_t> bytes);
-    // Of the shape's upper left corner, on the desktop, as it comes with the pictures.
-    void moveTo(POINT position);
+    // Of the shape's upper left corner, on the desktop, as it comes with the pictures. Those of several
+    // monitors may come out of their order; then the latest counts.
+    void moveTo(POINT position, std::int64_t time = 0);
     // Where the system says that the pointer is. This counts when the pictures no longer tell of its moves.
     void follow(POINT cursor);
 
@@ -47,6 +48,7 @@ private:
     std::vector<std::uint8_t> _bytes;
     POINT _position{};
     POINT _reported{};
+    std::int64_t _reportTime = 0;
     POINT _cursor{};
     bool _hasBeenReported = false;
 

@@ -348,8 +348,10 @@ void ScreenCapturerDeskDup::readPointer(Output& output, const DXGI_OUTDUPL_FRAME
         if (!FAILED(result)) _pointer.setShape(about, std::move(shape));
     }
     const auto& [position, isVisible] = information.PointerPosition;
-    if (isVisible)
-        _pointer.moveTo({position.x + output.source.rect.left, position.y + output.source.rect.top});
+    if (isVisible) {
+        _pointer.moveTo({position.x + output.source.rect.left, position.y + output.source.rect.top},
+                        information.LastMouseUpdateTime);
+    }
 }
 
 std::optional<ScreenCapturerDeskDup::Clock::time_point> ScreenCapturerDeskDup::failingSince() const {

@@ -63,13 +63,15 @@ TEST_CASE("The pointer is drawn in each of its forms, cut at the edge, and leave
     pointer.remove();
     CHECK(picture == std::vector<std::uint32_t>(4, grey));
 
-    pointer.moveTo({99, 50});
+    pointer.moveTo({99, 50}, 2);
+    // From a monitor that it has left, and whose thread was slow.
+    pointer.moveTo({102, 50}, 1);
     pointer.draw(area, {100, 50});
     CHECK(picture == std::vector<std::uint32_t>{drawn[1], grey, grey, grey});
     pointer.remove();
 
     // Far outside, and with a shape that lies about its size.
-    pointer.moveTo({2'000'000'000, -2'000'000'000});
+    pointer.moveTo({2'000'000'000, -2'000'000'000}, 3);
     pointer.draw(area, {100, 50});
     CHECK(picture == std::vector<std::uint32_t>(4, grey));
     CHECK_FALSE(pointer.setShape({DXGI_OUTDUPL_POINTER_SHAPE_TYPE_COLOR, 100, 100, 400, {}}, bytes));
