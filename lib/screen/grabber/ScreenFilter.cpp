@@ -2,11 +2,7 @@
 
 #include <utility>
 
-#include "common/Folders.h"
-#include "libloaderapi.h"
 #include "screen/display/Utility.h"
-#include "screen/providers/DllDuplicator.h"
-#include "text/Text.h"
 
 namespace {
 
@@ -29,35 +25,26 @@ CQDMScreenFilterImpl::CQDMScreenFilterImpl(const CQDMCaptureScope& scope)
 
 CQDMScreenFilterImpl::~CQDMScreenFilterImpl() {
     StopThread();
-    if (_module && !FreeLibrary(_module)) {
+    if (!_module.Unload()) {
         Log(QDMLogLevel::Error, "Unable to unload the filter hook! Error message: %s",
             QDMGetLastErrorText().c_str());
     }
-    std::error_code ignored;
-    std::filesystem::remove(_copy, ignored);
 }
 
 bool CQDMScreenFilterImpl::loadModule() {
-    _copy = CQDMDllDuplicator().Duplicate(common::util::getModuleDirectory() / "QDMFilterHook64.dll");
-    if (_copy.empty()) {
-        Log(QDMLogLevel::Error, "Dll duplication returned with empty file name!");
+    const bool isLoaded = _module.Load("QDMFilterHook64.dll");
+    const auto* const path = _module.GetPath().c_str();
+    if (!isLoaded) {
+        *path ? Log(QDMLogLevel::Error, "Failed to load %s. Error: %s!", path, QDMGetLastErrorText().c_str())
+              : Log(QDMLogLevel::Error, "Dll duplication returned with empty file name!");
         return false;
     }
-    _module = LoadLibraryW(text::toWide(_copy.string()).c_str());
-    if (!_module) {
-        Log(QDMLogLevel::Error, "Failed to load %s. Error: %s!", _copy.c_str(),
-            QDMGetLastErrorText().c_str());
-        return false;
-    }
-    Log(QDMLogLevel::Debug, "Filter hook dll successfully loaded %s.", _copy.c_str());
-    const auto find = [this](auto& function, const char* name) {
-        function = reinterpret_cast<std::decay_t<decltype(function)>>(GetProcAddress(_module, name));
-        return function != nullptr;
-    };
-    if (find(_init, "Init") && find(_cleanUp, "CleanUp") && find(_isCaptureSafeDll, "IsCaptureSafeDll")) {
-        return true;
-    }
-    Log(QDMLogLevel::Error, "Failed getting process address from %s dll, Error: %s. !", _copy.c_str(),
+    Log(QDMLogLevel::Debug, "Filter hook dll successfully loaded %s.", path);
+    _init = _module.Find<decltype(_init)>("Init");
+    _cleanUp = _module.Find<decltype(_cleanUp)>("CleanUp");
+    _isCaptureSafeDll = _module.Find<decltype(_isCaptureSafeDll)>("IsCaptureSafeDll");
+    if (_init && _cleanUp && _isCaptureSafeDll) return true;
+    Log(QDMLogLevel::Error, "Failed getting process address from %s dll, Error: %s. !", path,
         QDMGetLastErrorText().c_str());
     return false;
 }

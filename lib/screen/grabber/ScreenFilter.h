@@ -1,11 +1,11 @@
 #pragma once
 
 #include <chrono>
-#include <filesystem>
 #include <optional>
 #include <set>
 
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
+#include "screen/providers/CopiedModule.h"
 #include "screen/runtime/Event.h"
 #include "screen/runtime/Log.h"
 #include "screen/runtime/ThreadHelper.h"
@@ -41,8 +41,7 @@ private:
     bool isCaptureSafe();
 
     const CQDMCaptureScope& _scope;
-    std::filesystem::path _copy;
-    HMODULE _module = nullptr;
+    CQDMCopiedModule _module;
     void (*_init)(DWORD mode, const Threads* threads) = nullptr;
     void (*_cleanUp)() = nullptr;
     bool (*_isCaptureSafeDll)() = nullptr;

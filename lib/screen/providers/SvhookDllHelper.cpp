@@ -1,16 +1,6 @@
 #include "screen/providers/SvhookDllHelper.h"
 
-#include <utility>
-
-#include "common/Folders.h"
-#include "screen/providers/DllDuplicator.h"
 #include "screen/runtime/Runtime.h"
-#include "text/Text.h"
-
-template <typename Function>
-Function CQDMSvhookDllHelper::find(const char* name) const {
-    return _module ? reinterpret_cast<Function>(GetProcAddress(_module, name)) : nullptr;
-}
 
 bool CQDMSvhookDllHelper::InitDllHook() {
     const auto thread = GetCurrentThreadId();
@@ -19,12 +9,12 @@ bool CQDMSvhookDllHelper::InitDllHook() {
         Log(QDMLogLevel::Error, "[#%u] Failed to load the hook DLL.", thread);
         return false;
     }
-    const auto init = find<BOOL (*)(LPCWSTR, LPCSTR, LPCWSTR)>("Init");
+    const auto init = _module.Find<BOOL (*)(LPCWSTR, LPCSTR, LPCWSTR)>("Init");
     if (!init || !init(QDMGetCompanyName(), QDMGetCompanyNameA(), QDMGetProductName())) {
         Log(QDMLogLevel::Error, "[#%u] Failed to initialize the hook DLL.", thread);
         return false;
     }
-    const auto setHook = find<BOOL (*)()>("SetHook");
+    const auto setHook = _module.Find<BOOL (*)()>("SetHook");
     if (setHook && setHook()) return true;
     Log(QDMLogLevel::Error, "[#%u] Failed to initialize hook (SetHook).", thread);
     return false;
@@ -32,23 +22,20 @@ bool CQDMSvhookDllHelper::InitDllHook() {
 
 bool CQDMSvhookDllHelper::loadHookDll() {
     UnloadHookDll();
-    _copy = CQDMDllDuplicator().Duplicate(common::util::getModuleDirectory() / "qdmscrhook32.dll");
-    if (_copy.empty()) {
-        Log(QDMLogLevel::Error, "Dll duplication returned with empty file name!");
-        return false;
+    const bool isLoaded = _module.Load("qdmscrhook32.dll");
+    const auto* const path = _module.GetPath().c_str();
+    if (isLoaded) {
+        Log(QDMLogLevel::Debug, "Replaced DLL loaded. (%s)", path);
+    } else {
+        *path ? Log(QDMLogLevel::Error, "Could not load DLL. (%s)", path)
+              : Log(QDMLogLevel::Error, "Dll duplication returned with empty file name!");
     }
-    _module = LoadLibraryW(text::toWide(_copy.string()).c_str());
-    if (!_module) {
-        Log(QDMLogLevel::Error, "Could not load DLL. (%s)", _copy.c_str());
-        return false;
-    }
-    Log(QDMLogLevel::Debug, "Replaced DLL loaded. (%s)", _copy.c_str());
-    return true;
+    return isLoaded;
 }
 
 bool CQDMSvhookDllHelper::InitDllHwnd(HWND window, WNDPROC procedure) const {
-    const auto setHwnd = find<BOOL (*)(HWND)>("SetHwnd");
-    const auto setCallback = find<void (*)(WNDPROC)>("SetHookCallback");
+    const auto setHwnd = _module.Find<BOOL (*)(HWND)>("SetHwnd");
+    const auto setCallback = _module.Find<void (*)(WNDPROC)>("SetHookCallback");
     const bool isSet = setHwnd && setCallback && setHwnd(window);
     Log(isSet ? QDMLogLevel::Debug : QDMLogLevel::Error, "CQDMSvhookDllHelper::SetHwnd(%p) %s", window,
         isSet ? "SUCCEEDED" : "FAILED");
@@ -57,15 +44,13 @@ bool CQDMSvhookDllHelper::InitDllHwnd(HWND window, WNDPROC procedure) const {
 }
 
 void CQDMSvhookDllHelper::SetWmHookDeferralEnabled(bool isEnabled) const {
-    if (const auto set = find<void (*)(BOOL)>("SetWmHookDeferralEnabled")) set(isEnabled);
+    if (const auto set = _module.Find<void (*)(BOOL)>("SetWmHookDeferralEnabled")) set(isEnabled);
 }
 
 void CQDMSvhookDllHelper::UnloadHookDll() {
     if (!_module) return;
-    if (const auto unHook = find<void (*)()>("UnHook")) unHook();
-    const bool isFreed = FreeLibrary(std::exchange(_module, nullptr));
+    if (const auto unHook = _module.Find<void (*)()>("UnHook")) unHook();
+    const bool isFreed = _module.Unload();
     Log(isFreed ? QDMLogLevel::Info : QDMLogLevel::Error, "Freeing the loaded dynamic-link library is %s",
         isFreed ? "SUCCEEDED" : "FAILED");
-    std::error_code ignored;
-    std::filesystem::remove(_copy, ignored);
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <filesystem>
-
+#include "screen/providers/CopiedModule.h"
 #include "screen/runtime/Log.h"
 #include "windows.h"
 
@@ -22,10 +21,7 @@ public:
     void UnloadHookDll();
 
 private:
-    template <typename Function>
-    Function find(const char* name) const;
     bool loadHookDll();
 
-    std::filesystem::path _copy;
-    HMODULE _module = nullptr;
+    CQDMCopiedModule _module;
 };

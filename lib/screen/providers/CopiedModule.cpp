@@ -1,0 +1,29 @@
+#include "screen/providers/CopiedModule.h"
+
+#include <utility>
+
+#include "common/Folders.h"
+#include "screen/providers/DllDuplicator.h"
+#include "text/Text.h"
+
+bool CQDMCopiedModule::Load(const char* fileName) {
+    Unload();
+    const auto original = common::util::getModuleDirectory() / fileName;
+    _path = CQDMDllDuplicator().Duplicate(original);
+    if (!_path.empty()) _module = LoadLibraryW(text::toWide(_path.string()).c_str());
+    // What is missing has no copy.
+    if (!_module && _path != original) removeCopy();
+    return _module != nullptr;
+}
+
+bool CQDMCopiedModule::Unload() {
+    if (!_module) return true;
+    const bool isFreed = FreeLibrary(std::exchange(_module, nullptr));
+    removeCopy();
+    return isFreed;
+}
+
+void CQDMCopiedModule::removeCopy() const {
+    std::error_code ignored;
+    std::filesystem::remove(_path, ignored);
+}
