@@ -213,19 +213,19 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     REQUIRE(
         Installation::waitFor([&] { return service.tell("customers").find("away") == std::string::npos; }));
     service.tell("late 100000");
-    customerSends("half");
+    customerSends("half", bytes);
     CHECK(customer::sees("file InProgress half"));
     service.tell("back");
     kill("VeyradeskService.exe");
-    CHECK(customer::sees("file Failed half"));
-    CHECK(hears("FileTransferCancelled", guidOf("half")));
+    isWhole("half", bytes);
     session.technician("hold 1");
-    customerSends("lost");
+    customerSends("unheard", bytes);
     kill("VeyradeskService.exe");
-    CHECK(customer::sees("file Failed lost"));
+    session.client.waitForProcess("VeyradeskService.exe");
     session.technician("resume 1");
+    isWhole("unheard", bytes);
     kill("VeyradeskUi.exe");
-    CHECK(customer::sees("file Cancelled half"));
+    CHECK(customer::sees("file Finished half"));
     CHECK(customer::sees("file Finished through"));
 
     std::ofstream(session.client.folder() / "appdata/Former.log") << bytes;

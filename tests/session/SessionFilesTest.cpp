@@ -118,6 +118,33 @@ TEST_CASE("A customer's file leaves once, however often the link is away") {
     CHECK(session.shown("own-1").status == Status::Finished);
 }
 
+TEST_CASE("The next process goes on with a file of the customer's until the service has it") {
+    const std::string path = "/home/anna/report.pdf";
+    FileSession session;
+    const auto startProcess = [&] {
+        session.fileManager.files = {{"another", {}}};
+        session.startProcess();
+        session.comeBack();
+    };
+    session.disconnect();
+    session.session->requestFileSend(path);
+    session.settle();
+    startProcess();
+    CHECK(session.told() == Lines{"FileOffered"});
+    CHECK(session.fileManager.getFileInfo("own-1").path == path);
+    // The service has heard of it, and got nothing.
+    session.events.push_back(file(Happened::FileOffered, "own-1"));
+    startProcess();
+    CHECK(session.told() == Lines{});
+    CHECK(session.done() == Lines{"upload own-1"});
+    CHECK(session.fileManager.getFileInfo("own-1").path == path);
+    session.events.push_back(file(Happened::FileUploaded, "own-1"));
+    startProcess();
+    CHECK(session.told() == Lines{});
+    CHECK(session.done() == Lines{});
+    CHECK(session.shown("own-1").status == Status::Finished);
+}
+
 TEST_CASE("The customer takes a technician's file, and has it when all of it is there") {
     FileSession session;
     session.happens(file(Happened::FileOffered, "a", Party::Technician, "..\\..\\Windows/system.ini"));

@@ -1,5 +1,6 @@
 #include "session/files/FileTransfers.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "session/MessageComposer.h"
@@ -16,6 +17,11 @@ constexpr auto reportPeriod = std::chrono::seconds(1);
 
 // Without a sender, a file counts as the customer's own.
 constexpr char unnamedTechnician[] = "Agent";
+
+// Not what a technician has asked for, who asks again.
+bool isOffered(const FileTransferInfo& info) {
+    return info.transferType == static_cast<std::int32_t>(TransferType::Offered);
+}
 
 bool isIncoming(const FileTransferInfo& info) {
     return !info.sender.empty();
@@ -64,7 +70,7 @@ FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITask
       _logger(logger),
       _params(params),
       _send(std::move(send)),
-      _unheardOf(safeStore, common::UnreturnedItems::filesKey) {}
+      _unsent(safeStore, common::UnreturnedItems::filesKey) {}
 
 // -- What the customer does
 
@@ -72,8 +78,11 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     auto& transfer = _transfers[file.guid];
     transfer.isOurs = true;
     transfer.done.insert(FileTransferEvent::FileOffered);
-    _unheardOf.add({file.guid, file.name, true});
-    _unheardOf.keep();
+    if (isOffered(file)) {
+        _unsent.remove(file.guid);
+        _unsent.add({file.guid, file.name, true, file.path});
+        _unsent.keep();
+    }
     auto info = file;
     info.status = Status::New;
     _chat.add({info, false});
@@ -110,13 +119,13 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
     const auto& name = technician.empty() ? unnamedTechnician : technician;
     if (const auto* const offered = event.event_as_FileOffered(); offered && !_transfers.count(guid))
         addOffered(*offered, name, time, isHistory);
-    _unheardOf.remove(guid);
     const auto found = _transfers.find(guid);
     if (found == _transfers.end() || !found->second.known.insert(event.event_type()).second) return;
 
     const auto info = _manager.getFileInfo(guid);
     switch (event.event_type()) {
         case FileTransferEvent::FileUploaded:
+            _unsent.remove(guid);
             // The technician's file waits there for the customer.
             if (!isIncoming(info) && !isOver(info)) setStatus(guid, Status::Finished);
             break;
@@ -155,14 +164,18 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     info.status = Status::New;
     info.time = time;
     if (offered.party() == FileTransferParty::Technician) info.sender = technician;
-    _transfers[info.guid];
+    const auto& unsent = _unsent.all();
+    const auto ours =
+        std::find_if(unsent.begin(), unsent.end(), [&](const auto& file) { return file.id == info.guid; });
+    if (ours != unsent.end()) info.path = ours->path;
+    _transfers[info.guid].isOurs = ours != unsent.end();
     _manager.addFileInfo(info.guid, info);
     _chat.add({info, isHistory});
 }
 
 void FileTransfers::onAccepted() {
     _isAccepted = true;
-    giveUpLost();
+    offerLost();
     goOnWithAll();
 }
 
@@ -179,15 +192,19 @@ void FileTransfers::setTechnicianHere(bool isHere) {
 
 // -- What follows
 
-void FileTransfers::giveUpLost() {
-    const auto unheardOf = _unheardOf.all();
-    for (const auto& file : unheardOf) {
+// What the process before this one has taken, and the service has not heard of.
+void FileTransfers::offerLost() {
+    const auto unsent = _unsent.all();
+    for (const auto& file : unsent) {
         if (_transfers.count(file.id)) continue;
-        _unheardOf.remove(file.id);
-        FileTransferInfo info;
-        info.guid = file.id;
-        info.status = Status::Failed;
-        _chat.add({info, true});
+        _manager.prepareFileTransfer(file.path, TransferType::Offered,
+                                     [this, guid = file.id](FileTransferInfo info) {
+                                         if (_transfers.count(guid)) return;
+                                         // The customer sees it under this one.
+                                         info.guid = guid;
+                                         _manager.addFileInfo(guid, info);
+                                         offer(info);
+                                     });
     }
 }
 
@@ -289,8 +306,7 @@ void FileTransfers::onProgress(const std::string& guid, std::int64_t bytes) {
     auto& transfer = _transfers.at(guid);
     auto info = _manager.getFileInfo(guid);
     const auto now = Clock::now();
-    const bool isShown = info.transferType == static_cast<std::int32_t>(TransferType::Offered);
-    if (!isShown || isOver(info) || now - transfer.lastReport < reportPeriod) return;
+    if (!isOffered(info) || isOver(info) || now - transfer.lastReport < reportPeriod) return;
     transfer.lastReport = now;
     setStatus(guid, Status::InProgress);
 }
@@ -301,7 +317,7 @@ void FileTransfers::setStatus(const std::string& guid, Status status, const std:
     info.cancelledBy = cancelledBy;
     _manager.updateFileInfo(guid, info);
     if (status == Status::Cancelled) _transfers.at(guid).isRunning = false;
-    if (isOver(info)) _unheardOf.remove(guid);
+    if (isOver(info)) _unsent.remove(guid);
     _chat.add({info, false});
 }
 

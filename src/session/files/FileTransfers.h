@@ -59,7 +59,7 @@ private:
         std::set<FileTransferEvent> done;
         std::set<FileTransferEvent> told;
         std::set<FileTransferEvent> known;
-        // Prepared by this process. No other file may leave the computer.
+        // Prepared by this client. No other file may leave the computer.
         bool isOurs = false;
         // Where the customer wants it.
         std::string target;
@@ -69,7 +69,7 @@ private:
 
     void addOffered(const SolvaneProtocol::FileTransfer::FileTransferEvents::FileOffered& offered,
                     const std::string& technician, std::int64_t time, bool isHistory);
-    void giveUpLost();
+    void offerLost();
     void goOnWithAll();
     void goOn(const std::string& guid);
     bool hasDied(const Transfer& transfer, const FileTransferInfo& info) const;
@@ -88,9 +88,8 @@ private:
     const ISessionParams& _params;
     const Send _send;
     std::map<std::string, Transfer> _transfers;
-    // The customer's files that the service has not heard of. The next process would know nothing of them,
-    // and the customer would wait for ever.
-    common::UnreturnedItems _unheardOf;
+    // The customer's files until the service has them. The next process goes on with them.
+    common::UnreturnedItems _unsent;
     bool _isAccepted = false;
     bool _isTechnicianHere = false;
 };
