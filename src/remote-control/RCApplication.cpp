@@ -218,10 +218,7 @@ void RCApplication::onConsoleState(ConsoleStateChangedRequest::State state) {
     const bool isPickedUp = state == State::PickedUp;
     _permission.setPickedUp(isPickedUp);
     applyPermission();
-    if (_isConnected) {
-        reportDisplay(_isStreaming ? ScreenShareState::CustomerStarted : ScreenShareState::CustomerEnded,
-                      _isStreaming);
-    }
+    if (_isConnected) reportSharing();
     isPickedUp ? _watch.start() : _watch.stop();
 }
 
@@ -237,9 +234,7 @@ void RCApplication::onScreenShare(ScreenShareState state) {
 void RCApplication::onPermissionAnswer() {
     const bool wasStreaming = _isStreaming;
     applyPermission();
-    if (wasStreaming == _isStreaming) return;
-    reportDisplay(_isStreaming ? ScreenShareState::CustomerStarted : ScreenShareState::CustomerEnded,
-                  _isStreaming);
+    if (wasStreaming != _isStreaming) reportSharing();
 }
 
 void RCApplication::checkInputFailure() {
@@ -315,6 +310,14 @@ void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
     sendIpcMessage(change);
 }
 
+void RCApplication::reportSharing() {
+    // Who has paused can go on only as long as the windows know of it.
+    reportDisplay(_isStreaming              ? ScreenShareState::CustomerStarted
+                  : _permission.isOnPause() ? ScreenShareState::CustomerPaused
+                                            : ScreenShareState::CustomerEnded,
+                  _isStreaming);
+}
+
 void RCApplication::onCapturerReady(IScreenCapturer& capturer) {
     if (!_media) return buildMedia(capturer);
     const auto [left, top, right, bottom] = maximumResolution();
@@ -351,11 +354,7 @@ void RCApplication::opened() {
     _logger.info("data channel opened, the screen is %s", _isStreaming ? "shown" : "not shown");
     _isConnected = true;
     _watch.setConnected(true);
-    if (_isStreaming) {
-        reportDisplay(ScreenShareState::CustomerStarted, true);
-    } else if (!_permission.isPaused()) {
-        reportDisplay(ScreenShareState::CustomerEnded, false);
-    }
+    reportSharing();
 }
 
 void RCApplication::closed() {

@@ -95,6 +95,7 @@ private:
     void setStreaming(bool isStreaming);
     void placeInput();
     void reportDisplay(ScreenShareState state, bool isShown);
+    void reportSharing();
     void reportError(FatalError::Type type, FatalError::RequiredAction action, const char* message);
 
     common::ITaskScheduler& _scheduler;

@@ -26,8 +26,8 @@ void ScreenPermission::setScreenShare(ScreenShareState state) {
     }
 }
 
-bool ScreenPermission::isGranted() const {
-    return _isPickedUp && !_isPaused && !_doesTechnicianShare && !_params.getBool(declinedKey, false);
+bool ScreenPermission::isAgreed() const {
+    return _isPickedUp && !_doesTechnicianShare && !_params.getBool(declinedKey, false);
 }
 
 } // namespace rc

@@ -25,10 +25,13 @@ public:
     void setPickedUp(bool isPickedUp) { _isPickedUp = isPickedUp; }
     void setScreenShare(ScreenShareState state);
 
-    bool isGranted() const;
-    bool isPaused() const { return _isPaused; }
+    bool isGranted() const { return isAgreed() && !_isPaused; }
+    // Nothing but the customer's pause stands in the way.
+    bool isOnPause() const { return isAgreed() && _isPaused; }
 
 private:
+    bool isAgreed() const;
+
     common::IParams& _params;
     bool _isPickedUp = false;
     bool _isPaused;

@@ -120,6 +120,11 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     crash();
     CHECK(reader.reads("push button: Resume Sharing"));
     CHECK(isFramed(client, false, false));
+    // And the technician's page: who has paused can still go on when that comes back.
+    page.browser().open("about:blank");
+    CHECK(reader.reads("push button: Pause Sharing"));
+    page.reload();
+    CHECK(reader.reads("push button: Resume Sharing"));
     pause();
     CHECK(isFramed(client, true, true));
 }
