@@ -1,6 +1,6 @@
 // What the customer has copied, and what the customer is to paste.
 import {addPanel, complain, make} from "./panels.js";
-import {act, current, keepApart, onCustomer, watch} from "./sessions.js";
+import {act, current, keepApart, onCustomer, tellNews, watch} from "./sessions.js";
 
 const panel = addPanel("side", "clipboard", "Clipboard");
 
@@ -19,7 +19,7 @@ ours.onkeydown = event => {
     if (event.key === "Enter" && event.ctrlKey) give.click();
 };
 
-onCustomer("ClipboardChanged", () => panel.mark());
+onCustomer("ClipboardChanged", session => tellNews(panel, session));
 
 const isShared = session => session.events.findLast(({event_type}) => event_type === "ClipboardSyncToggled")?.event.enabled ?? false;
 

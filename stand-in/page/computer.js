@@ -1,7 +1,7 @@
 // What the technician can have done with the customer's computer, and what becomes of it.
 import {confirm} from "./dialogs.js";
 import {addPanel, make} from "./panels.js";
-import {act, current, keepApart, onCustomer, watch} from "./sessions.js";
+import {act, current, keepApart, onCustomer, tellNews, watch} from "./sessions.js";
 
 const panel = addPanel("side", "computer", "Actions");
 const command = (name, values = {}) => act("command", name, JSON.stringify(values));
@@ -17,7 +17,7 @@ function addRow(title, ...buttons) {
 
 // Each kind of status belongs to a row, which says it in its own words.
 function tell(kind, title, textOf) {
-    onCustomer(kind, () => panel.mark());
+    onCustomer(kind, session => tellNews(panel, session));
     watch(session => {
         const status = session?.statuses[kind];
         // A client that has come back starts anew.
@@ -78,7 +78,7 @@ addRow("Locked screen", sendKey, signIn);
 const isAway = ({LoginScreenEvent, ConnectToSession}) =>
     LoginScreenEvent ? ["Locked", "SignedOut"].includes(LoginScreenEvent.event) : ConnectToSession?.user_session_available === false;
 for (const kind of ["V4CredentialsAvailable", "V4CredentialsUnavailable", "AutologonStatus", "LoginScreenEvent"])
-    onCustomer(kind, () => panel.mark());
+    onCustomer(kind, session => tellNews(panel, session));
 function show(session) {
     const statuses = session?.statuses ?? {};
     // The later of the two counts.

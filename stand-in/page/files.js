@@ -2,7 +2,7 @@
 import {folders, sizeText} from "./folders.js";
 import {addPanel, complain, make} from "./panels.js";
 import {on} from "./service.js";
-import {act, current, me, sessions, shortName, watch} from "./sessions.js";
+import {act, current, me, sessions, shortName, tellNews, watch} from "./sessions.js";
 
 const panel = addPanel("side", "files", "Files");
 const chooser = make("input", {type: "file", multiple: true, class: "unseen", tabindex: -1, "aria-hidden": "true", onchange: () => {
@@ -94,8 +94,8 @@ const save = guid => make("a", {href: `/page/files?file=${guid}`, download: ""})
 // What the technician has asked for needs no further click.
 on("happened", ({session, it: {event_type, event}}) => {
     if (shortName(event_type) !== "FileTransferEventPayload") return;
-    if (event.event_type === "FileOffered") panel.mark();
     const from = sessions.get(session);
+    if (event.event_type === "FileOffered") tellNews(panel, from);
     const file = filesOf(from).get(event.event.guid);
     if (event.event_type === "FileUploaded" && !file.isOurs && file.auto_download && isMine(from)) save(event.event.guid);
 });

@@ -32,6 +32,7 @@ document.addEventListener("click", event => {
 //   show(isShown)   a panel that has nothing to do takes no room
 //   select()        brings it to the front of its tabs
 //   mark()          there is news: a dot on its tab until it comes to the front
+//   unmark()        takes the dot off, and returns whether there was one
 export function addPanel(place, name, title) {
     const heading = make("h2", {id: `${name}-title`}, title);
     const actions = make("div", {class: "actions"});
@@ -41,7 +42,7 @@ export function addPanel(place, name, title) {
     const home = document.getElementById(place);
     home.append(panel);
     if (!home.classList.contains("tabbed")) {
-        return {body, actions, show: isShown => panel.hidden = !isShown, select() {}, mark() {}};
+        return {body, actions, show: isShown => panel.hidden = !isShown, select() {}, mark() {}, unmark: () => false};
     }
 
     const tabs = home.querySelector("[role=tablist]") ?? make("div", {role: "tablist", onkeydown: moveAlong});
@@ -59,6 +60,11 @@ export function addPanel(place, name, title) {
         },
         select: () => select(tab),
         mark: () => note.hidden = tab.ariaSelected === "true",
+        unmark() {
+            const wasNews = !note.hidden;
+            note.hidden = true;
+            return wasNews;
+        },
     };
 }
 

@@ -74,7 +74,7 @@ function noticesOf({device, stage, isHere, answer, isPaused, statuses}) {
         answer === "asked" && ["warn", "The customer is being asked for remote control."],
         answer === "accepted" && stage !== "picked up" && ["good", "The customer allows remote control."],
         answer === "denied" && ["bad", "The customer does not allow remote control."],
-        answer === "nobody there" && ["warn", "Nobody has answered whether you may take control. You can go on."],
+        answer === "nobody there" && stage !== "picked up" && ["warn", "Nobody has answered whether you may take control. You can go on."],
         isPaused && ["warn", "The customer has paused sharing the screen."],
         screen === "Locked" && ["warn", "The computer is locked."],
         screen === "SignedOut" && ["warn", "Nobody is signed in."],

@@ -59,6 +59,21 @@ export function keepApart(...fields) {
     });
 }
 
+// The panels with news of a session, by its id. They have their dots while the page shows it.
+const news = new Map();
+export function tellNews(panel, session) {
+    news.set(session.id, (news.get(session.id) ?? new Set()).add(panel));
+    if (session === current()) panel.mark();
+}
+let shownId;
+watch(session => {
+    if (session?.id === shownId) return;
+    const before = news.get(shownId) ?? new Set();
+    for (const panel of before) if (!panel.unmark()) before.delete(panel);
+    shownId = session?.id;
+    news.get(shownId)?.forEach(panel => panel.mark());
+});
+
 // Who sits here. Two windows can play two technicians: each keeps the name that it began with.
 sessionStorage.technician ??= localStorage.technician ?? "Alex";
 export const me = {
