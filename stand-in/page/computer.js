@@ -64,21 +64,33 @@ tell("UnattendedInstallStatus", "Unattended access", ({status}) => ({
 // -- Signing in
 
 const key = make("input", {type: "password", placeholder: "Credential key", "aria-label": "Credential key", autocomplete: "off"});
-// A key that doesn't fit has no answer.
-const withKey = new Set();
-const sendKey = make("form", {onsubmit: async event => {
-    event.preventDefault();
-    const {id} = current(), credential = key.value;
-    key.value = "";
-    if (await command("CheckVDKV4StoredCredentials", {credential})) withKey.add(id);
+// What was asked for last, by the session. The computer says nothing when it fails.
+const attempts = new Map();
+async function attempt(text, ...words) {
+    const {id} = current();
+    if (await command(...words)) attempts.set(id, text);
     show(current());
+}
+const sendKey = make("form", {onsubmit: event => {
+    event.preventDefault();
+    const credential = key.value;
+    key.value = "";
+    attempt("The key has been sent. If it is the right one, a user can be signed in here.",
+            "CheckVDKV4StoredCredentials", {credential});
 }}, key, make("button", {}, "Send the key"));
-const signIn = make("button", {disabled: true, onclick: () => command("InjectVDKV4Credentials")}, "Sign in");
+const signIn = make("button", {disabled: true, onclick: () =>
+    attempt("The user is being signed in. If nothing happens, the stored password is not the right one.",
+            "InjectVDKV4Credentials")}, "Sign in");
 addRow("Locked screen", sendKey, signIn);
 const isAway = ({LoginScreenEvent, ConnectToSession}) =>
     LoginScreenEvent ? ["Locked", "SignedOut"].includes(LoginScreenEvent.event) : ConnectToSession?.user_session_available === false;
-for (const kind of ["V4CredentialsAvailable", "V4CredentialsUnavailable", "AutologonStatus", "LoginScreenEvent"])
-    onCustomer(kind, session => tellNews(panel, session));
+for (const kind of ["V4CredentialsAvailable", "V4CredentialsUnavailable", "AutologonStatus", "LoginScreenEvent"]) {
+    onCustomer(kind, session => {
+        tellNews(panel, session);
+        attempts.delete(session.id);
+        show(current());
+    });
+}
 function show(session) {
     const statuses = session?.statuses ?? {};
     // The later of the two counts.
@@ -86,10 +98,10 @@ function show(session) {
     const who = latest === "V4CredentialsAvailable" && isAway(statuses) ? statuses[latest] : undefined;
     signIn.disabled = !who;
     rows.get("Locked screen").textContent =
-        who ? `${who.domain}\\${who.username} can be signed in.` :
-        isAway(statuses) && withKey.has(session.id) ? "The key has been sent. If it is the right one, a user can be signed in here." :
+        isAway(statuses) && attempts.get(session.id) ||
+        (who ? `${who.domain}\\${who.username} can be signed in.` :
         isAway(statuses) ? "Nobody can use the screen." :
-        ["The stored user is signed in.", "The user was signed out again.", "The screen was locked again."][statuses.AutologonStatus?.value] ?? "";
+        ["The stored user is signed in.", "The user was signed out again.", "The screen was locked again."][statuses.AutologonStatus?.value] ?? "");
 }
 watch(show);
 keepApart(user, password, key);
