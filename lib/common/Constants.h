@@ -1,13 +1,11 @@
 #pragma once
 
-#include <string_view>
-
 namespace common {
 
 inline constexpr char clientVersion[] = "5.11.0.2250";
 
 // Below the monitoring server's address.
-inline constexpr char eventsPath[] = "api/sendEventsV2";
+inline constexpr char eventsPath[] = "/api/sendEventsV2";
 
 // Below the address that the agent connects to.
 inline constexpr char healthPath[] = "/health";
@@ -18,8 +16,5 @@ inline constexpr char unattendedConnectionPath[] = "/UnattendedConnection.ashx";
 // under its name with the other.
 inline constexpr wchar_t crashReportDatabaseEnding[] = L"CrashReportDB";
 inline constexpr char crashCountEnding[] = "CrashCount";
-
-// How the client can log in at a proxy, the best first.
-inline constexpr std::string_view proxySchemes[] = {"ntlm", "digest", "basic"};
 
 } // namespace common

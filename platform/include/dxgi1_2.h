@@ -10,7 +10,6 @@
 #include "securitybaseapi.h"
 #include "wingdi.h"
 
-constexpr HRESULT E_NOINTERFACE = static_cast<HRESULT>(0x80004002);
 constexpr HRESULT E_ACCESSDENIED = static_cast<HRESULT>(0x80070005);
 constexpr HRESULT E_OUTOFMEMORY = static_cast<HRESULT>(0x8007000E);
 constexpr HRESULT E_INVALIDARG = static_cast<HRESULT>(0x80070057);
@@ -32,8 +31,7 @@ struct DXGI_ADAPTER_DESC1 {
 
 // How far the picture is turned against what the user sees.
 enum DXGI_MODE_ROTATION {
-    DXGI_MODE_ROTATION_UNSPECIFIED,
-    DXGI_MODE_ROTATION_IDENTITY,
+    DXGI_MODE_ROTATION_IDENTITY = 1,
     DXGI_MODE_ROTATION_ROTATE90,
     DXGI_MODE_ROTATION_ROTATE180,
     DXGI_MODE_ROTATION_ROTATE270,

@@ -7,8 +7,7 @@
 
 #include "wingdi.h"
 
-// What it is about: the mouse pointer, whose place is empty, or anything else.
-constexpr LONG OBJID_WINDOW = 0;
+// The mouse pointer, whose place is empty. Everything else has another number.
 constexpr LONG OBJID_CURSOR = -9;
 
 using ACCESSIBLEEVENTPROC = void (*)(LONG object, const RECT& place, void* parameter);

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "common/Clock.h"
+#include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/params/JsonFileParams.h"
 #include "logger-process/JsonDataTypes.h"
@@ -153,7 +154,7 @@ void LogCollector::sendRequest() {
     }
     const auto& [number, request] = *_runningRequests.begin();
     auto* const reply =
-        _http.executeRequest(_monitoringUrl + "/api/sendEventsV2",
+        _http.executeRequest(_monitoringUrl + common::eventsPath,
                              "{\"Records\":" + request.batch.records + "}", IHttpQuery::Operation::Post);
     _isSending = true;
     connect(reply, &QNetworkReply::finished, this, [this, reply, number = number] {

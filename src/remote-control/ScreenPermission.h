@@ -13,7 +13,6 @@ namespace rc {
 class ScreenPermission {
 public:
     using ScreenShareState = interprocess::ipcmessages::ScreenShareState;
-    using ConsoleState = interprocess::ipcmessages::ConsoleStateChangedRequest::State;
 
     // Written by the session when the customer answers.
     static constexpr char declinedKey[] = "RemoteControlDeclined";

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/Clock.h"
+#include "common/Constants.h"
 #include "common/logging/LogEvent.h"
 #include "network/EventLoopEnvironment.h"
 #include "network/INetworkFactory.h"
@@ -97,7 +98,7 @@ void DirectFoundationLogSender::sendNext() {
     const auto bytes = reinterpret_cast<const unsigned char*>(body.data());
     request->SetBody({bytes, bytes + body.size()});
     request->AddHeader("Authorization", "API-KEY " + _apiKey);
-    connection->Submit(_monitoringUrl + "/api/sendEventsV2", std::move(request),
+    connection->Submit(_monitoringUrl + common::eventsPath, std::move(request),
                        [this, body, lifetime = std::weak_ptr<const bool>(_lifetime)](
                            network::HTTPStatusCode status, const std::unique_ptr<network::IHTTPResponse>&) {
                            if (!lifetime.expired()) onAnswer(static_cast<unsigned>(status), body);
