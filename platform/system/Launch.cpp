@@ -181,7 +181,7 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
     const auto program = findProgram(
         what.program.empty() ? std::filesystem::path(text::toUtf8(what.arguments.front())) : what.program);
     if (!isFile(program)) return ERROR_FILE_NOT_FOUND;
-    if (isClosing(what.identity.session)) return ERROR_SHUTDOWN_IN_PROGRESS;
+    if (!isOpen(what.identity.session)) return ERROR_SHUTDOWN_IN_PROGRESS;
     std::error_code ignored;
     if (!what.folder.empty() && !std::filesystem::is_directory(what.folder, ignored)) return ERROR_DIRECTORY;
 

@@ -36,9 +36,11 @@ void closeSession(DWORD id) {
     database::run("UPDATE session SET closer = ? WHERE id = ?", currentProcess().number(), id);
 }
 
-bool isClosing(DWORD session) {
-    auto rows = database::query("SELECT closer FROM session WHERE id = ? AND closer IS NOT NULL", session);
-    return rows.next() && isRunning(ProcessKey::fromNumber(rows.get<std::int64_t>(0)));
+bool isOpen(DWORD session) {
+    auto rows = database::query("SELECT closer FROM session WHERE id = ?", session);
+    if (!rows.next()) return false;
+    const auto closer = rows.get<std::optional<std::int64_t>>(0);
+    return !closer || !isRunning(ProcessKey::fromNumber(*closer));
 }
 
 } // namespace platform

@@ -24,6 +24,6 @@ private:
 // From now on no program starts in the session. It is this process that ends it; should that fail, the
 // session is open again.
 void closeSession(DWORD id);
-bool isClosing(DWORD session);
+bool isOpen(DWORD session);
 
 } // namespace platform

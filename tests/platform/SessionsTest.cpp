@@ -3,6 +3,7 @@
 #include <catch2/catch.hpp>
 
 #include "platform/machine/SessionChanges.h"
+#include "platform/state/Database.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Identity.h"
 #include "platform/system/Shutdown.h"
@@ -103,7 +104,7 @@ TEST_CASE("the shell follows what the user does") {
     CHECK(sessions().size() == 2);
 }
 
-TEST_CASE("no program starts in a session that is ending") {
+TEST_CASE("no program starts in a session that is ending, or has ended") {
     const TestMachine machine;
     const auto start = [] {
         STARTUPINFOW startup{};
@@ -118,6 +119,8 @@ TEST_CASE("no program starts in a session that is ending") {
     };
     CHECK(start() == ERROR_SUCCESS);
     closeSession(processIdentity().session);
+    CHECK(start() == ERROR_SHUTDOWN_IN_PROGRESS);
+    database::run("DELETE FROM session WHERE id = ?", processIdentity().session);
     CHECK(start() == ERROR_SHUTDOWN_IN_PROGRESS);
 }
 
