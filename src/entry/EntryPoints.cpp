@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "agent-remover/UnattendedRemover.h"
-#include "agent-ui/UnattendedUiMain.h"
 #include "agent/UnattendedApplication.h"
 #include "application/ApplicationHandler.h"
 #include "common/CommandLine.h"
@@ -13,7 +12,6 @@
 #include "process-checker/ProcessCheckerMain.h"
 #include "session/ServiceApplication.h"
 #include "surroundings/Surroundings.h"
-#include "ui/UiMain.h"
 
 namespace {
 
@@ -47,12 +45,6 @@ int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
 int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return runMainProcess(helper::ApplicationType::Unattended,
                           makeApplication<solvane::unattended::UnattendedApplication>);
-}
-int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return solvane::ui::uiMain();
-}
-int SV_UnattendedUiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    return solvane::unattended::unattendedUiMain();
 }
 int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return solvane::unattended::unattendedRemoverMain();

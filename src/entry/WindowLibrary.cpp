@@ -1,0 +1,29 @@
+// The processes with windows stand in a library of their own: what draws them takes a third of the time in
+// which a process without any starts.
+
+#include <cstdio>
+
+#include "common/Folders.h"
+#include "entry/EntryPoints.h"
+#include "text/Text.h"
+
+namespace {
+
+int runFromLibrary(const char* entryPoint) {
+    const auto path = common::util::getModuleDirectory() / "libVeyradeskWindows.so";
+    const auto library = LoadLibraryW(text::toWide(path.string()).c_str());
+    const auto run =
+        library ? reinterpret_cast<decltype(&SV_UiWinMain)>(GetProcAddress(library, entryPoint)) : nullptr;
+    if (run) return run(nullptr, nullptr, nullptr, 0);
+    std::fprintf(stderr, "%s can't be loaded.\n", path.c_str());
+    return 1;
+}
+
+} // namespace
+
+int SV_UiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return runFromLibrary("SV_UiWinMain");
+}
+int SV_UnattendedUiWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    return runFromLibrary("SV_UnattendedUiWinMain");
+}
