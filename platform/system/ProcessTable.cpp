@@ -84,15 +84,15 @@ public:
         const auto id = static_cast<DWORD>(std::strtoul(process, nullptr, 10));
         const int directory = dirfd(_directory.get());
         // A process may have chosen its machine after its start.
-        const bool isSelf = id == static_cast<DWORD>(getpid());
+        const bool isSelf = id == _self;
         if (!_environment.read(directory, process) && !isSelf) return std::nullopt;
 
-        if (!isSelf && !isOfThisMachine()) return std::nullopt;
         auto executable = executableOf(directory, process);
         const char* const named = _environment.find("MACHINE_DIR");
         const bool isMember =
-            isSelf || (named && *named) || (isOurs(directory, process) && executable.extension() == ".exe");
+            isSelf || (named && *named) || (executable.extension() == ".exe" && isOurs(directory, process));
         if (executable.empty() || !isMember) return std::nullopt;
+        if (!isSelf && !isOfThisMachine()) return std::nullopt;
 
         const char* const identity = _environment.find(identityVariable);
         return RunningProcess{id, std::move(executable),
@@ -124,8 +124,9 @@ private:
     }
 
     const std::unique_ptr<DIR, int (*)(DIR*)> _directory;
+    const DWORD _self = static_cast<DWORD>(getpid());
     const std::string _machine;
-    // The last one that was not this one: the host's own programs all lead there.
+    // The last one that was not this one: where there is one program of another machine, there are more.
     std::string _other;
     Environment _environment;
 };
