@@ -85,17 +85,25 @@ double WindowsProcessorUsage::currentUsage() {
     return _query.value(0) / 100;
 }
 
+WindowsProcessMetrics::WindowsProcessMetrics()
+    : _start(std::async(std::launch::async, [this] {
+          _query = std::make_unique<PerformanceQuery>(std::initializer_list<const wchar_t*>{
+              L"\\Process(*)\\ID Process", L"\\Process(*)\\% Processor Time", L"\\Process(*)\\Working Set",
+              L"\\Process(*)\\Virtual Bytes"});
+      })) {}
+
 std::vector<ProcessPerformanceInfo> WindowsProcessMetrics::sample() {
-    _query.collect();
+    _start.wait();
+    _query->collect();
     std::vector<ProcessPerformanceInfo> processes;
-    _query.forEach(0, PDH_FMT_LARGE, [&](std::size_t, const wchar_t* name, const auto& value) {
+    _query->forEach(0, PDH_FMT_LARGE, [&](std::size_t, const wchar_t* name, const auto& value) {
         auto& process = processes.emplace_back();
         process.name = name;
         process.pid = static_cast<std::uint32_t>(value.largeValue);
     });
     // Each counter has a list of its own.
     const auto fill = [&](std::size_t counter, DWORD format, auto set) {
-        _query.forEach(counter, format, [&](std::size_t i, const wchar_t* name, const auto& value) {
+        _query->forEach(counter, format, [&](std::size_t i, const wchar_t* name, const auto& value) {
             if (i < processes.size() && processes[i].name == name) set(processes[i], value);
         });
     };

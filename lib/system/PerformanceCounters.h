@@ -1,5 +1,7 @@
 #pragma once
 
+#include <future>
+#include <memory>
 #include <vector>
 
 #include "pdh.h"
@@ -55,11 +57,14 @@ private:
 
 class WindowsProcessMetrics {
 public:
+    WindowsProcessMetrics();
+
     std::vector<ProcessPerformanceInfo> sample();
 
 private:
-    PerformanceQuery _query{L"\\Process(*)\\ID Process", L"\\Process(*)\\% Processor Time",
-                            L"\\Process(*)\\Working Set", L"\\Process(*)\\Virtual Bytes"};
+    std::unique_ptr<PerformanceQuery> _query;
+    // Makes the query: its first collection reads every process, and a start need not wait for that.
+    std::future<void> _start;
 };
 
 class WindowsNetworkUsage {
