@@ -49,7 +49,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
     _logger.setSubName(toString(State::Init));
     _sessionChanges = common::events::subscribeWithLast<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
-    _logonState = common::util::getConsoleLogonState();
+    _logonScreen.look();
 }
 
 SessionController::~SessionController() {
@@ -79,7 +79,7 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
     _logger.info("handleSessionChangeEvent: %s", toString(change));
     _params.setLogonSessionChangeEvent(static_cast<std::int32_t>(change));
     const auto tell = [this](LogonState state, SolvaneProtocol::LoginScreenChange event) {
-        _logonState = state;
+        _logonScreen.set(state);
         send(ComposeLoginScreenEvent(event));
     };
     auto reason = StopType::None;
@@ -91,7 +91,7 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::SignedIn:
             return tell(LogonState::None, SolvaneProtocol::LoginScreenChange::SignedIn);
         case SessionChangeEvent::SignedOut:
-            _logonState = LogonState::Logon;
+            _logonScreen.set(LogonState::Logon);
             reason = StopType::SignOut;
             break;
         case SessionChangeEvent::EndSession:
@@ -99,7 +99,7 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
             break;
         case SessionChangeEvent::ChangeSession:
             if (!_params.isService()) return;
-            _logonState = common::util::getConsoleLogonState();
+            _logonScreen.look();
             reason = StopType::SessionChange;
             break;
         default:

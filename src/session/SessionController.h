@@ -20,12 +20,12 @@
 #include "session/ChatLog.h"
 #include "session/ISessionController.h"
 #include "session/IncomingMessages.h"
+#include "session/LogonScreen.h"
 #include "session/RemoteControlPauses.h"
 #include "session/SessionParams.h"
 #include "session/SystemData.h"
 #include "session/files/FileTransfers.h"
 #include "system/UnreturnedItems.h"
-#include "system/Users.h"
 
 namespace solvane::service {
 
@@ -127,7 +127,7 @@ public:
 private:
     using Machine = common::FiniteStateMachine<SessionController, State, Event>;
     using Clock = std::chrono::steady_clock;
-    using LogonState = common::util::WindowStationState;
+    using LogonState = LogonScreen::State;
 
     // SessionStates.cpp: the table, and the session's life.
     void addTransitions();
@@ -153,7 +153,6 @@ private:
     State enterDisconnecting(StopType type);
     void closeLink();
     Bytes closingMessage(StopType type) const;
-    bool isUserAway() const { return _logonState == LogonState::Lock || _logonState == LogonState::Logon; }
 
     // SessionRelays.cpp: what passes through.
     State relay(Bytes message);
@@ -230,7 +229,7 @@ private:
     StopType _stopType = StopType::None;
     // The last message is out, or there is nothing left to wait for.
     bool _isConnectionStopped = false;
-    LogonState _logonState = LogonState::Unknown;
+    LogonScreen _logonScreen;
 
     // Grows with each link and each end of one. Checks and answers that belong to another one are void.
     int _link = 0;

@@ -130,7 +130,7 @@ SessionController::State SessionController::onPermissionsGranted() {
 void SessionController::remoteControlPermissionAnswer(bool declined, bool noUser) {
     const auto* const result = noUser ? "nouser" : declined ? "denied" : "accepted";
     report(tags::healthSessionRemoteControlPermissionResponse,
-           {{"result", result}, {"logonstate", toString(_logonState)}});
+           {{"result", result}, {"logonstate", toString(_logonScreen.state())}});
     _logger.debug("requestStartSession %s", result);
     // The question may also be one of the process before this one.
     if (!std::exchange(_isPermissionPending, false) && _machine.state() == State::PickedUp)

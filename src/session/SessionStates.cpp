@@ -116,7 +116,7 @@ SessionController::State SessionController::onLinkConnected(std::string proxyHos
     hello.ipAddresses = system.getIpAddresses();
     hello.macAddresses = system.getMacAddresses();
     hello.isPremium = _params.isPremium();
-    hello.isUserSessionAvailable = !isUserAway();
+    hello.isUserSessionAvailable = !_logonScreen.isUserAway();
     send(ComposeConnectToSession(hello));
 
     notify(&Client::onSessionControllerConnected, proxyHost, proxyPort, proxyUser, proxyPassword);
@@ -217,9 +217,9 @@ SessionController::State SessionController::onProxyPassword(ProxyPasswordRespons
 }
 
 SessionController::State SessionController::askForRemoteControl(std::string technician) {
-    _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonState));
+    _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonScreen.state()));
     report(tags::healthSessionRemoteControlPermissionRequest);
-    if (isUserAway()) {
+    if (_logonScreen.isUserAway()) {
         send(ComposeRemoteControlPermissionResponse(true, true));
     } else {
         _isPermissionPending = true;
@@ -231,10 +231,10 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
 
 SessionController::State SessionController::pickUp() {
     _connectionController->resetBackoff();
-    _logger.info("Picked up. Actual logon state: %s", toString(_logonState));
-    if (_logonState == LogonState::Lock)
+    _logger.info("Picked up. Actual logon state: %s", toString(_logonScreen.state()));
+    if (_logonScreen.state() == LogonState::Lock)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::Locked));
-    if (_logonState == LogonState::Logon)
+    if (_logonScreen.state() == LogonState::Logon)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
     if (_params.getCustomerPausedScreenSharing()) sendScreenShareCommand(true);
     _files.setTechnicianHere(true);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <future>
+
+#include "system/Users.h"
+
+namespace solvane::service {
+
+// Whether the computer's logon screen is up. Lives on the main thread.
+class LogonScreen {
+public:
+    using State = common::util::WindowStationState;
+
+    // Goes on beside the caller: it asks for every process, and the answer is seldom needed at once.
+    void look() { _look = std::async(std::launch::async, common::util::getConsoleLogonState); }
+    // What an event says holds, whatever was seen before.
+    void set(State state) {
+        _look = {};
+        _state = state;
+    }
+
+    State state() {
+        if (_look.valid()) _state = _look.get();
+        return _state;
+    }
+    bool isUserAway() { return state() == State::Lock || state() == State::Logon; }
+
+private:
+    State _state = State::Unknown;
+    std::future<State> _look;
+};
+
+} // namespace solvane::service
