@@ -106,22 +106,25 @@ TEST_CASE("the shell follows what the user does") {
 
 TEST_CASE("no program starts in a session that is ending, or has ended") {
     const TestMachine machine;
-    const auto start = [] {
+    const HANDLE token = openToken(processIdentity());
+    const auto start = [&] {
         STARTUPINFOW startup{};
         PROCESS_INFORMATION process{};
         wchar_t command[] = L"/bin/true";
-        if (!CreateProcessW(nullptr, command, nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,
-                            &process))
+        if (!CreateProcessAsUserW(token, nullptr, command, nullptr, nullptr, FALSE, 0, nullptr, nullptr,
+                                  &startup, &process))
             return GetLastError();
         CloseHandle(process.hProcess);
         CloseHandle(process.hThread);
         return ERROR_SUCCESS;
     };
     CHECK(start() == ERROR_SUCCESS);
-    closeSession(processIdentity().session);
+    const auto session = processIdentity().session;
+    closeSession(session);
     CHECK(start() == ERROR_SHUTDOWN_IN_PROGRESS);
-    database::run("DELETE FROM session WHERE id = ?", processIdentity().session);
+    database::run("DELETE FROM session WHERE id = ?", session);
     CHECK(start() == ERROR_SHUTDOWN_IN_PROGRESS);
+    CloseHandle(token);
 }
 
 TEST_CASE("a password is checked and an account found by either name") {
