@@ -1,4 +1,5 @@
-// The agent's link and servers that fail it, over real connections. Its hour passes in half a minute.
+// The agent's link and servers that fail it, over real connections. Its minute passes in two seconds: any
+// faster, and it would give up servers that a busy computer only keeps from answering.
 
 #include <optional>
 #include <sstream>
@@ -6,13 +7,15 @@
 #include <catch2/catch.hpp>
 
 #include "support/AgentLink.h"
+#include "support/LogLines.h"
 #include "support/StandIn.h"
 
 TEST_CASE("The link comes back from servers that do not let it in, fall silent, or are gone") {
-    AgentLink link(100, 100);
+    const LogLines log(common::ILogger::Level::Warning);
+    AgentLink link(30, 100);
     const StandIn servers;
     std::optional<StandIn> others(std::in_place);
-    link.params.setValue("HeartbeatTimeoutInMs", "300");
+    link.params.setValue("HeartbeatTimeoutInMs", "2000");
     link.params.setValue("WebsiteUrl", servers.url());
 
     // How often it has introduced itself.
@@ -42,7 +45,10 @@ TEST_CASE("The link comes back from servers that do not let it in, fall silent, 
     CHECK(comes(servers));
     CHECK(stays());
 
+    const std::string silence = "heartbeat timeout";
+    const int before = log.count(silence);
     servers.tell("silent");
+    CHECK(link.platform.runUntil([&] { return log.count(silence) > before; }));
     CHECK(stays());
     servers.tell("back");
     CHECK(comes(servers));
