@@ -291,6 +291,21 @@ TEST_CASE_METHOD(ChatFixture, "while the link is cut nothing can be written, and
     settle();
     CHECK_FALSE(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
     CHECK(input->toPlainText() == "half a sent");
+
+    // Whoever is choosing a place for a file goes on with that.
+    other.connected();
+    other.getMessageContainer()->addFile(file("in", "Ann", "fix.exe", 2048), false);
+    settle();
+    auto* const download = other.findChild<QPushButton*>();
+    download->setFocus();
+    download->click();
+    auto* const dialog = other.findChild<QFileDialog*>();
+    REQUIRE(dialog);
+    other.reconnecting();
+    settle();
+    CHECK(dialog->isEnabled());
+    CHECK(other.focusWidget() == &other);
+    dialog->close();
 }
 
 TEST_CASE_METHOD(WindowsFixture, "without a chat its window is never seen") {

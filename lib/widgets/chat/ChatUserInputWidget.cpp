@@ -114,7 +114,7 @@ void ChatUserInputWidget::sendFile() {
         notice->open();
         return;
     }
-    auto* const dialog = new QFileDialog(this);
+    auto* const dialog = new QFileDialog(window());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFile);
     dialog->setDirectory(QDir::home());

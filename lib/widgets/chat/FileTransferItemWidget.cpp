@@ -135,7 +135,8 @@ void FileTransferItemWidget::end(State state) {
 
 void FileTransferItemWidget::chooseTarget() {
     const QDir downloads(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation));
-    auto* const dialog = new QFileDialog(this);
+    auto* const dialog = new QFileDialog(window());
+    connect(this, &QObject::destroyed, dialog, &QObject::deleteLater);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDirectory(downloads.exists() ? downloads : QDir::home());

@@ -207,7 +207,9 @@ void MainWindow::connected() {
 
 void MainWindow::setConnected(bool isConnected) {
     // Qt would hand the focus to the next button, and the customer, still typing, would press it.
-    if (!isConnected && _input->isAncestorOf(focusWidget())) setFocus(Qt::OtherFocusReason);
+    const auto* const focused = focusWidget();
+    if (!isConnected && (_input->isAncestorOf(focused) || _scrollArea->isAncestorOf(focused)))
+        setFocus(Qt::OtherFocusReason);
     _scrollArea->setEnabled(isConnected);
     _input->setEnabled(isConnected && !_options.chatMessageSendingDisabled);
     _input->showReconnecting(!isConnected);
