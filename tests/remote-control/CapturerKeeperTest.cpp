@@ -54,6 +54,8 @@ public:
     ~Keeping() override {
         queue.finish([](bool&, std::uint32_t) {}, true);
         keeper.end();
+        // On a thread of its own.
+        Installation::waitFor([&] { return alive == 0; });
     }
 
     // Until the latest attempt has ended, well or badly.
