@@ -435,8 +435,11 @@ TEST_CASE("A technician sees how busy the customer's computer is, while the view
         "(window.sets = 0, new MutationObserver(() => ++sets).observe("
         "document.querySelector('#processor-now'), {childList: true}), true)");
     session.backend.tell("silent");
-    std::this_thread::sleep_for(std::chrono::seconds(5));
-    CHECK(std::stoi(browser.waitFor("`${sets}`").substr(1)) <= 2);
+    CHECK(Installation::waitFor([&] {
+        browser.waitFor("(window.sets = 0, true)");
+        std::this_thread::sleep_for(std::chrono::seconds(5));
+        return std::stoi(browser.waitFor("`${sets}`").substr(1)) == 0;
+    }));
     session.backend.tell("back");
     goesOn();
     CHECK(browser.log() == "");
