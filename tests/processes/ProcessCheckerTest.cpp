@@ -102,7 +102,8 @@ TEST_CASE("The main process decides whether it comes back") {
     } else {
         CHECK(client.waitForExit(checker) == 0u);
         CHECK(client.running(mainProcess).empty());
-        CHECK(client.running(userInterface).empty());
+        // Windows that came too late to be asked have been killed, and may die a moment after it.
+        CHECK(client.waitFor([&] { return client.running(userInterface).empty(); }, std::chrono::seconds(5)));
     }
     CHECK((runOnceEntries(client).find("Veyradesk_Reboot_") != std::string::npos) == staysRegistered);
 }
