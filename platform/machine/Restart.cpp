@@ -10,6 +10,7 @@
 #include "platform/state/Database.h"
 #include "platform/state/PendingDeletions.h"
 #include "platform/state/Registry.h"
+#include "platform/state/Wallpaper.h"
 #include "platform/system/Journal.h"
 #include "platform/system/Process.h"
 #include "platform/system/Shutdown.h"
@@ -91,6 +92,7 @@ bool shutDown(const char* entry) {
     deletePendingFiles();
     registry::deleteVolatileKeys();
     resetSessions();
+    announceWallpaper();
     forgetServices();
     return true;
 }
