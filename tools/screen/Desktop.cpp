@@ -17,8 +17,9 @@ Desktop::Desktop(const QString& note) : _note(note) {
         _wallpaper.load(QString::fromStdString(platform::setting("wallpaper")));
         update();
     };
-    showWallpaper();
+    // Another one may come meanwhile: who looks first would miss it.
     _changes.addPath(QString::fromStdString(platform::wallpaperFolder().string()));
+    showWallpaper();
     connect(&_changes, &QFileSystemWatcher::directoryChanged, this, showWallpaper);
 }
 
