@@ -7,7 +7,7 @@
 
 namespace common {
 
-JSON_RECORD(UnreturnedItems::Item, id, name, isSent, path, earlier)
+JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier)
 
 namespace {
 
@@ -28,13 +28,13 @@ void UnreturnedItems::forgetSession(ISafeStore& store) {
 }
 
 void UnreturnedItems::add(Item item) {
-    if (item.isSent) item.earlier = _inChat[item.name];
+    if (item.isAfterChat) item.earlier = _inChat[item.name];
     _items.push_back(std::move(item));
 }
 
-void UnreturnedItems::markSent() {
+void UnreturnedItems::onChatKnown() {
     for (auto& item : _items) {
-        if (!std::exchange(item.isSent, true)) item.earlier = _inChat[item.name];
+        if (!std::exchange(item.isAfterChat, true)) item.earlier = _inChat[item.name];
     }
     if (_areKept) keep();
 }
@@ -42,12 +42,12 @@ void UnreturnedItems::markSent() {
 void UnreturnedItems::onReturned(const std::string& name, const std::string& idInChat) {
     _inChat[name].push_back(idInChat);
     const auto found = std::find_if(_items.begin(), _items.end(), [&](const Item& item) {
-        return item.isSent && item.name == name &&
+        return item.isAfterChat && item.name == name &&
                std::find(item.earlier.begin(), item.earlier.end(), idInChat) == item.earlier.end();
     });
     if (found == _items.end()) return;
     for (auto& other : _items) {
-        if (other.isSent && other.name == name) other.earlier.push_back(idInChat);
+        if (other.isAfterChat && other.name == name) other.earlier.push_back(idInChat);
     }
     erase(found);
 }
@@ -65,12 +65,15 @@ void UnreturnedItems::erase(std::vector<Item>::iterator item) {
 
 void UnreturnedItems::keep() {
     if (_items.empty()) {
-        if (std::exchange(_areKept, false)) _store.removeValue(_key);
+        if (_areKept) _store.removeValue(_key);
+        _areKept = _areKept && _store.hasValue(_key);
         return;
     }
     rapidjson::Document document(rapidjson::kObjectType);
     persistence::JsonObjectWriter(document, document.GetAllocator()).write(member, _items);
-    _areKept = _store.setValue(_key, persistence::toJsonText(document));
+    _store.setValue(_key, persistence::toJsonText(document));
+    // Even if the disk is full: the next change tries again to replace what is there.
+    _areKept = true;
 }
 
 } // namespace common

@@ -17,11 +17,11 @@ public:
         std::string id;
         // As the chat shows it.
         std::string name;
-        // Only then can it return.
-        bool isSent = false;
+        // The chat was known when it was added. Only then can it return: an older one may bear its name.
+        bool isAfterChat = false;
         // Of a file.
         std::string path = {};
-        // What had the same name in the chat when it was sent. The next process gets that once more.
+        // What had the same name in the chat then. The next process gets that once more.
         std::vector<std::string> earlier = {};
     };
 
@@ -34,8 +34,8 @@ public:
     UnreturnedItems(ISafeStore& store, std::string key);
 
     void add(Item item);
-    // All of them are about to be.
-    void markSent();
+    // All that has come back so far has been told.
+    void onChatKnown();
     // Once for each that is new in the chat.
     void onReturned(const std::string& name, const std::string& idInChat);
     void remove(const std::string& id);

@@ -234,6 +234,8 @@ private:
     // Grows with each link and each end of one. Checks and answers that belong to another one are void.
     int _link = 0;
     bool _isAccepted = false;
+    // As far as the last link that was accepted.
+    bool _isChatKnown = false;
     Clock::time_point _lastHeartbeat;
 
     RemoteControlPauses _pauses;

@@ -91,8 +91,10 @@ SessionController::State SessionController::showHistory() {
 // this process or the one before it may not have got.
 void SessionController::onCustomerWrites(const ChatMessage& line) {
     const auto& text = line.message.value;
+    // The servers may have got it from the process before this one. Only what is not in their chat comes again.
+    if (line.history && !_isChatKnown) return;
     if (!line.messageId.empty() && !_writtenLines.insert(line.messageId).second) return;
-    _unreturnedLines.add({line.messageId, text, _isAccepted});
+    _unreturnedLines.add({line.messageId, text, _isChatKnown});
     if (_isAccepted) {
         send(ComposeChatMessage(_params.getSessionId(), text));
     } else {
@@ -104,8 +106,8 @@ void SessionController::onAccepted(int link) {
     // After the lines that the service has returned with its history.
     _taskQueue->push([this, link](bool&, std::uint32_t) {
         if (link != _link) return;
-        _isAccepted = true;
-        _unreturnedLines.markSent();
+        _isAccepted = _isChatKnown = true;
+        _unreturnedLines.onChatKnown();
         for (const auto& line : _unreturnedLines.all())
             send(ComposeChatMessage(_params.getSessionId(), line.name));
         sendPermissionAnswer();

@@ -21,8 +21,8 @@ void tell(interprocess::IIpcController& ipcController, const IpcMessage& message
     ipcController.send(helper::ApplicationType::Attended, persistence::json_serialize(message));
 }
 
-ChatMessage messageOf(const UnreturnedItems::Item& line) {
-    return {0, line.id, {}, {line.name}, true, false};
+ChatMessage messageOf(const UnreturnedItems::Item& line, bool isRepeated) {
+    return {0, line.id, {}, {line.name}, true, isRepeated};
 }
 
 const UnreturnedItems::Item& keep(UnreturnedItems& items, const std::string& name,
@@ -43,7 +43,7 @@ void Outbox::write(const std::string& text) {
     const auto& lines = _content->lines.all();
     const bool isFirst =
         std::count_if(lines.begin(), lines.end(), [&](const auto& each) { return each.name == text; }) == 1;
-    if (isFirst || !_content->areLinesWaiting) tell(_ipcController, messageOf(line));
+    if (isFirst || !_content->areLinesRepeated) tell(_ipcController, messageOf(line, false));
 }
 
 void Outbox::offerFile(const std::string& path) {
@@ -53,6 +53,7 @@ void Outbox::offerFile(const std::string& path) {
 
 void Outbox::onLineReturned(const ChatMessage& line) {
     _content->lines.onReturned(line.message.value, line.messageId);
+    if (_content->lines.all().empty()) _content->areLinesRepeated = false;
 }
 
 void Outbox::onFileReturned(const common::FileTransferInfo& file) {
@@ -63,18 +64,20 @@ void Outbox::onServiceConnected() {
     // The service knows a line by its id, and a file by nothing: one that is offered from now on is not lost.
     std::set<std::string> files;
     for (const auto& file : _content->files.all()) files.insert(file.id);
-    if (files.empty() && _content->lines.all().empty()) return;
-    _content->areLinesWaiting = !_content->lines.all().empty();
+    const int service = ++_content->service;
+    _content->areLinesRepeated = !_content->lines.all().empty();
+    if (files.empty() && !_content->areLinesRepeated) return;
     _queue.push(
-        [&ipcController = _ipcController, files, weakContent = std::weak_ptr(_content)](bool&,
-                                                                                        std::uint32_t) {
+        [&ipcController = _ipcController, service, files, weakContent = std::weak_ptr(_content)](
+            bool& runAgain, std::uint32_t) mutable {
             const auto content = weakContent.lock();
-            if (!content) return;
-            content->areLinesWaiting = false;
-            for (const auto& line : content->lines.all()) tell(ipcController, messageOf(line));
+            if (!content || content->service != service) return;
+            for (const auto& line : content->lines.all()) tell(ipcController, messageOf(line, true));
             for (const auto& file : content->files.all()) {
                 if (files.count(file.id)) tell(ipcController, FileSendRequest{file.path});
             }
+            files.clear();
+            runAgain = content->areLinesRepeated = !content->lines.all().empty();
         },
         patienceMs);
 }

@@ -34,9 +34,11 @@ private:
         common::SessionStore store;
         common::UnreturnedItems lines{store.content(), common::UnreturnedItems::linesKey};
         common::UnreturnedItems files{store.content(), common::UnreturnedItems::filesKey};
-        // Some may be lost, and are soon repeated. An equal one goes with them: whichever came back first,
-        // one would take it for the older one.
-        bool areLinesWaiting = false;
+        // Some lines may be lost, and are repeated until they come back. An equal one goes with them: whichever
+        // came back first, one would take it for the older one.
+        bool areLinesRepeated = false;
+        // The latest process that has come.
+        int service = 0;
     };
 
     interprocess::IIpcController& _ipcController;

@@ -80,5 +80,25 @@ TEST_CASE("An impatient customer's lines all arrive, though the process that got
     windows.queue.advance(5000);
     CHECK(test.sentChat() == Texts{"yes"});
     windows.outbox.write("yes");
+    windows.queue.advance(5000);
     CHECK(test.sentChat() == Texts{"yes", "yes"});
+}
+
+TEST_CASE("What the servers have got is not said again, though they answer only the next process, and late") {
+    const auto line = chat("1", 1, events::MessageSource::Customer, "yes");
+    common::SessionStore::remove();
+    TestSession test;
+    Windows windows(test);
+    test.connect();
+    test.receive(accepted({}));
+    windows.outbox.write("yes");
+
+    test.startProcess();
+    windows.outbox.onServiceConnected();
+    windows.queue.advance(60'000);
+    test.connect();
+    test.receive(accepted({line}));
+    windows.look();
+    windows.queue.advance(60'000);
+    CHECK(test.sentChat().empty());
 }
