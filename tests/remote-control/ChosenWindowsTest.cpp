@@ -217,14 +217,15 @@ TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a pictu
 TEST_CASE("Windows stay hidden and chosen on a screen of another size and on another monitor") {
     const TestMachine machine;
     const MachineScreen screen("800x600");
-    const WindowChoice hidden("Secret"), shared("XTerm");
     start("xterm -bg '#204060' -geometry 40x12+50+50");
     waitForWindow("--class XTerm");
     start(std::string(secretTerminal) + "-geometry 40x12+100+100");
     waitForWindow("--class Secret");
 
+    // Each captures on a thread of its own, on which it asks its choices.
     struct Road {
-        rc::CaptureOptions options;
+        const WindowChoice hidden{"Secret"}, shared{"XTerm"};
+        rc::CaptureOptions options = {};
         Searcher sink = {};
         std::unique_ptr<rc::ScreenCapturer> capturer = {};
     };
@@ -232,11 +233,10 @@ TEST_CASE("Windows stay hidden and chosen on a screen of another size and on ano
     for (const auto grabber : {QDMGrabber::Automatic, QDMGrabber::BitBlt, QDMGrabber::MegaGrabber}) {
         roads.push_back(std::make_unique<Road>());
         roads.back()->options.grabber = grabber;
-        roads.back()->options.hidden = &hidden;
     }
     roads.push_back(std::make_unique<Road>());
-    roads.back()->options.hidden = &hidden;
-    roads.back()->options.shared = &shared;
+    roads.back()->options.shared = &roads.back()->shared;
+    for (const auto& road : roads) road->options.hidden = &road->hidden;
     const auto haveSize = [&](std::size_t size) {
         for (const auto& road : roads) {
             INFO("road " << &road - roads.data() << ", " << size << " pixels");
