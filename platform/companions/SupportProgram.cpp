@@ -14,6 +14,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -66,7 +67,8 @@ public:
 
     bool canPaint() const { return _surface->composition->screen().bitsPerPixel() == 32; }
 
-    // Only windows that are shown by now can be seen from then on: nobody has been asked about others.
+    // Only windows that are shown by now can be seen from then on: nobody has been asked about others, nor
+    // about one that was away when somebody asked, and is back.
     bool readFilter() {
         const auto count = _block.excludedCount;
         if (count > std::size(_block.excluded)) return false;
@@ -81,7 +83,7 @@ public:
         const auto lock = composition.take();
         // One that is not shown may open in a moment, and would be seen before anybody has been asked.
         for (const auto& window : composition.tree().look()) {
-            if (window.isShown) _known.insert(window.window);
+            if (window.isShown) _known[window.window] = window.opening;
         }
         _isFiltered = true;
         return true;
@@ -131,11 +133,15 @@ private:
         const auto& root = composition.screen().screen();
         draw(root.root, {0, 0, root.width_in_pixels, root.height_in_pixels});
         for (const auto& window : composition.tree().windows()) {
-            const bool isWanted =
-                !_isFiltered || (_known.count(window.window) && !_excluded.count(window.window));
-            if (window.isShown && isWanted) draw(window.window, window.area);
+            if (window.isShown && isWanted(window)) draw(window.window, window.area);
         }
         composition.thaw();
+    }
+
+    bool isWanted(const platform::DesktopWindow& window) const {
+        if (!_isFiltered) return true;
+        const auto known = _known.find(window.window);
+        return known != _known.end() && known->second == window.opening && !_excluded.count(window.window);
     }
 
     std::string imageName() const {
@@ -149,7 +155,9 @@ private:
     // The last one is used again and again.
     SharedMemory _image;
     std::string _imageName;
-    std::set<xcb_window_t> _excluded, _known;
+    std::set<xcb_window_t> _excluded;
+    // With the number of their opening.
+    std::map<xcb_window_t, unsigned> _known;
     // Without a filter all windows are seen.
     bool _isFiltered = false;
 };

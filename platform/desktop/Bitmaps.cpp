@@ -69,6 +69,7 @@ public:
     // One window and its picture.
     std::shared_ptr<Composition> composition;
     xcb_window_t window = XCB_NONE;
+    unsigned opening = 0;
     // What can be seen through it; none for memory.
     std::vector<RECT> monitors;
     POINT origin{};
@@ -266,8 +267,10 @@ HDC GetWindowDC(HWND handle) try {
     context->window =
         handle == GetDesktopWindow() ? context->composition->screen().root() : toForeignWindow(handle);
     const auto lock = context->composition->take();
-    if (handle != GetDesktopWindow() && !context->composition->tree().find(context->window)) {
-        return succeeded(ERROR_INVALID_WINDOW_HANDLE), nullptr;
+    if (handle != GetDesktopWindow()) {
+        const auto* const window = context->composition->tree().find(context->window);
+        if (!window) return succeeded(ERROR_INVALID_WINDOW_HANDLE), nullptr;
+        context->opening = window->opening;
     }
     return openHandle(std::move(context));
 } catch (const std::runtime_error&) {
@@ -396,6 +399,8 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
             return TRUE;
         }
         if (!from || from->composition != drawn->surface.composition) return succeeded(ERROR_INVALID_HANDLE);
+        const auto* const window = composition.tree().find(from->window);
+        if (window && window->opening != from->opening) return TRUE;
         composition.draw(drawn->surface.picture, x, y, width, height, from->window, sourceX, sourceY);
         return TRUE;
     }

@@ -63,7 +63,7 @@ void WindowTree::note(const xcb_generic_event_t& event) {
             return;
         case XCB_MAP_NOTIFY: {
             const auto window = reinterpret_cast<const xcb_map_notify_event_t&>(event).window;
-            _paintings[window] = ++_lastPainting;
+            _paintings[window] = _openings[window] = ++_lastPainting;
             _identities.erase(window);
             break;
         }
@@ -90,6 +90,7 @@ void WindowTree::note(const xcb_generic_event_t& event) {
             const auto window = reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window;
             _identities.erase(window);
             _paintings.erase(window);
+            _openings.erase(window);
             break;
         }
         case XCB_REPARENT_NOTIFY:
@@ -138,7 +139,8 @@ void WindowTree::read() {
              {place->x, place->y, place->x + place->width + border, place->y + place->height + border},
              place->border_width,
              attributes->visual,
-             _paintings[frame]});
+             _paintings[frame],
+             _openings[frame]});
     }
     _isCurrent = true;
 }

@@ -28,6 +28,8 @@ struct DesktopWindow {
     xcb_visualid_t visual;
     // Another number when what was painted may be lost: when it appears, and with another size.
     unsigned painting;
+    // Another number each time that it appears.
+    unsigned opening;
 };
 
 // Keeps the list of the desktop's windows with the X server's events, for one thread at a time. It takes all
@@ -63,6 +65,7 @@ private:
     // All by their frames.
     std::map<xcb_window_t, Identity> _identities;
     std::map<xcb_window_t, unsigned> _paintings;
+    std::map<xcb_window_t, unsigned> _openings;
     unsigned _lastPainting = 0;
     RECT _leftPlaces{};
 };

@@ -214,7 +214,8 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
 // Lies where it is drawn into fastest. From there a part can be copied into a DIB section.
 HANDLE CreateCompatibleBitmap(HDC context, int width, int height);
 HWND GetDesktopWindow();
-// Fails for one that can't be seen. The desktop's own shows what lies below all windows.
+// Fails for one that can't be seen. The desktop's own shows what lies below all windows. Once the window has
+// closed or was hidden, nothing comes from it any more, even when the window opens again.
 HDC GetWindowDC(HWND window);
 
 // What can be seen of the desktop's windows, menus and hints too, the topmost first. Both tell how things are

@@ -108,6 +108,25 @@ bool isFilterHookLoaded() {
     return false;
 }
 
+// Hides a window that is away each time that somebody asks for it, and back at once.
+class BlinkingWindow final : public IQDMWindowFilter {
+public:
+    // IQDMWindowFilter
+    bool AddFilteredWindows(CQDMWindows& windows) const override {
+        const auto tell = [](const std::string& command) {
+            return std::system(("xdotool search --class Secret " + command + " --sync").c_str()) == 0;
+        };
+        const bool isAway = tell("windowunmap") && Installation::waitFor([this] {
+                                CQDMWindows hidden;
+                                return _choice.AddFilteredWindows(hidden) && hidden.empty();
+                            });
+        return isAway && _choice.AddFilteredWindows(windows) && tell("windowmap");
+    }
+
+private:
+    const WindowChoice _choice{"Secret"};
+};
+
 } // namespace
 
 TEST_CASE("Nobody ever sees a pixel of a hidden window") {
@@ -170,6 +189,29 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
     // What is not hidden is seen, and beneath a hidden window, unless the picture is a copy of the screen.
     run("xdotool search --class Secret windowmove 50 50");
     CHECK(sink.shows(200, 150, grabber == QDMGrabber::BitBlt ? 0 : 0x204060));
+}
+
+TEST_CASE("A window that was away when somebody asked what to hide is not seen when it is back") {
+    const TestMachine machine;
+    const MachineScreen screen("800x600");
+    const auto grabber = GENERATE(QDMGrabber::BitBlt, QDMGrabber::Magnifier, QDMGrabber::MegaGrabber);
+    CAPTURE(static_cast<int>(grabber));
+    start("xterm -bg '#204060' -geometry 40x12+50+50");
+    waitForWindow("--class XTerm");
+    start(std::string(secretTerminal) + "-geometry 40x12+400+300");
+    waitForWindow("--class Secret");
+    const BlinkingWindow hidden;
+    rc::CaptureOptions options;
+    options.grabber = grabber;
+    options.hidden = &hidden;
+    Searcher sink;
+    rc::ScreenCapturer capturer(false, 60, options);
+    REQUIRE(capturer.init() == rc::IScreenCapturer::ResultCode::Success);
+    capturer.startCapturing();
+    capturer.OnVideoFrameSinkChange(&sink);
+    CHECK(sink.shows(200, 150, 0x204060));
+    sink.waitForMore();
+    CHECK(sink.leaks == 0);
 }
 
 TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a picture of the monitor's size") {

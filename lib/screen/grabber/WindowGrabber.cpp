@@ -1,6 +1,7 @@
 #include "screen/grabber/WindowGrabber.h"
 
 #include <algorithm>
+#include <map>
 
 #include "screen/capture/DibSection.h"
 #include "screen/capture/ScreenUpdate.h"
@@ -20,6 +21,23 @@ public:
     StillScreen& operator=(const StillScreen&) = delete;
 
     const bool isStill;
+};
+
+// A window's own picture.
+class WindowContext {
+public:
+    explicit WindowContext(const CQDMWindow& window)
+        : handle(GetWindowDC(window.GetHandle())), _window(window.GetHandle()) {}
+    ~WindowContext() {
+        if (handle) ReleaseDC(_window, handle);
+    }
+    WindowContext(const WindowContext&) = delete;
+    WindowContext& operator=(const WindowContext&) = delete;
+
+    const HDC handle;
+
+private:
+    const HWND _window;
 };
 
 } // namespace
@@ -55,19 +73,28 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
     if (!prepareCanvas(area.Width(), area.Height())) return QDMGrabResult::Failed;
 
     // A window that opens from now on comes with the next picture: nobody has yet been asked whether it may.
-    const auto known = QDMGetDesktopWindows();
-    Selection windows{{known.begin(), known.end()}, {}};
+    // That goes for one that closes and opens again too, of which its context gives nothing.
+    std::map<CQDMWindow, WindowContext> contexts;
+    Selection windows;
+    for (const auto& window : QDMGetDesktopWindows()) {
+        contexts.try_emplace(window, window);
+        windows.shown.insert(window);
+    }
     if (!SelectWindows(windows)) return QDMGrabResult::Failed;
     {
         const StillScreen screen;
         if (!screen.isStill) return QDMGrabResult::Failed;
         BitBlt(_context, rect.left, rect.top, rect.Width(), rect.Height(), nullptr, 0, 0, BLACKNESS);
-        if (ShowsDesktop()) draw(CQDMWindow(GetDesktopWindow()), rect);
+        if (ShowsDesktop()) {
+            const CQDMWindow desktop(GetDesktopWindow());
+            draw(desktop, rect, WindowContext(desktop).handle);
+        }
         const auto order = QDMGetDesktopWindows();
         for (auto window = order.rbegin(); window != order.rend(); ++window) {
             const bool isCovered = windows.covered.count(*window) > 0;
             if (!isCovered && windows.shown.count(*window) == 0) continue;
-            if (draw(*window, rect, isCovered)) continue;
+            const HDC source = isCovered ? nullptr : contexts.at(*window).handle;
+            if ((isCovered || source) && draw(*window, rect, source)) continue;
             Log(QDMLogLevel::Error, "Cannot retrieve window DC for window %p!", window->GetHandle());
             return QDMGrabResult::Failed;
         }
@@ -75,7 +102,7 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
     return image.Blit(_context, rect, {}, SRCCOPY) ? QDMGrabResult::Done : QDMGrabResult::Failed;
 }
 
-bool CQDMWindowGrabber::draw(const CQDMWindow& window, const CQDMRect& rect, bool isCovered) const {
+bool CQDMWindowGrabber::draw(const CQDMWindow& window, const CQDMRect& rect, HDC source) const {
     const HWND handle = window.GetHandle();
     WINDOWINFO about{};
     about.cbSize = sizeof about;
@@ -83,16 +110,8 @@ bool CQDMWindowGrabber::draw(const CQDMWindow& window, const CQDMRect& rect, boo
     const auto place = _scope.ToScopeRect(about.rcWindow);
     auto visible = rect;
     if (handle != GetDesktopWindow() && !visible.Intersect(place)) return true;
-    if (isCovered) {
-        return BitBlt(_context, visible.left, visible.top, visible.Width(), visible.Height(), nullptr, 0, 0,
-                      BLACKNESS);
-    }
-    const HDC source = GetWindowDC(handle);
-    if (!source) return false;
-    const bool isDrawn = BitBlt(_context, visible.left, visible.top, visible.Width(), visible.Height(),
-                                source, visible.left - place.left, visible.top - place.top, SRCCOPY);
-    ReleaseDC(handle, source);
-    return isDrawn;
+    return BitBlt(_context, visible.left, visible.top, visible.Width(), visible.Height(), source,
+                  visible.left - place.left, visible.top - place.top, source ? SRCCOPY : BLACKNESS);
 }
 
 bool CQDMWindowGrabber::OnScreenEvent(DWORD updateFlags) {

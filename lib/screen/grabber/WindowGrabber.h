@@ -36,7 +36,8 @@ protected:
 
 private:
     bool prepareCanvas(LONG width, LONG height);
-    bool draw(const CQDMWindow& window, const CQDMRect& rect, bool isCovered = false) const;
+    // Black without a source.
+    bool draw(const CQDMWindow& window, const CQDMRect& rect, HDC source) const;
 
     CQDMCaptureScope& _scope;
 
