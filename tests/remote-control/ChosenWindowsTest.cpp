@@ -445,6 +445,11 @@ TEST_CASE("Without composition, pictures wait for hidden windows to lie still, b
     run("xdotool search --class Secret windowmove 60 310");
     CHECK(Installation::waitFor([&] { return !takePicture(); }));
     CHECK(Installation::waitFor(takePicture));
+    // Also when they have moved away since a picture was refused.
+    run("xdotool search --class XTerm windowmove --sync 100 50");
+    CHECK(Installation::waitFor([&] { return !takePicture(); }));
+    run("xdotool search --class XTerm windowmove --sync 400 300");
+    CHECK(Installation::waitFor(takePicture));
 
     REQUIRE(DwmEnableComposition(DWM_EC_ENABLECOMPOSITION) == S_OK);
     CHECK(Installation::waitFor([&] {

@@ -99,6 +99,12 @@ DWORD CQDMUpdateSource::gatherUpdates() {
     if (isChoiceNew || update.flags & CQDMScreenUpdate::RefreshAll) {
         _changes.Union(CQDMRegion_Win32(_scope.GetArea()));
     }
+    if (_scope.GetArea() != _area) {
+        // Single windows have moved. What is still to be fetched lies where they were.
+        _area = _scope.GetArea();
+        _rects = {};
+        _changes.Union(CQDMRegion_Win32(_area));
+    }
     _scope.ClipRegion(_changes);
     if (isWholeArea) {
         // Which includes all that is known.

@@ -46,6 +46,8 @@ private:
     std::unique_ptr<CQDMImageBuffer> _reference;
     // For the next frame that has something new.
     DWORD _frameFlags = 0;
+    // What was to be seen when the changes were gathered last.
+    CQDMRect _area;
     // On the desktop; they wait until the list is empty.
     CQDMRegion_Win32 _changes;
     // Nobody reports that a window is to be hidden from now on, or no longer.
