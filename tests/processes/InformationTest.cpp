@@ -113,8 +113,9 @@ public:
         return browser.waitFor(
                    "(() => { const facts = document.querySelector('.facts').innerText; for (let time = " +
                    earliest + "; time <= " + latest +
-                   "; time += 1000) if (facts.includes(new Date(time).toLocaleString())) return 'yes'; "
-                   "return 'no'; })()") == "\"yes\"";
+                   "; time += 1000) if (facts.includes(new Date(time).toLocaleString('de', "
+                   "{dateStyle: 'medium', timeStyle: 'short'}))) return 'yes'; return 'no'; })()") ==
+               "\"yes\"";
     }
     // Each item as "name | details".
     std::string list(const std::string& key) const {
