@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "common/ScopedHandle.h"
+#include "common/SharedFile.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -12,6 +13,7 @@ namespace common {
 namespace {
 
 constexpr auto unfinished = ".new";
+constexpr std::size_t spareSize = 16 * 1024;
 
 // No other thread of the computer uses this name.
 std::wstring unfinishedName(const std::wstring& path) {
@@ -36,6 +38,22 @@ bool writeAll(HANDLE file, std::string_view content) {
     return FlushFileBuffers(file);
 }
 
+bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former) {
+    return ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr) ||
+           (GetLastError() == ERROR_FILE_NOT_FOUND &&
+            MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING));
+}
+
+// Never shorter than before: what a file gives back is taken by others.
+bool fillSpare(const std::wstring& spare, std::string text) {
+    const std::filesystem::path path = text::toUtf8(spare);
+    const ScopedHandle file(openPrivateFile(path));
+    std::error_code unknown;
+    const auto size = std::filesystem::file_size(path, unknown);
+    text.resize(std::max(text.size(), unknown ? spareSize : std::max<std::size_t>(spareSize, size)), ' ');
+    return file.isValid() && writeAll(file.get(), text);
+}
+
 } // namespace
 
 bool replaceFile(const std::wstring& path, std::string_view content) {
@@ -47,15 +65,25 @@ bool replaceFile(const std::wstring& path, std::string_view content) {
 
     const bool written = writeAll(file, content);
     CloseHandle(file);
-    if (written && (ReplaceFileW(path.c_str(), fresh.c_str(), nullptr, 0, nullptr, nullptr) ||
-                    (GetLastError() == ERROR_FILE_NOT_FOUND &&
-                     MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING)))) {
-        return true;
-    }
+    if (written && takePlace(path, fresh, nullptr)) return true;
     const auto cause = GetLastError();
     DeleteFileW(fresh.c_str());
     SetLastError(cause);
     return false;
+}
+
+std::wstring spareOf(const std::wstring& path) {
+    return path + L".spare";
+}
+
+bool replaceFileFromSpare(const std::wstring& path, std::string text) {
+    if (path.empty()) return false;
+    const auto spare = spareOf(path);
+    const auto former = unfinishedName(path);
+    if (!fillSpare(spare, std::move(text)) || !takePlace(path, spare, former.c_str())) return false;
+    // The first time there was none.
+    if (!MoveFileExW(former.c_str(), spare.c_str(), MOVEFILE_REPLACE_EXISTING)) fillSpare(spare, {});
+    return true;
 }
 
 void removeUnfinished(const std::wstring& path) {

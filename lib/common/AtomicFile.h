@@ -10,6 +10,11 @@ namespace common {
 // cannot read it.
 bool replaceFile(const std::wstring& path, std::string_view content);
 
+// The same for a text that may end with blanks, also where the disk is full: a spare file beside it keeps room
+// for the next 16 KB, and then changes places with it.
+bool replaceFileFromSpare(const std::wstring& path, std::string text);
+std::wstring spareOf(const std::wstring& path);
+
 // Removes what processes have left beside the file that were killed while they replaced it.
 void removeUnfinished(const std::wstring& path);
 

@@ -1,5 +1,6 @@
 #include "system/SessionStore.h"
 
+#include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/SharedFile.h"
 #include "text/Text.h"
@@ -23,12 +24,13 @@ std::wstring ownFile() {
 } // namespace
 
 SessionStore::SessionStore(const IParams& params)
-    : _file(ownFile(), IParams::AccessLevel::ReadWrite),
+    : _file(ownFile(), IParams::AccessLevel::ReadWrite, true),
       _content(_file, params.getValue("HostId"), params.getValue("Salt") + ownSalt) {}
 
 void SessionStore::remove() {
     std::error_code ignored;
     std::filesystem::remove(filePath(), ignored);
+    std::filesystem::remove(text::toUtf8(spareOf(text::toWide(filePath().string()))), ignored);
 }
 
 } // namespace common

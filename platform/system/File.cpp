@@ -177,7 +177,7 @@ BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags) {
     return std::rename(text::toUtf8(from).c_str(), target.c_str()) == 0 || failFromErrno();
 }
 
-BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR, DWORD, void*, void*) {
+BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD, void*, void*) {
     const auto target = text::toUtf8(replaced);
     const auto source = text::toUtf8(replacement);
     struct stat old {};
@@ -185,6 +185,11 @@ BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR, DWORD, void*, 
     // Who may not give a file away keeps it, and with it the rights that it was made with.
     if (chown(source.c_str(), old.st_uid, old.st_gid) == 0) {
         chmod(source.c_str(), (old.st_mode & (S_IRWXU | S_IRWXG)) | S_IRUSR | S_IWUSR);
+    }
+    if (backup) {
+        const auto former = text::toUtf8(backup);
+        unlink(former.c_str());
+        if (link(target.c_str(), former.c_str()) != 0) return failFromErrno();
     }
     return std::rename(source.c_str(), target.c_str()) == 0 || failFromErrno();
 }

@@ -1,5 +1,7 @@
 #include "common/AtomicFile.h"
 
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -73,6 +75,35 @@ TEST_CASE("A disk that fills up leaves the old file and nothing beside it") {
     CHECK(status == 0);
     CHECK(contentOf(path) == "old");
     CHECK(filesIn(machine.folder()) == 1);
+}
+
+TEST_CASE("A file with a spare one is replaced on a full disk too") {
+    const TestMachine machine;
+    const auto disk = machine.folder() / "disk";
+    const auto path = disk / "session.json";
+    fs::create_directory(disk);
+    if (unshare(CLONE_NEWNS) != 0 || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+        mount("none", disk.c_str(), "tmpfs", 0, "size=256k") != 0) {
+        WARN("Nothing can be mounted here");
+        return;
+    }
+    REQUIRE(common::replaceFileFromSpare(wide(path), "old"));
+    std::ofstream(disk / "filling") << std::string(1'000'000, 'x');
+    CHECK_FALSE(common::replaceFile(wide(path), std::string(5000, 'x')));
+    for (const std::size_t size : {10'000, 1, 16'384, 0}) {
+        const std::string text(size, 'y');
+        CHECK(common::replaceFileFromSpare(wide(path), text));
+        const auto content = contentOf(path);
+        CHECK((content.substr(0, size) == text));
+        CHECK(content.find_first_not_of(' ', size) == std::string::npos);
+        CHECK(modeOf(path) == 0600);
+    }
+    const auto last = contentOf(path);
+    CHECK_FALSE(common::replaceFileFromSpare(wide(path), std::string(100'000, 'z')));
+    CHECK((contentOf(path) == last));
+    CHECK(common::replaceFileFromSpare(wide(path), "again"));
+    CHECK(contentOf(path).substr(0, 6) == "again ");
+    umount(disk.c_str());
 }
 
 TEST_CASE("A folder that does not exist gives a failure") {

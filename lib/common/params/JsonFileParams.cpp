@@ -77,10 +77,13 @@ Value toJson(const std::string& key, const std::string& text, Allocator& allocat
 
 } // namespace
 
-JsonFileParams::JsonFileParams(std::wstring path, AccessLevel accessLevel)
-    : _path(std::move(path)), _accessLevel(accessLevel), _logger("JsonFileParams") {
+JsonFileParams::JsonFileParams(std::wstring path, AccessLevel accessLevel, bool hasSpare)
+    : _path(std::move(path)), _accessLevel(accessLevel), _hasSpare(hasSpare), _logger("JsonFileParams") {
     if (accessLevel == AccessLevel::ReadWrite) removeUnfinished(_path);
     load();
+    // Takes its room as long as there is some.
+    std::error_code ignored;
+    if (hasSpare && !std::filesystem::exists(text::toUtf8(spareOf(_path)), ignored)) save();
 }
 
 void JsonFileParams::load() {
@@ -191,7 +194,8 @@ bool JsonFileParams::save() {
     rapidjson::PrettyWriter writer(json);
     _document.Accept(writer);
     json.Put('\n');
-    _isSaved = replaceFile(_path, {json.GetString(), json.GetSize()});
+    std::string text(json.GetString(), json.GetSize());
+    _isSaved = _hasSpare ? replaceFileFromSpare(_path, std::move(text)) : replaceFile(_path, text);
     if (_isSaved) return true;
     _logger.error("Cannot save content into file: %s", text::toUtf8(_path).c_str());
     return false;

@@ -15,8 +15,9 @@ namespace common {
 // as it stands costs nothing. A file that is missing or broken gives an empty layer.
 class JsonFileParams final : public IParams {
 public:
-    // A relative path is taken from the current directory, which is the work folder of a running client.
-    JsonFileParams(std::wstring path, AccessLevel accessLevel);
+    // A relative path is taken from the current directory, which is the work folder of a running client. Some
+    // files have to be written even when the disk is full.
+    JsonFileParams(std::wstring path, AccessLevel accessLevel, bool hasSpare = false);
 
     AccessLevel accessLevel() const override { return _accessLevel; }
     std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
@@ -43,6 +44,7 @@ private:
 
     const std::wstring _path;
     const AccessLevel _accessLevel;
+    const bool _hasSpare;
     Logger _logger;
     // What is written, in its order, and for quick reading the text of each value.
     Document _document;
