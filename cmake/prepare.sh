@@ -50,6 +50,7 @@ install_packages() {
     fi
     say "Installing what is missing from Debian, which can take some minutes:" "$(echo $missing | fold -s -w 100)"
     [ -z "$as_root" ] || sudo true || fail "Without the rights of root the packages can't be installed."
+    mkdir -p build
     if ! $as_root cmake/install-packages.sh $missing >"$log" 2>&1 </dev/null; then
         grep -E '^(E|W|Err|dpkg):?' "$log" | tail -n 15 || tail -n 15 "$log"
         fail "The packages could not be installed; the reasons are above, everything else is in $log."
