@@ -35,7 +35,7 @@ bool writeAll(HANDLE file, std::string_view content) {
             return false;
         }
     }
-    return FlushFileBuffers(file);
+    return true;
 }
 
 bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former) {
@@ -45,13 +45,13 @@ bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_
 }
 
 // Never shorter than before: what a file gives back is taken by others.
-bool fillSpare(const std::wstring& spare, std::string text) {
+bool fillSpare(const std::wstring& spare, std::string text, bool isNeeded) {
     const std::filesystem::path path = text::toUtf8(spare);
     const ScopedHandle file(openPrivateFile(path));
     std::error_code unknown;
     const auto size = std::filesystem::file_size(path, unknown);
     text.resize(std::max(text.size(), unknown ? spareSize : std::max<std::size_t>(spareSize, size)), ' ');
-    return file.isValid() && writeAll(file.get(), text);
+    return file.isValid() && writeAll(file.get(), text) && (!isNeeded || FlushFileBuffers(file.get()));
 }
 
 } // namespace
@@ -63,7 +63,7 @@ bool replaceFile(const std::wstring& path, std::string_view content) {
         CreateFileW(fresh.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_NEW, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (file == INVALID_HANDLE_VALUE) return false;
 
-    const bool written = writeAll(file, content);
+    const bool written = writeAll(file, content) && FlushFileBuffers(file);
     CloseHandle(file);
     if (written && takePlace(path, fresh, nullptr)) return true;
     const auto cause = GetLastError();
@@ -76,13 +76,20 @@ std::wstring spareOf(const std::wstring& path) {
     return path + L".spare";
 }
 
+void keepSpare(const std::wstring& path) {
+    const auto spare = spareOf(path);
+    std::error_code ignored;
+    if (!std::filesystem::exists(text::toUtf8(spare), ignored)) fillSpare(spare, {}, false);
+}
+
 bool replaceFileFromSpare(const std::wstring& path, std::string text) {
     if (path.empty()) return false;
     const auto spare = spareOf(path);
     const auto former = unfinishedName(path);
-    if (!fillSpare(spare, std::move(text)) || !takePlace(path, spare, former.c_str())) return false;
-    // The first time there was none.
-    if (!MoveFileExW(former.c_str(), spare.c_str(), MOVEFILE_REPLACE_EXISTING)) fillSpare(spare, {});
+    if (!fillSpare(spare, std::move(text), true) || !takePlace(path, spare, former.c_str())) return false;
+    // The first time there was none. And what has been removed from the text is in no other file either.
+    MoveFileExW(former.c_str(), spare.c_str(), MOVEFILE_REPLACE_EXISTING);
+    fillSpare(spare, {}, false);
     return true;
 }
 

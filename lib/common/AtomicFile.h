@@ -10,9 +10,11 @@ namespace common {
 // cannot read it.
 bool replaceFile(const std::wstring& path, std::string_view content);
 
-// The same for a text that may end with blanks, also where the disk is full: a spare file beside it keeps room
-// for the next 16 KB, and then changes places with it.
+// The same for a text that may end with blanks, also where the disk is full: a spare file beside it keeps
+// room for the next 16 KB, and then changes places with it.
 bool replaceFileFromSpare(const std::wstring& path, std::string text);
+// Makes the spare file, as long as there is some room.
+void keepSpare(const std::wstring& path);
 std::wstring spareOf(const std::wstring& path);
 
 // Removes what processes have left beside the file that were killed while they replaced it.

@@ -103,6 +103,8 @@ TEST_CASE("A file with a spare one is replaced on a full disk too") {
     CHECK((contentOf(path) == last));
     CHECK(common::replaceFileFromSpare(wide(path), "again"));
     CHECK(contentOf(path).substr(0, 6) == "again ");
+    // Nothing of what was there before.
+    CHECK(contentOf(text::toUtf8(common::spareOf(wide(path)))).find_first_not_of(' ') == std::string::npos);
     umount(disk.c_str());
 }
 

@@ -80,10 +80,8 @@ Value toJson(const std::string& key, const std::string& text, Allocator& allocat
 JsonFileParams::JsonFileParams(std::wstring path, AccessLevel accessLevel, bool hasSpare)
     : _path(std::move(path)), _accessLevel(accessLevel), _hasSpare(hasSpare), _logger("JsonFileParams") {
     if (accessLevel == AccessLevel::ReadWrite) removeUnfinished(_path);
+    if (hasSpare) keepSpare(_path);
     load();
-    // Takes its room as long as there is some.
-    std::error_code ignored;
-    if (hasSpare && !std::filesystem::exists(text::toUtf8(spareOf(_path)), ignored)) save();
 }
 
 void JsonFileParams::load() {
