@@ -1,8 +1,9 @@
 // A support session to which something happens all the time, at random. What fails comes again with the same
-// seed: TEST_SEED=4711 ./test --long Disturb
+// seed: TEST_SEED=4711 ./test --long Disturb. That takes a minute; for an hour, in which the disk gets full as
+// well: TEST_MINUTES=60 CLIENT_DISK_MB=1000 build/tests/DisturbanceTest "[long]"
 
-#include <csignal>
 #include <cstdlib>
+#include <fstream>
 #include <iostream>
 #include <random>
 #include <thread>
@@ -10,72 +11,140 @@
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/Painting.h"
 #include "support/SupportSession.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
-unsigned chooseSeed() {
-    const char* const given = std::getenv("TEST_SEED");
-    return given ? static_cast<unsigned>(std::atoi(given)) : std::random_device()();
+unsigned given(const char* variable, unsigned otherwise) {
+    const char* const value = std::getenv(variable);
+    return value ? static_cast<unsigned>(std::atoi(value)) : otherwise;
 }
+
+// What both sides write, each line another.
+class Conversation {
+public:
+    explicit Conversation(const SupportSession& session) : _session(session) {}
+
+    void technicianWrites() { _session.technician("chat 1 " + next()); }
+
+    // Into windows that end at this moment nothing has been written.
+    void customerWrites() {
+        const auto windows = [&] { return _session.client.running("VeyradeskUi.exe"); };
+        const auto before = windows();
+        customer::play("say " + next());
+        if (before.empty() || windows() != before) _lines.pop_back();
+    }
+
+    void isWhole() const {
+        for (const auto& line : _lines) {
+            INFO(line);
+            CHECK(_session.copies(line) == std::pair(1, 1));
+        }
+    }
+
+private:
+    const std::string& next() { return _lines.emplace_back("Line " + std::to_string(++_count) + "."); }
+
+    const SupportSession& _session;
+    std::vector<std::string> _lines;
+    int _count = 0;
+};
+
+// The client's disk has no byte left for as long as the object lives.
+class FullDisk {
+public:
+    explicit FullDisk(const std::filesystem::path& folder) : _file(folder / "filling") {
+        std::ofstream file(_file, std::ios::binary);
+        for (const std::size_t size : {1'000'000, 1000, 1}) {
+            const std::string piece(size, 'x');
+            while (file.write(piece.data(), static_cast<std::streamsize>(size)).flush()) {
+            }
+            file.clear();
+        }
+    }
+    ~FullDisk() { std::filesystem::remove(_file); }
+
+private:
+    const std::filesystem::path _file;
+};
 
 } // namespace
 
 TEST_CASE("A session goes on, however often it is disturbed", "[.long]") {
-    const auto seed = chooseSeed();
+    const auto seed = given("TEST_SEED", std::random_device()());
     std::cout << "TEST_SEED=" << seed << std::endl;
     std::mt19937 random(seed);
     const auto pick = [&](const std::vector<std::string>& all) { return all[random() % all.size()]; };
 
     const SupportSession session({"-regsvc"});
     REQUIRE(session.isListedAs("arrived"));
-    session.technician("pick-up 1 Anna");
     const auto& client = session.client;
-    client.waitForProcess("VeyradeskUi.exe");
+    const ScreenPage page(session.backend);
+    const Painting painting(1280, 800);
+    painting.isSeenOn(page);
 
+    Conversation conversation(session);
+    const auto write = [&] {
+        conversation.technicianWrites();
+        conversation.customerWrites();
+    };
     const auto hang = [&] {
-        const auto program = pick({"Service", "Ui", "ProcessChecker", "LoggerProcess"});
+        const auto program = pick({"Service", "Ui", "ProcessChecker", "LoggerProcess", "Zizov"});
         client.play("freeze " + program);
         std::this_thread::sleep_for(std::chrono::seconds(random() % 4));
         client.play((random() % 2 ? "thaw " : "kill ") + program);
     };
-    const std::vector<std::function<void()>> disturbances{
-        [&] {
-            client.play("kill " + pick({"Service", "Ui", "ProcessChecker", "LoggerProcess", "CrashHandler"}));
-        },
-        hang,
-        [&] { session.technician("cut"); },
-        [&] {
-            session.technician("refuse " + pick({"1", "3", "6"}));
-            session.technician("cut");
-        },
-        [&] {
-            client.play("lock");
-            client.play("unlock");
-        },
-        [&] {
-            client.play("sign-out");
-            client.play("sign-in");
-        },
+    std::vector<std::pair<const char*, std::function<void()>>> disturbances{
+        {"kill",
+         [&] {
+             client.play("kill " + pick({"Service", "Ui", "ProcessChecker", "LoggerProcess", "CrashHandler",
+                                         "ZizovIzovevIdi"}));
+         }},
+        {"hang", hang},
+        {"cut", [&] { session.technician("cut"); }},
+        {"refuse",
+         [&] {
+             session.technician("refuse " + pick({"1", "3", "6"}));
+             session.technician("cut");
+         }},
+        {"lock",
+         [&] {
+             client.play("lock");
+             client.play("unlock");
+         }},
+        {"sign-out",
+         [&] {
+             client.play("sign-out");
+             client.play("sign-in");
+         }},
+        {"restart", [&] { client.play("restart"); }},
     };
+    // See Installation.h.
+    if (std::getenv("CLIENT_DISK_MB")) {
+        disturbances.emplace_back("full disk", [&] {
+            const FullDisk disk(client.folder());
+            write();
+            if (random() % 2) client.play("kill " + pick({"Service", "Ui"}));
+            std::this_thread::sleep_for(std::chrono::seconds(random() % 4));
+            write();
+        });
+    }
 
-    std::vector<std::string> lines;
-    for (const auto end = std::chrono::steady_clock::now() + 1min; std::chrono::steady_clock::now() < end;) {
-        disturbances[random() % disturbances.size()]();
-        const auto& line = lines.emplace_back("Line " + std::to_string(lines.size()) + ".");
-        session.technician("chat 1 " + line);
+    const auto minutes = std::chrono::minutes(given("TEST_MINUTES", 1));
+    for (const auto end = std::chrono::steady_clock::now() + minutes;
+         std::chrono::steady_clock::now() < end;) {
+        const auto& [name, disturb] = disturbances[random() % disturbances.size()];
+        std::cout << name << std::endl;
+        disturb();
+        write();
         std::this_thread::sleep_for(std::chrono::milliseconds(random() % 3000));
     }
 
-    REQUIRE(customer::sees(lines.back()));
-    for (const auto& line : lines) {
-        INFO(line);
-        CHECK(session.copies(line) == std::pair(1, 1));
-    }
-    customer::play("say Still here.");
-    CHECK(session.copies("Still here.") == std::pair(1, 1));
+    painting.isSeenOn(page);
+    conversation.isWhole();
     CHECK(session.backend.crashReports().empty());
     session.technician("end 1");
     CHECK(session.hasEnded());

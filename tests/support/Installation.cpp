@@ -1,5 +1,8 @@
 #include "support/Installation.h"
 
+#include <sched.h>
+#include <sys/mount.h>
+
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -42,7 +45,7 @@ void terminate(DWORD id) {
 
 } // namespace
 
-Installation::Installation(const std::string& name) : _folder(_machine.folder() / "Program Files" / name) {
+Installation::Installation(const std::string& name) : _folder(makeDisk() / name) {
     fs::create_directories(_folder);
     for (const auto& file : fs::directory_iterator(built("bin"))) {
         if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
@@ -51,6 +54,19 @@ Installation::Installation(const std::string& name) : _folder(_machine.folder() 
          {"VeyradeskUi.exe", "VeyradeskUnattendedUi.exe", "VeyradeskCustomerAttendedAppUi.exe"})
         install(built("tests/PlayedWindows"), program);
     std::ofstream(_folder / "params.json") << "{" << session << "}";
+}
+
+fs::path Installation::makeDisk() const {
+    const auto programs = _machine.folder() / "Program Files";
+    fs::create_directories(programs);
+    const char* const size = std::getenv("CLIENT_DISK_MB");
+    // Only for this test and the processes that it starts; it goes with them.
+    if (size &&
+        (unshare(CLONE_NEWNS) != 0 || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+         mount("none", programs.c_str(), "tmpfs", 0, ("size=" + std::string(size) + "m").c_str()) != 0)) {
+        throw std::runtime_error("the client gets no disk of its own");
+    }
+    return programs;
 }
 
 void Installation::install(const fs::path& program, const std::string& name) const {
@@ -74,6 +90,7 @@ Installation::~Installation() {
         quiet = foundOne ? 0 : quiet + 1;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
+    if (std::getenv("CLIENT_DISK_MB")) umount2(_folder.parent_path().c_str(), MNT_DETACH);
 }
 
 // What a parameter file says about the links holds for the whole family from the first start on.

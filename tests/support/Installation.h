@@ -10,8 +10,9 @@
 #include "support/TestMachine.h"
 
 // An installed client on a simulated machine of its own. Whatever still runs there when the test is over is
-// ended, and the folder goes. With CLIENT_LINKS_OVER_QUEUES in a test's environment, the client's programs are
-// linked over message queues and not over local sockets.
+// ended, and the folder goes. With CLIENT_LINKS_OVER_QUEUES in a test's environment, the client's programs
+// are linked over message queues and not over local sockets. With CLIENT_DISK_MB, all files of the client lie
+// on a disk of that size, which nobody else uses; that takes the rights of root.
 class Installation {
 public:
     using Arguments = std::vector<std::string>;
@@ -55,6 +56,7 @@ public:
                         std::chrono::seconds limit = std::chrono::seconds(60));
 
 private:
+    std::filesystem::path makeDisk() const;
     void chooseLinks() const;
 
     const TestMachine _machine;
