@@ -20,6 +20,9 @@ enum class WindowStationState {
     Logon,
 };
 WindowStationState getConsoleLogonState();
+constexpr bool isUserAway(WindowStationState state) {
+    return state == WindowStationState::Lock || state == WindowStationState::Logon;
+}
 // "Undefined" for a value outside the list.
 const char* toString(WindowStationState state);
 

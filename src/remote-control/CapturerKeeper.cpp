@@ -18,12 +18,6 @@ constexpr std::int64_t settlingMs = 1000;
 // Between two attempts where there is no picture to be had, as without a monitor.
 constexpr std::int64_t retryMs = 10'000;
 
-bool isLocked() {
-    using common::util::WindowStationState;
-    const auto state = common::util::getConsoleLogonState();
-    return state == WindowStationState::Lock || state == WindowStationState::Logon;
-}
-
 } // namespace
 
 CapturerKeeper::CapturerKeeper(Owner& owner, common::IParams& params, common::ITaskQueue& queue,
@@ -137,7 +131,8 @@ void CapturerKeeper::replace(bool useFallback) {
     _queue.push(
         [this, useFallback](bool& runAgain, std::uint32_t) {
             // There is no need to try: each failure would be a line in the log, all night long.
-            runAgain = _failure == ResultCode::DuplicationAccessDenied && isLocked();
+            runAgain = _failure == ResultCode::DuplicationAccessDenied &&
+                       common::util::isUserAway(common::util::getConsoleLogonState());
             if (!runAgain) make(useFallback);
         },
         settlingMs);

@@ -23,7 +23,7 @@ public:
         if (_look.valid()) _state = _look.get();
         return _state;
     }
-    bool isUserAway() { return state() == State::Lock || state() == State::Logon; }
+    bool isUserAway() { return common::util::isUserAway(state()); }
 
 private:
     State _state = State::Unknown;

@@ -75,6 +75,15 @@ private:
     std::vector<std::uint32_t> _pixels;
 };
 
+// The sink gets the pictures for as long as the capturer lives.
+std::unique_ptr<rc::ScreenCapturer> capture(const rc::CaptureOptions& options, Searcher& sink) {
+    auto capturer = std::make_unique<rc::ScreenCapturer>(false, 30, options);
+    REQUIRE(capturer->init() == rc::IScreenCapturer::ResultCode::Success);
+    capturer->startCapturing();
+    capturer->OnVideoFrameSinkChange(&sink);
+    return capturer;
+}
+
 void run(const std::string& command) {
     INFO(command);
     REQUIRE(std::system((command + " > /dev/null 2>&1").c_str()) == 0);
@@ -143,10 +152,7 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
     waitForWindow("--class XTerm");
     start(std::string(secretTerminal) + "-geometry 40x12+100+100");
     waitForWindow("--class Secret");
-    rc::ScreenCapturer capturer(false, 60, options);
-    REQUIRE(capturer.init() == rc::IScreenCapturer::ResultCode::Success);
-    capturer.startCapturing();
-    capturer.OnVideoFrameSinkChange(&sink);
+    const auto capturer = capture(options, sink);
     sink.waitForMore();
     CHECK(sink.leaks == 0);
 
@@ -205,10 +211,7 @@ TEST_CASE("A window that was away when somebody asked what to hide is not seen w
     options.grabber = grabber;
     options.hidden = &hidden;
     Searcher sink;
-    rc::ScreenCapturer capturer(false, 60, options);
-    REQUIRE(capturer.init() == rc::IScreenCapturer::ResultCode::Success);
-    capturer.startCapturing();
-    capturer.OnVideoFrameSinkChange(&sink);
+    const auto capturer = capture(options, sink);
     CHECK(sink.shows(200, 150, 0x204060));
     sink.waitForMore();
     CHECK(sink.leaks == 0);
@@ -222,10 +225,7 @@ TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a pictu
     options.shared = &shared;
     options.hidden = &hidden;
     Searcher sink;
-    rc::ScreenCapturer capturer(false, 60, options);
-    REQUIRE(capturer.init() == rc::IScreenCapturer::ResultCode::Success);
-    capturer.startCapturing();
-    capturer.OnVideoFrameSinkChange(&sink);
+    const auto capturer = capture(options, sink);
     // There is nothing to show yet.
     sink.waitForMore();
     CHECK(sink.at(400, 300) == 0);
@@ -288,10 +288,7 @@ TEST_CASE("Windows stay hidden and chosen on a screen of another size and on ano
     // As the client does when the monitors change, which it learns a little later.
     const auto beginAnew = [&](std::size_t size) {
         for (const auto& road : roads) {
-            road->capturer = std::make_unique<rc::ScreenCapturer>(false, 30, road->options);
-            REQUIRE(road->capturer->init() == rc::IScreenCapturer::ResultCode::Success);
-            road->capturer->startCapturing();
-            road->capturer->OnVideoFrameSinkChange(&road->sink);
+            road->capturer = capture(road->options, road->sink);
         }
         haveSize(size);
     };
@@ -335,10 +332,7 @@ TEST_CASE("All ways to get at the pixels give the same picture") {
     for (std::size_t i = 0; i < sinks.size(); ++i) {
         rc::CaptureOptions options;
         options.grabber = grabbers[i];
-        capturers.push_back(std::make_unique<rc::ScreenCapturer>(false, 30, options));
-        REQUIRE(capturers.back()->init() == rc::IScreenCapturer::ResultCode::Success);
-        capturers.back()->startCapturing();
-        capturers.back()->OnVideoFrameSinkChange(&sinks[i]);
+        capturers.push_back(capture(options, sinks[i]));
     }
     CHECK(sinks[0].shows(200, 150, 0x204060));
     for (std::size_t i = 1; i < sinks.size(); ++i) {
@@ -363,10 +357,7 @@ TEST_CASE("On a desktop without composition there is another picture, but none t
     options.hidden = isAnythingHidden ? &hidden : nullptr;
     Searcher sink;
     {
-        rc::ScreenCapturer capturer(false, 30, options);
-        REQUIRE(capturer.init() == rc::IScreenCapturer::ResultCode::Success);
-        capturer.startCapturing();
-        capturer.OnVideoFrameSinkChange(&sink);
+        const auto capturer = capture(options, sink);
         const auto* const expected =
             isAnythingHidden ? "GetNextFrame failed to setup update source" : "Fallback.";
         CHECK(Installation::waitFor([&] { return !log.find(expected).empty(); }));
