@@ -120,25 +120,47 @@ TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician point
         screen.act("mousedown 1 mousemove_relative 9 9 sleep 0.1 mousemove " + technician.at(x, y) +
                    " sleep 0.1 mouseup 1");
     };
+    // On a busy computer, a window or a program may notice a gesture when it is over, and do nothing. People
+    // make it again then.
+    const auto achieves = [](const std::function<void()>& gesture, const std::function<bool()>& isDone) {
+        for (int attempt = 0; attempt < 10; ++attempt) {
+            gesture();
+            if (Installation::waitFor(isDone, std::chrono::seconds(2))) return true;
+        }
+        return false;
+    };
+    const auto isSelected = [](const std::string& text) {
+        return [text] { return outputOf("timeout 5 xclip -o 2> /dev/null || true") == text; };
+    };
 
     const auto [left, top] = place();
-    screen.act("mousemove " + technician.at(left + 300, top - 10));
-    dragTo(left + 400, top + 50);
-    CHECK(Installation::waitFor([&, left = left, top = top] {
-        const auto [x, y] = place();
-        return std::abs(x - left - 100) <= 2 && std::abs(y - top - 60) <= 2;
-    }));
+    CHECK(achieves(
+        [&, left = left, top = top] {
+            screen.act("mousemove " + technician.at(left + 300, top - 10));
+            dragTo(left + 400, top + 50);
+        },
+        [&, left = left, top = top] {
+            const auto [x, y] = place();
+            return std::abs(x - left - 100) <= 2 && std::abs(y - top - 60) <= 2;
+        }));
 
     // The first line of text lies there in the window.
     const auto [textX, textY] = place();
     screen.act("mousemove " + technician.at(textX + 50, textY + 104) + " click 1");
     screen.act("type --delay 20 'kept gone'");
-    screen.act("mousemove " + technician.at(textX + 55, textY + 104) +
-               " click --repeat 2 1 key BackSpace ctrl+s");
+    // Sooner, it could be a triple click.
+    const std::string pause = "sleep 0.6 mousemove ";
+    CHECK(
+        achieves([&] { screen.act(pause + technician.at(textX + 55, textY + 104) + " click --repeat 2 1"); },
+                 isSelected("gone")));
+    screen.act("key BackSpace ctrl+s");
     CHECK(editor.text("kept \n") == "kept \n");
-    // Sooner, it would be a triple click.
-    screen.act("sleep 0.6 mousemove " + technician.at(textX + 400, textY + 104));
-    dragTo(textX - 20, textY + 104);
+    CHECK(achieves(
+        [&] {
+            screen.act(pause + technician.at(textX + 400, textY + 104));
+            dragTo(textX - 20, textY + 104);
+        },
+        isSelected("kept ")));
     screen.act("key x ctrl+s");
     CHECK(editor.text("x\n") == "x\n");
 

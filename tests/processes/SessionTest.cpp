@@ -304,7 +304,13 @@ TEST_CASE("A proxy's password is asked for once, and opens every way to the serv
     session.technician("chat 1 Are you back?");
     CHECK(customer::sees("chat Anna: Are you back?"));
 
-    // Also the one that the service process takes when its logger process gets nothing through.
+    // Also the one that the service process takes when its logger process gets nothing through. What has failed
+    // while the proxy was away waits long for another attempt, but not with a new process.
+    const auto second = client.waitForProcess(service);
+    kill(static_cast<pid_t>(second), SIGKILL);
+    client.waitForProcess(service, second);
+    session.technician("chat 1 And now?");
+    CHECK(customer::sees("chat Anna: And now?"));
     session.technician("answer 503");
     const auto sender = client.folder() / "TelemetrySender";
     std::filesystem::copy_file(built("tests/TelemetrySender"), sender);
