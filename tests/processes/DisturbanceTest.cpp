@@ -1,6 +1,6 @@
 // A support session to which something happens all the time, at random. What fails comes again with the same
-// seed: TEST_SEED=4711 ./test --long Disturb. That takes a minute; for an hour, in which the disk gets full as
-// well: TEST_MINUTES=60 CLIENT_DISK_MB=1000 build/tests/DisturbanceTest "[long]"
+// seed: TEST_SEED=4711 ./test --long Disturb. That takes a minute; for an hour, in which the disk gets full
+// as well: TEST_MINUTES=60 CLIENT_DISK_MB=1000 build/tests/DisturbanceTest "[long]"
 
 #include <cstdlib>
 #include <fstream>

@@ -215,7 +215,9 @@ TEST_CASE(
     const auto& screen = technician.screen;
     const auto& browser = technician.page.browser();
     const auto folder = session.client.machine().folder();
+    InputWitness witness(folder);
     screen.act("mousemove " + technician.at(1200, 700) + " click 1");
+    CHECK(Installation::waitFor([&] { return witness.next({}).find("-b1") != std::string::npos; }));
 
     // All that a browser has a name for, in the order of the X server's numbers, which begins anew in each
     // row.
@@ -246,7 +248,6 @@ TEST_CASE(
         {66, "CapsLock"},
         {77, "NumLock ScrollLock"},
     };
-    InputWitness witness(folder);
     std::string names, expected;
     for (auto [code, row] : keys) {
         std::istringstream rest(row);

@@ -304,8 +304,8 @@ TEST_CASE("A proxy's password is asked for once, and opens every way to the serv
     session.technician("chat 1 Are you back?");
     CHECK(customer::sees("chat Anna: Are you back?"));
 
-    // Also the one that the service process takes when its logger process gets nothing through. What has failed
-    // while the proxy was away waits long for another attempt, but not with a new process.
+    // Also the one that the service process takes when its logger process gets nothing through. What has
+    // failed while the proxy was away waits long for another attempt, but not with a new process.
     const auto second = client.waitForProcess(service);
     kill(static_cast<pid_t>(second), SIGKILL);
     client.waitForProcess(service, second);
