@@ -39,9 +39,20 @@ public:
     }
 
     void isWhole() const {
+        REQUIRE(_session.copies(_lines.back()) == std::pair(1, 1));
+        // Whatever would come twice.
+        std::this_thread::sleep_for(10s);
+        std::string inService;
+        for (const auto& event : _session.backend.sessionEvents()) inService += event + '\n';
+        const auto atCustomer = customer::play("look");
+        const auto isOnce = [](const std::string& text, const std::string& line) {
+            const auto place = text.find(line);
+            return place != std::string::npos && place == text.rfind(line);
+        };
         for (const auto& line : _lines) {
             INFO(line);
-            CHECK(_session.copies(line) == std::pair(1, 1));
+            CHECK(isOnce(inService, line));
+            CHECK(isOnce(atCustomer, line));
         }
     }
 

@@ -87,7 +87,8 @@ TEST_CASE("The technician works in the customer's programs") {
         screen.act(keys + " key ctrl+s");
         CHECK(editor.text(text) == text);
     };
-    screen.act("mousemove " + technician.at(300, 250) + " click 1 type --delay 20 'one two three'");
+    // Right of the text: a window manager that is busy passes a click on after the next keys.
+    screen.act("mousemove " + technician.at(800, 600) + " click 1 type --delay 20 'one two three'");
     typed("key Return Up Home ctrl+Right shift+End ctrl+x Down ctrl+v", "one \ntwo three\n");
     // As often as the technician's keyboard repeats, and no longer.
     runOnHost("DISPLAY=" + screen.display() + " xset r on");
@@ -146,7 +147,7 @@ TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician point
 
     // The first line of text lies there in the window.
     const auto [textX, textY] = place();
-    screen.act("mousemove " + technician.at(textX + 50, textY + 104) + " click 1");
+    screen.act("mousemove " + technician.at(textX + 400, textY + 104) + " click 1");
     screen.act("type --delay 20 'kept gone'");
     // Sooner, it could be a triple click.
     const std::string pause = "sleep 0.6 mousemove ";

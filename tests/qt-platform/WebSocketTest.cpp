@@ -83,7 +83,8 @@ TEST_CASE("A link can be closed though the other side has gone silent") {
     socket->open(service.address());
     CHECK(socket.next() == Events{"connected"});
     service.freeze();
-    socket->sendBinaryMessage(Bytes(50'000'000));
+    // More than the system takes for somebody who doesn't read.
+    socket->sendBinaryMessage(Bytes(15'000'000));
     socket->close();
     CHECK(socket.next() == Events{"disconnected"});
 }
