@@ -2,9 +2,12 @@
 
 #include <csignal>
 #include <cstdio>
+#include <fstream>
 
 #include <catch2/catch.hpp>
 
+#include "agent/helpers/VersionFolder.h"
+#include "support/ForkedProcess.h"
 #include "support/HelperPackage.h"
 #include "support/Installation.h"
 #include "support/StandIn.h"
@@ -135,4 +138,30 @@ TEST_CASE(
     }
     owner.quit();
     for (const auto& module : modules) CHECK(running(module).empty());
+}
+
+TEST_CASE("A version whose removal was cut off goes the next time") {
+    using namespace solvane::unattended;
+    const TestMachine machine;
+    const auto old = machine.folder() / "1.0";
+    const std::string program = "Module.exe";
+    fs::create_directory(old);
+    std::ofstream(old / program) << program;
+    for (int i = 0; i < 20'000; ++i) std::ofstream(old / std::to_string(i));
+    {
+        const auto count = [&] {
+            std::error_code isGone;
+            return std::distance(fs::directory_iterator(old, isGone), {});
+        };
+        const ForkedProcess remover([&](const ForkedProcess::Tell&) {
+            removeVersion(old, program);
+            return 0;
+        });
+        while (count() > 10'000) {
+        }
+        remover.signal(SIGKILL);
+    }
+    CHECK((fs::exists(old / program) || !fs::exists(old) || fs::is_empty(old)));
+    removeOtherVersions(machine.folder(), "2.0", program);
+    CHECK_FALSE(fs::exists(old));
 }

@@ -199,12 +199,13 @@ void ExternalFeatureModuleController::onInstalled(const Kind& kind, const std::s
     module.start();
     if (previous.empty()) return;
     _worker.run(
-        [this, folder = ExternalFeatureModule::folderOf(kind.name) / previous] {
+        [this, folder = ExternalFeatureModule::folderOf(kind.name) / previous,
+         program = ExternalFeatureModule::programOf(kind.name)] {
             _logger.debug("Removing previous version's path: %s", folder.c_str());
-            std::error_code ignored;
-            return fs::remove_all(folder, ignored);
+            removeVersion(folder, program);
+            return true;
         },
-        [](std::uintmax_t) {});
+        [](bool) {});
 }
 
 // After a new one could not be had.

@@ -97,10 +97,10 @@ void RemoteExecutionUpdateController::removePrevious(const fs::path& folder, con
     if (!isFolderName(version) || version == folder.filename()) return;
     _worker.run(
         [previous = folder.parent_path() / version] {
-            std::error_code ignored;
-            return fs::remove_all(previous, ignored);
+            removeVersion(previous, runner);
+            return true;
         },
-        [](std::uintmax_t) {});
+        [](bool) {});
 }
 
 std::wstring RemoteExecutionUpdateController::getFilePath() const {

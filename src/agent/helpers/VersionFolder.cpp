@@ -13,6 +13,15 @@ namespace {
 constexpr char downloads[] = "downloads";
 constexpr const char* otherFolders[] = {downloads, "IPC", "IPC.new", "unpacking", "replaced"};
 
+std::vector<std::filesystem::path> contentOf(const std::filesystem::path& folder) {
+    std::vector<std::filesystem::path> paths;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error))
+        paths.push_back(entry->path());
+    return paths;
+}
+
 } // namespace
 
 bool isFolderName(const std::string& version) {
@@ -38,18 +47,23 @@ std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, cons
     return {};
 }
 
+void removeVersion(const std::filesystem::path& folder, const std::string& program) {
+    std::error_code ignored;
+    for (const auto& path : contentOf(folder)) {
+        if (path.filename() != program) std::filesystem::remove_all(path, ignored);
+    }
+    std::filesystem::remove_all(folder, ignored);
+}
+
 void removeOtherVersions(const std::filesystem::path& home, const std::string& version,
                          const std::string& program) {
-    std::error_code error, ignored;
-    std::vector<std::filesystem::path> others;
-    for (std::filesystem::directory_iterator entry(home, error), end; !error && entry != end;
-         entry.increment(error)) {
-        const auto name = entry->path().filename().string();
-        if (name != version && isFolderName(name) &&
-            std::filesystem::exists(entry->path() / program, ignored))
-            others.push_back(entry->path());
+    std::error_code ignored;
+    for (const auto& path : contentOf(home)) {
+        const auto name = path.filename().string();
+        if (name != version && isFolderName(name) && std::filesystem::is_directory(path, ignored) &&
+            (std::filesystem::exists(path / program, ignored) || std::filesystem::is_empty(path, ignored)))
+            removeVersion(path, program);
     }
-    for (const auto& other : others) std::filesystem::remove_all(other, ignored);
 }
 
 } // namespace solvane::unattended

@@ -16,7 +16,11 @@ bool isFolderName(const std::string& version);
 std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, const std::string& version,
                                          common::ILogger& logger);
 
-// Removes the versions that this one has replaced. A folder counts as a version if it holds the program.
+// Removes a version, its program last: whoever is killed meanwhile leaves what still counts as a version.
+void removeVersion(const std::filesystem::path& folder, const std::string& program);
+
+// Removes the versions that this one has replaced. A folder counts as a version if it holds the program, or
+// nothing.
 void removeOtherVersions(const std::filesystem::path& home, const std::string& version,
                          const std::string& program);
 
