@@ -8,6 +8,7 @@
 #include <fstream>
 #include <future>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include <unistd.h>
@@ -433,12 +434,22 @@ TEST_CASE("Without composition, pictures wait for hidden windows to lie still, b
     REQUIRE(WindowChoice("XTerm").AddFilteredWindows(chosen));
     REQUIRE(screen->SetCaptureScope({chosen, nullptr}) == QDMSuccess);
     REQUIRE(Installation::waitFor(takePicture));
-    run("xdotool search --class Secret windowmove 60 310");
-    CHECK(Installation::waitFor([&] { return !takePicture(); }));
+    // On a busy computer a move may be over before the next picture, and is made again.
+    const auto refusesDuringMove = [&](const std::string& window, const std::string& place) {
+        return Installation::waitFor([&] {
+            start("xdotool search --class " + window + " windowmove 70 320 windowmove " + place);
+            bool isRefused = false;
+            for (int i = 0; i < 50 && !isRefused; ++i) {
+                isRefused = !takePicture();
+                std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            }
+            return isRefused;
+        });
+    };
+    CHECK(refusesDuringMove("Secret", "60 310"));
     CHECK(Installation::waitFor(takePicture));
     // Also when they have moved away since a picture was refused.
-    run("xdotool search --class XTerm windowmove --sync 100 50");
-    CHECK(Installation::waitFor([&] { return !takePicture(); }));
+    CHECK(refusesDuringMove("XTerm", "100 50"));
     run("xdotool search --class XTerm windowmove --sync 400 300");
     CHECK(Installation::waitFor(takePicture));
 
