@@ -11,7 +11,8 @@ namespace common {
 bool replaceFile(const std::wstring& path, std::string_view content);
 
 // The same for a text that may end with blanks, also where the disk is full: a spare file beside it keeps
-// room for the next 16 KB, and then changes places with it.
+// room for the next 16 KB, and then changes places with it. Only for a file that no other process reads: who
+// is at it meanwhile gets blanks.
 bool replaceFileFromSpare(const std::wstring& path, std::string text);
 // Makes the spare file, as long as there is some room.
 void keepSpare(const std::wstring& path);

@@ -47,9 +47,7 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     // whole, from what it has read at its start.
     const bool isBesideSession = params->hasValue("regsvc") && params->hasValue("starterpid");
     const auto access = isBesideSession ? IParams::AccessLevel::ReadOnly : IParams::AccessLevel::ReadWrite;
-    // It also says which of the customer's lines are still on their way: an old state would send them twice.
-    const bool hasSpare = !isBesideSession;
-    params->addLayer(std::make_unique<JsonFileParams>(fileName, access, hasSpare), File);
+    params->addLayer(std::make_unique<JsonFileParams>(fileName, access), File);
     auto mandatory = std::make_unique<MandatoryParams>();
     const bool isFirstStart = mandatory->keys().empty();
     if (!isFirstStart) params->addLayer(std::move(mandatory), Mandatory);
