@@ -311,6 +311,11 @@ TEST_CASE("A proxy's password is asked for once, and opens every way to the serv
     client.waitForProcess(service, second);
     session.technician("chat 1 And now?");
     CHECK(customer::sees("chat Anna: And now?"));
+    // The logger process tells whoever is connected when the trouble begins.
+    CHECK(Installation::waitFor([&] {
+        const auto log = client.log(service);
+        return log.rfind("Connected local socket") > log.rfind("Start Logger Process");
+    }));
     session.technician("answer 503");
     const auto sender = client.folder() / "TelemetrySender";
     std::filesystem::copy_file(built("tests/TelemetrySender"), sender);
