@@ -11,26 +11,30 @@ namespace {
 // The installation's store has another content, and a legacy of its own.
 constexpr char ownSalt[] = "session";
 
-std::filesystem::path filePath() {
-    return util::getAppDataFolder() / "session.json";
+std::filesystem::path filePath(SessionStore::Owner owner) {
+    return util::getAppDataFolder() /
+           (owner == SessionStore::Owner::Service ? "session-service.json" : "session.json");
 }
 
 // None where somebody else's file can't be removed. Nothing is kept then.
-std::wstring ownFile() {
-    const auto path = filePath();
+std::wstring ownFile(SessionStore::Owner owner) {
+    const auto path = filePath(owner);
     return removeForeign(path) ? text::toWide(path.string()) : std::wstring();
 }
 
 } // namespace
 
-SessionStore::SessionStore(const IParams& params)
-    : _file(ownFile(), IParams::AccessLevel::ReadWrite, true),
+SessionStore::SessionStore(const IParams& params, Owner owner)
+    : _file(ownFile(owner), IParams::AccessLevel::ReadWrite, true),
       _content(_file, params.getValue("HostId"), params.getValue("Salt") + ownSalt) {}
 
 void SessionStore::remove() {
-    std::error_code ignored;
-    std::filesystem::remove(filePath(), ignored);
-    std::filesystem::remove(text::toUtf8(spareOf(text::toWide(filePath().string()))), ignored);
+    for (const auto owner : {Owner::Service, Owner::Windows}) {
+        const auto path = filePath(owner);
+        std::error_code ignored;
+        std::filesystem::remove(path, ignored);
+        std::filesystem::remove(text::toUtf8(spareOf(text::toWide(path.string()))), ignored);
+    }
 }
 
 } // namespace common

@@ -5,17 +5,20 @@
 
 namespace common {
 
-// What the customer's windows must not lose with their process: a protected store in the application-data
-// folder, where every user's processes may write. Only the same account can read it.
+// What a session must not lose with a process, also where the disk is full: a protected store in the
+// application-data folder, where every user's processes may write. Only the same account can read it.
 class SessionStore {
 public:
+    // Each has a file of its own, which no other process may read while it is written.
+    enum class Owner { Service, Windows };
+
     // The parameters tell the installation. A session's number would not do: the first windows may be there
     // before it is known.
-    explicit SessionStore(const IParams& params);
+    SessionStore(const IParams& params, Owner owner);
 
     ISafeStore& content() { return _content; }
 
-    // At the end of the session. An installation that stays has others.
+    // Everybody's, at the end of the session. An installation that stays has others.
     static void remove();
 
 private:

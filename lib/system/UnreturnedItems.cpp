@@ -23,10 +23,6 @@ UnreturnedItems::UnreturnedItems(ISafeStore& store, std::string key) : _store(st
     _areKept = true;
 }
 
-void UnreturnedItems::forgetSession(ISafeStore& store) {
-    for (const auto* const key : {linesKey, filesKey}) store.removeValue(key);
-}
-
 void UnreturnedItems::add(Item item) {
     if (item.isAfterChat) item.earlier = _inChat[item.name];
     _items.push_back(std::move(item));

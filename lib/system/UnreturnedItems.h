@@ -27,8 +27,6 @@ public:
 
     static constexpr char linesKey[] = "UnreturnedChatLines";
     static constexpr char filesKey[] = "UnofferedFiles";
-    // The next session of an agent has another technician.
-    static void forgetSession(ISafeStore& store);
 
     // The store must outlive the object, and has the items under the key.
     UnreturnedItems(ISafeStore& store, std::string key);

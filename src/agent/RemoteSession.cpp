@@ -5,7 +5,6 @@
 
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
-#include "system/UnreturnedItems.h"
 
 namespace solvane::unattended {
 
@@ -102,12 +101,11 @@ void RemoteSession::end() {
     _params.reset();
     _host.logger.setSessionId({});
     _host.params.removeValue(sessionIdKey);
-    forget(_host.safeStore, _host.logger);
+    forget(_host.logger);
     _events.ended();
 }
 
-void RemoteSession::forget(common::ISafeStore& safeStore, common::ILogger& logger) {
-    common::UnreturnedItems::forgetSession(safeStore);
+void RemoteSession::forget(common::ILogger& logger) {
     common::SessionStore::remove();
     std::error_code error;
     std::filesystem::remove(fileInFolder, error);
@@ -133,7 +131,7 @@ void RemoteSession::release() {
     _isForGood = true;
     _application.reset();
     _params.reset();
-    if (_isOver) forget(_host.safeStore, _host.logger);
+    if (_isOver) forget(_host.logger);
 }
 
 void RemoteSession::applicationStopped() {

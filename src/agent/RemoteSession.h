@@ -53,7 +53,7 @@ public:
     // At last.
     void release();
     // Nobody goes on with the session then.
-    static void forget(common::ISafeStore& safeStore, common::ILogger& logger);
+    static void forget(common::ILogger& logger);
 
 private:
     void copyParameters();

@@ -249,7 +249,7 @@ void UnattendedApplication::letGo() {
     _session.release();
     if (_stopReason.uninstall) {
         _credentialProvider->uninstall();
-        RemoteSession::forget(_safeStore, _logger);
+        RemoteSession::forget(_logger);
         _safeStore.clear();
     }
     _link.reset();

@@ -9,7 +9,6 @@
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
-#include "system/SessionStore.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
 
@@ -42,7 +41,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _fileManager(_sessionParams.getFileTransferUrl(), platform, scheduler),
-      _session(scheduler, std::move(connectionController), _sessionParams, safeStore, *_ipcController,
+      _store(params, common::SessionStore::Owner::Service),
+      _session(scheduler, std::move(connectionController), _sessionParams, _store.content(), *_ipcController,
                _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),

@@ -24,6 +24,7 @@
 #include "session/UiController.h"
 #include "session/UnattendedInstaller.h"
 #include "session/files/FileManager.h"
+#include "system/SessionStore.h"
 
 namespace network {
 class INetworkConnectivity;
@@ -96,6 +97,7 @@ private:
     const std::unique_ptr<interprocess::IProcessManager> _processManager;
     interprocess::IpcMessageHandlers _messages;
     FileManager _fileManager;
+    common::SessionStore _store;
     SessionController _session;
     DirectFoundationLogSender _logSender;
     std::unique_ptr<SessionInitializer> _initializer;

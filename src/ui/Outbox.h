@@ -29,13 +29,14 @@ public:
 
 private:
     struct Content {
-        explicit Content(const common::IParams& params) : store(params) {}
+        explicit Content(const common::IParams& params)
+            : store(params, common::SessionStore::Owner::Windows) {}
 
         common::SessionStore store;
         common::UnreturnedItems lines{store.content(), common::UnreturnedItems::linesKey};
         common::UnreturnedItems files{store.content(), common::UnreturnedItems::filesKey};
-        // Some lines may be lost, and are repeated until they come back. An equal one goes with them: whichever
-        // came back first, one would take it for the older one.
+        // Some lines may be lost, and are repeated until they come back. An equal one goes with them:
+        // whichever came back first, one would take it for the older one.
         bool areLinesRepeated = false;
         // The latest process that has come.
         int service = 0;
