@@ -95,7 +95,9 @@ State ProcessCheckerApplication::OnApplicationRunningSessionChanged(SessionChang
     push(
         [this, change] {
             if (!isService() && change == SessionChangeEvent::SignedOut) return stopProcesses(true);
-            if (_machine.state() != State::ApplicationStopping) return;
+            // Whoever ends for good has something left to do: the client's removal, or a restart. And the end
+            // of a session that a technician has unlocked locks it.
+            if (_machine.state() != State::ApplicationStopping || _finalQuit) return;
             killProcesses();
             _machine.raiseEvent(Event::MainApplicationStopped);
         },

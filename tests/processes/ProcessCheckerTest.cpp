@@ -140,6 +140,20 @@ TEST_CASE("A main process that hangs is ended by force") {
     }
 }
 
+TEST_CASE("A main process that ends for good may do so while the screen gets locked") {
+    const Installation client;
+    replace(client, mainProcess,
+            R"(say {"message":{"finalQuit":true,"uninstallNecessary":true,"$":"QuitRequest"}})");
+    const auto checker = client.start(processChecker, attended);
+    const auto main = client.waitForProcess(mainProcess);
+    REQUIRE(client.waitForLog(processChecker, "to 'ApplicationStopping'"));
+    client.play("lock");
+    REQUIRE(client.waitForLog(processChecker, "Restart monitoring the processes"));
+    CHECK_FALSE(client.waitForExit(main, std::chrono::seconds(1)));
+    kill(static_cast<pid_t>(main), SIGTERM);
+    CHECK(client.waitForExit(checker) == 0u);
+}
+
 TEST_CASE("A session that has ended is not watched, nor brought back by a restart") {
     const Installation client;
     std::ofstream(client.folder() / "params.json") << R"({"SessionEnded":"1"})";
