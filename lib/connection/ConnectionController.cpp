@@ -202,8 +202,10 @@ void ConnectionController::setSecondaryAndFallbackUrls(const std::string& second
 void ConnectionController::requestStart(std::int32_t seconds) {
     _logger->info("requestStart after %d seconds", seconds);
     _taskQueue->push(
-        [this](bool&, std::uint32_t) {
-            if (!_isClosing) start(_secondaryUrl.empty() ? _url : _secondaryUrl);
+        [this, request = ++_lastStartRequest](bool&, std::uint32_t) {
+            // Each failed attempt asks for the next one: of two that wait, both would go on for ever.
+            if (!_isClosing && request == _lastStartRequest)
+                start(_secondaryUrl.empty() ? _url : _secondaryUrl);
         },
         seconds * std::int64_t{1000});
     ++_backoffExponent;

@@ -88,6 +88,7 @@ private:
     std::string _fallbackUrl;
     std::uint32_t _secondaryFailures = 0;
     std::uint32_t _backoffExponent = 0;
+    std::uint32_t _lastStartRequest = 0;
     bool _isClosing = false;
 };
 

@@ -113,6 +113,29 @@ TEST_CASE("a lost link is started again, later with every failure") {
     CHECK(link.queue->nextDelay() <= 10'000);
 }
 
+TEST_CASE("a link that is restarted while it waits has one next start") {
+    Link link;
+    link.connect();
+    link.connection.lose();
+    link.queue->settle();
+    for (int restart = 0; restart < 10; ++restart) {
+        link.controller->restart();
+        link.queue->settle();
+        link.connection.lose();
+        link.queue->settle();
+    }
+    // The servers refuse every attempt at once.
+    const auto before = link.connection.urls.size();
+    for (int second = 0; second < 600; ++second) {
+        const auto attempts = link.connection.urls.size();
+        link.queue->advance(1000);
+        if (link.connection.urls.size() > attempts) link.connection.lose();
+    }
+    const auto attempts = link.connection.urls.size() - before;
+    CHECK(attempts >= 4);
+    CHECK(attempts <= 10);
+}
+
 TEST_CASE("after five failures at the longest delay the secondary address gives way to the fallback") {
     Link link;
     link.connect();
