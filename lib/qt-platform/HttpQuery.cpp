@@ -351,6 +351,10 @@ void HttpQuery::onReplyFinished() {
 
     auto error = toError(reply->error());
     if (error == Error::OperationCanceledError && !_wasStopped) error = Error::TimeoutError;
+    // A redirection that is not followed brings a page instead of the file, and takes none.
+    const auto status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    if (error == Error::NoError && !_filePath.empty() && status / 100 != 2)
+        error = Error::UnknownContentError;
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
         if (isOfTheWay(error)) _proxyAuthenticator->wayFailed();

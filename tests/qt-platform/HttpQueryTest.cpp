@@ -208,7 +208,7 @@ TEST_CASE("A redirection is followed when it is asked for") {
 }
 
 TEST_CASE("A download takes its place when it is whole") {
-    Service service("location /slow { limit_rate 100k; }");
+    Service service("location /slow { limit_rate 100k; } location /moved { return 302 /login; }");
     const auto content = repeat("0123456789abcde\n", 200'000);
     write(service.file("data"), content);
     write(service.file("slow"), content);
@@ -238,6 +238,12 @@ TEST_CASE("A download takes its place when it is whole") {
         query->setUrl(service.address("/missing"));
         query->downloadFile(target.string());
         CHECK(query.wait() == Error::ContentNotFoundError);
+        CHECK(read(target) == "old");
+    }
+    SECTION("the server only points elsewhere") {
+        query->setUrl(service.address("/moved"));
+        query->downloadFile(target.string());
+        CHECK(query.wait() == Error::UnknownContentError);
         CHECK(read(target) == "old");
     }
     SECTION("the connection breaks") {
@@ -285,6 +291,7 @@ TEST_CASE("An upload sends the file with its name") {
         dav_methods PUT;
         client_max_body_size 0;
         add_header X-Got "$http_content_disposition|$content_type|$content_length" always;
+        location /moved { return 302 /login; }
     )");
     const auto content = repeat("0123456789abcdef", 300'000);
     const auto path = service.platform.folder() / "a b.txt";
@@ -301,6 +308,11 @@ TEST_CASE("An upload sends the file with its name") {
     CHECK(query->responseHeader("X-Got") ==
           R"(attachment; filename="a b.txt"|application/octet-stream|4800000)");
     CHECK(sent == static_cast<std::int64_t>(content.size()));
+
+    // Such as to the page of a login that has run out.
+    Query moved(service.platform, service.address("/moved"));
+    moved->transferFile(path.string());
+    CHECK(moved.wait() == Error::UnknownContentError);
 }
 
 TEST_CASE("A transfer that can't start is reported too") {
