@@ -75,7 +75,7 @@ QString readProxyServer() {
         qCCritical(category, "Cannot get ProxyServer registry key on path");
         return {};
     }
-    return QString::fromUtf8(server);
+    return QString::fromStdString(common::util::chooseProxy(server));
 }
 
 // A service has no proxy settings of its own. It looks at those of the user at the console, as that user.

@@ -1,12 +1,25 @@
 #include "system/ProxyAddress.h"
 
+#include <algorithm>
 #include <memory>
+#include <sstream>
 
 #include "common/logging/Logger.h"
 #include "windows.h"
 #include "wininet.h"
 
 namespace common::util {
+
+std::string chooseProxy(std::string proxies) {
+    constexpr std::string_view secure = "https=";
+    std::replace(proxies.begin(), proxies.end(), ';', ' ');
+    std::istringstream entries(proxies);
+    for (std::string entry; entries >> entry;) {
+        if (entry.compare(0, secure.size(), secure) == 0) return entry.substr(secure.size());
+        if (entry.find('=') == std::string::npos) return entry;
+    }
+    return {};
+}
 
 ProxyAddress getProxyAddress() {
     INTERNET_PER_CONN_OPTIONA options[2]{};
@@ -22,7 +35,7 @@ ProxyAddress getProxyAddress() {
     const std::unique_ptr<char, void* (*)(void*)> text(server.Value.pszValue, GlobalFree);
     if (!(flags.Value.dwValue & PROXY_TYPE_PROXY) || !text) return {};
 
-    const std::string address(text.get());
+    const auto address = chooseProxy(text.get());
     const auto colon = address.find(':');
     if (address.empty()) return {};
     if (colon == std::string::npos) return {address, "8080"};

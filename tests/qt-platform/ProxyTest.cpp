@@ -248,6 +248,9 @@ TEST_CASE("The proxy is found where it was set") {
             {"", "proxy.test:3128", 0, true, "", 0},
             {"", "proxy.test:65536", 1, false, "", 0},
             {"", "proxy.test", 1, false, "proxy.test", 8080},
+            {"", "http=plain.test:80;https=proxy.test:3128", 1, false, "proxy.test", 3128},
+            {"", "http=plain.test:80;https=proxy.test:3128", 1, true, "proxy.test", 3128},
+            {"", "http=plain.test:80", 1, true, "", 0},
             {"http://first.test:1234", "proxy.test:3128", 1, false, "first.test", 1234},
         }));
     if (!environment.empty()) setenv("https_proxy", environment.c_str(), 1);

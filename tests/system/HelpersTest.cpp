@@ -63,16 +63,16 @@ TEST_CASE("The address of a program is opened, and not taken for a program") {
     CHECK(reinterpret_cast<std::uintptr_t>(result) > 32);
 }
 
-TEST_CASE("The proxy's address is split at its first colon") {
+TEST_CASE("The proxy for secure addresses is split at its first colon") {
     const TestMachine machine;
     CHECK(util::getProxyAddress().host.empty());
     const struct {
         const wchar_t* server;
         const char *host, *port;
     } cases[] = {
-        {L"proxy.example", "proxy.example", "8080"},
-        {L"proxy.example:3128", "proxy.example", "3128"},
-        {L"http=one:1;https=two:2", "http=one", "1;https=two:2"},
+        {L"proxy.example", "proxy.example", "8080"}, {L"proxy.example:3128", "proxy.example", "3128"},
+        {L"http=one:1;https=two:2", "two", "2"},     {L"http=one:1; three:3", "three", "3"},
+        {L"ftp=one:1;http=two:2", "", ""},
     };
     util::RegKey user, key;
     REQUIRE(RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) == ERROR_SUCCESS);
