@@ -14,6 +14,8 @@ Q_LOGGING_CATEGORY(category, "HttpNetworkManager")
 
 constexpr auto credentialsKey = L"com.Ostrel.Solvane.ProxyCredentials";
 constexpr int silenceLimitMs = 15'000;
+// Who is asked again has given a wrong password. A few of those lock their user out.
+constexpr auto pauseAfterRefusal = std::chrono::hours(1);
 
 QByteArray verbOf(IHttpQuery::Operation operation) {
     constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
@@ -43,7 +45,13 @@ QNetworkReply* HttpNetworkManager::executeRequest(const std::string& url, const 
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
     request.setRawHeader("Authorization", _authorization);
     request.setTransferTimeout(silenceLimitMs);
-    return _manager.sendCustomRequest(request, verbOf(operation), QByteArray::fromStdString(body));
+    auto* const reply =
+        _manager.sendCustomRequest(request, verbOf(operation), QByteArray::fromStdString(body));
+    // Or Qt would begin the next request with what has just been refused.
+    QObject::connect(reply, &QNetworkReply::finished, &_manager, [this, reply] {
+        if (reply->error() == QNetworkReply::ProxyAuthenticationRequiredError) _manager.clearAccessCache();
+    });
+    return reply;
 }
 
 void HttpNetworkManager::onProxyAuthenticationRequired(const QNetworkProxy& proxy,
@@ -52,6 +60,11 @@ void HttpNetworkManager::onProxyAuthenticationRequired(const QNetworkProxy& prox
         << "Proxy authentication required for: " << proxy.hostName() << ":" << proxy.port();
     std::wstring user, password;
     _credentials.load(credentialsKey, user, password);
+    const auto now = std::chrono::steady_clock::now();
+    const std::tuple answer(proxy.hostName() + ':' + QString::number(proxy.port()), user, password);
+    if (answer == _answer && now < _nextAnswer) return;
+    _answer = answer;
+    _nextAnswer = now + pauseAfterRefusal;
     authenticator.setUser(QString::fromStdWString(user));
     authenticator.setPassword(QString::fromStdWString(password));
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <string>
+#include <tuple>
 
 #include <QNetworkAccessManager>
 
@@ -27,6 +29,9 @@ private:
     QByteArray _authorization;
     QNetworkAccessManager _manager;
     common::credentialstorage::CredentialStorage _credentials;
+    // The proxy, user and password of the last answer, and when the same may be given once more.
+    std::tuple<QString, std::wstring, std::wstring> _answer;
+    std::chrono::steady_clock::time_point _nextAnswer;
 };
 
 // The name of a reply's error code.

@@ -9,6 +9,7 @@
 #include <set>
 
 #include "deployment/Settings.h"
+#include "network/RawServer.h"
 #include "support/Built.h"
 #include "support/Installation.h"
 #include "support/StandIn.h"
@@ -114,6 +115,11 @@ public:
     std::map<std::string, int> reported;
 };
 
+void storePassword(const std::wstring& password) {
+    common::credentialstorage::CredentialStorage().save(L"com.Ostrel.Solvane.ProxyCredentials", L"anna",
+                                                        password);
+}
+
 } // namespace
 
 TEST_CASE("Events of several processes arrive in their order and in their own words") {
@@ -154,12 +160,30 @@ TEST_CASE("Events pass a proxy that asks for a password") {
     // A name that only the proxy knows.
     LoggerTest test("service.test");
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
+    if (GENERATE(false, true)) storePassword(L"falsch");
     test.report("ProcessChecker", 5);
     REQUIRE(test.waitForOwnLog("ProxyAuthenticationRequiredError"));
-    common::credentialstorage::CredentialStorage().save(L"com.Ostrel.Solvane.ProxyCredentials", L"anna",
-                                                        L"geheim");
+    storePassword(L"geheim");
     CHECK(Installation::waitFor([&] { return test.haveAllArrived(); }));
     CHECK(test.ownLog().find("geheim") == std::string::npos);
+}
+
+TEST_CASE("A password that a proxy refuses is given to it once") {
+    std::atomic<int> logins = 0;
+    const RawServer proxy([&](RawServer::Socket& socket) {
+        while (true) {
+            if (RawServer::readHead(socket).find("Proxy-Authorization") != std::string::npos) ++logins;
+            RawServer::say(socket,
+                           "HTTP/1.1 407 Who are you?\r\nProxy-Authenticate: Basic realm=\"test\"\r\n"
+                           "Content-Length: 0\r\n\r\n");
+        }
+    });
+    LoggerTest test("service.test");
+    setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
+    storePassword(L"falsch");
+    test.report("ProcessChecker", 5);
+    CHECK(Installation::waitFor([&] { return test.timesLogged("Failed to send request") == 3; }));
+    CHECK(logins == 1);
 }
 
 TEST_CASE("A batch that the server calls bad is given up, and the next ones arrive") {
