@@ -109,6 +109,7 @@ public:
         ScreenBlankingResult,
     };
 
+    enum class Question { Files, UnattendedAccess };
     enum class AutologonEvent { CredentialsInjected, StationLocked, UserLoggedOff };
 
     virtual void startSession() = 0;
@@ -135,10 +136,10 @@ public:
     virtual void forcePaste() = 0;
     virtual void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) = 0;
 
-    // The technician's mouse and keys rest while the customer answers a question. Each question has its own
-    // two calls; resetRcPause ends them all.
-    virtual void pauseRemoteControl() = 0;
-    virtual void resumeRemoteControl() = 0;
+    // The technician's mouse and keys rest while the customer answers a question, however often it is asked.
+    // resetRcPause ends that for all questions.
+    virtual void pauseRemoteControl(Question question) = 0;
+    virtual void resumeRemoteControl(Question question) = 0;
 
     // Files. What the customer chooses or takes while nobody helps waits for the technician.
     virtual void requestFileBrowserPermission() = 0;

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_set>
 
@@ -74,8 +75,8 @@ public:
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
     void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) override;
-    void pauseRemoteControl() override;
-    void resumeRemoteControl() override;
+    void pauseRemoteControl(Question question) override;
+    void resumeRemoteControl(Question question) override;
     void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
     void fileBrowserPermissionResponse(bool declined) override {
         post(Event::FileBrowserPermissionResponse, declined);
@@ -181,7 +182,6 @@ private:
 
     // SessionFiles.cpp
     State askForFiles();
-    State askCustomerForFiles();
     State declineFiles();
     State onFilesAnswer(bool declined);
     void sayFilesAnswer();
@@ -239,6 +239,8 @@ private:
     Clock::time_point _lastHeartbeat;
 
     RemoteControlPauses _pauses;
+    // Those for which the technician's input rests.
+    std::set<Question> _questions;
     // The customer has been asked, and has not answered.
     bool _isPermissionPending = false;
     // The latest answer, until the service has it for certain: a link may die with what was sent last.

@@ -14,25 +14,22 @@ using SolvaneProtocol::FileBrowserPermissionState;
 SessionController::State SessionController::askForFiles() {
     if (!_params.hasCustomer())
         return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
+    if (_logonScreen.isUserAway()) return declineFiles();
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
-    if (std::exchange(_isFileQuestionOpen, true)) return _machine.state();
-    return askCustomerForFiles();
-}
-
-SessionController::State SessionController::askCustomerForFiles() {
-    notify(&Client::onSessionControllerFileBrowserPermissionRequest);
-    pauseRemoteControl();
+    if (!std::exchange(_isFileQuestionOpen, true))
+        notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     return _machine.state();
 }
 
-// Nobody can be asked while the session is on hold.
+// Nobody can be asked while the session is on hold or the screen is locked.
 SessionController::State SessionController::declineFiles() {
     return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Declined));
 }
 
 SessionController::State SessionController::onFilesAnswer(bool declined) {
     _params.setFileBrowserGranted(!declined);
-    if (std::exchange(_isFileQuestionOpen, false)) resumeRemoteControl();
+    _isFileQuestionOpen = false;
+    resumeRemoteControl(Question::Files);
     _isFileAnswerUnsaid = true;
     if (_isAccepted) sayFilesAnswer();
     return _machine.state();

@@ -82,7 +82,7 @@ SessionController::State SessionController::showHistory() {
     if (_isPermissionPending) {
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, _incoming.technicianName());
     }
-    if (_isFileQuestionOpen) askCustomerForFiles();
+    if (_isFileQuestionOpen) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
 }
@@ -230,19 +230,22 @@ SessionController::State SessionController::onCustomerControls(bool isInProgress
     return sendRemoteControlState();
 }
 
-void SessionController::pauseRemoteControl() {
+void SessionController::pauseRemoteControl(Question question) {
+    if (!_questions.insert(question).second) return;
     _pauses.add(PauseReason::PermissionQuestion);
     sendRemoteControlState();
     notify(&Client::onSessionControllerPauseRcRequested);
 }
 
-void SessionController::resumeRemoteControl() {
+void SessionController::resumeRemoteControl(Question question) {
+    if (_questions.erase(question) == 0) return;
     _pauses.remove(PauseReason::PermissionQuestion);
     sendRemoteControlState();
     notify(&Client::onSessionControllerResumeRcRequested);
 }
 
 SessionController::State SessionController::onPauseReset() {
+    _questions.clear();
     _pauses.removeAll(PauseReason::PermissionQuestion);
     sendRemoteControlState();
     notify(&Client::onSessionControllerResetRcPauseRequested);

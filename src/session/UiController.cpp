@@ -85,8 +85,9 @@ void UiController::onSessionControllerRemoteControlPermissionRequest(const std::
 
 void UiController::onSessionControllerFileBrowserPermissionRequest() {
     _logger.debug("Sending file browser permission request.");
-    // As above.
-    sendIfThere(FileBrowserPermissionRequest{});
+    // As above. Until then the technician may have to sign in.
+    if (sendIfThere(FileBrowserPermissionRequest{}))
+        _session.pauseRemoteControl(ISessionController::Question::Files);
 }
 
 void UiController::onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) {
@@ -121,8 +122,8 @@ void UiController::onIpcClientDisconnected(const std::string& name) {
     if (isUi(name)) _session.resetRcPause();
 }
 
-void UiController::sendIfThere(const IpcMessage& message) {
-    _ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(message));
+bool UiController::sendIfThere(const IpcMessage& message) {
+    return _ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(message));
 }
 
 void UiController::send(const IpcMessage& message) {

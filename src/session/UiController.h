@@ -39,8 +39,8 @@ private:
 
     void setConnection(Connection connection);
     void send(const interprocess::ipcmessages::IpcMessage& message);
-    // For what a user interface is told anyway when it comes.
-    void sendIfThere(const interprocess::ipcmessages::IpcMessage& message);
+    // For what a user interface is told anyway when it comes. False when there is none.
+    bool sendIfThere(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
     ISessionController& _session;

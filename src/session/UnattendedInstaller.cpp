@@ -65,14 +65,14 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
                  common::maskUrl(url).c_str(),
                  common::util::maskedCommand(L"installer " + request.arguments).c_str());
     _request = std::move(request);
-    _session.pauseRemoteControl();
     ask();
 }
 
+// Who is not there yet is asked on coming. Until then the technician may have to sign in.
 void UnattendedInstaller::ask() {
-    _ipcController.send(
-        ApplicationType::AttendedUi,
-        persistence::json_serialize(interprocess::ipcmessages::UnattendedPermissionRequest{}));
+    const interprocess::ipcmessages::UnattendedPermissionRequest question;
+    if (_ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question)))
+        _session.pauseRemoteControl(ISessionController::Question::UnattendedAccess);
 }
 
 // What the customer has not answered, the one who was asked can't answer any more.
@@ -86,7 +86,7 @@ void UnattendedInstaller::unattendedPermissionAnswer(bool declined) {
         _logger.error("UnattendedPermissionAnswer: parameters are not saved!");
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }
-    _session.resumeRemoteControl();
+    _session.resumeRemoteControl(ISessionController::Question::UnattendedAccess);
     if (declined) {
         _logger.warning("UnattendedPermissionAnswer: declined");
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);

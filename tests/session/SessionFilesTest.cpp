@@ -284,6 +284,16 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(session.told() == Lines{"Declined"});
     CHECK(ask(Command::BrowseFolder) == refused);
 
+    // Nobody sees the question behind a locked screen, and the technician needs mouse and keys to sign in.
+    const auto happensTo = [](common::SessionChangeEvent change) {
+        common::events::EventBus::instance().post(
+            std::make_shared<common::events::LogonSessionChangeEvent>(change));
+    };
+    happensTo(common::SessionChangeEvent::Locked);
+    CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
+    happensTo(common::SessionChangeEvent::Unlocked);
+    CHECK(ask(Command::RequestPermission) == Lines{"Asking"});
+
     // Inside the agent there may be nobody to ask.
     session.values.setValue("SessionFromUA", "1");
     CHECK(ask(Command::RequestPermission) == Lines{"Granted"});

@@ -54,10 +54,11 @@ struct FakeLinks final : interprocess::IIpcController {
     void connectToService(const std::string&, ConnectedCallback) override {}
     void disconnectApplication(const helper::ApplicationType&, bool) override {}
     bool sendSync(const helper::ApplicationType& to, const std::string& json) override {
-        return send(to, json);
+        return hasUi && send(to, json);
     }
     void disable() override {}
 
+    bool hasUi = true;
     std::vector<IpcMessage> toUi;
 };
 
