@@ -65,7 +65,7 @@ void SessionController::addTransitions() {
     on(E::ResetMediaConnection, {S::Connected, S::PickedUp}, &Self::relay);
     on(E::SendInputFailTrue, {S::Connected, S::PickedUp}, &Self::onInputFail);
     on(E::SendInputFailFalse, {S::Connected, S::PickedUp}, &Self::onInputWorks);
-    on(E::CustomerControllingAction, {S::PickedUp}, &Self::onCustomerControls);
+    on(E::CustomerControllingAction, {S::Connected, S::PickedUp}, &Self::onCustomerControls);
     on(E::ResetRcPause, {S::Connecting, S::Connected, S::PickedUp}, &Self::onPauseReset);
     on(E::CustomerScreenShareStateChanged, {S::Connecting, S::Connected, S::PickedUp, S::Halted},
        &Self::onScreenShare);
@@ -152,6 +152,10 @@ void SessionController::endChecks() {
     _logger.info("stop inputfail checking");
     ++_link;
     _isAccepted = false;
+    // The next link brings a new remote control, which reports them anew.
+    using Reason = RemoteControlPauses::Reason;
+    for (const auto condition : {Reason::InputFailure, Reason::CustomerControlling})
+        _pauses.remove(condition);
     _files.onLinkLost();
     _unreturnedLines.keep();
     auto& sent = _permissionAnswer.sent;

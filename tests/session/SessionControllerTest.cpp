@@ -146,6 +146,7 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
         test.connect();
         test.receive(accepted({pickedUp("1", 1)}));
         test.session->sendInputFail(true);
+        test.session->customerControllingAction(true);
         test.advance(2000);
         test.disconnect();
     }
@@ -155,13 +156,23 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     test.advance(30'000);
     CHECK(test.countSent(ClientPayload::Heartbeat) == 10);
 
+    const auto mayWork = [&] {
+        test.settle();
+        const auto* message =
+            flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(test.link->sent.back().data());
+        const auto* state = message->payload_as_CustomerStatusPayload()->status_as_RemoteControlState();
+        return state && state->state_as_RemoteControlRunning();
+    };
     test.link->sent.clear();
     test.session->sendInputFail(false);
-    test.settle();
-    REQUIRE(test.link->sent.size() == 1);
-    const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(test.link->sent.back().data());
-    const auto* state = message->payload_as_CustomerStatusPayload()->status_as_RemoteControlState();
-    CHECK(state->state_as_RemoteControlRunning());
+    CHECK(mayWork());
+    CHECK(test.link->sent.size() == 1);
+    // The customer's hand leaves the mouse while nobody helps.
+    test.session->customerControllingAction(true);
+    CHECK_FALSE(mayWork());
+    test.receive(hold("2", 2).live());
+    test.session->customerControllingAction(false);
+    CHECK(mayWork());
 }
 
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
