@@ -98,6 +98,10 @@ void AppletUiProvider::setTitle(const std::string& title) {
 }
 
 void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
+    // Asked again, a question takes the former one's place: that one's countdown would answer it once more.
+    for (auto* const other : _bottomBar->findChildren<Dialog*>(QString(), Qt::FindDirectChildrenOnly)) {
+        if (other != dialog && other->metaObject() == dialog->metaObject()) other->deleteLater();
+    }
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->openOver(_mainWindow.get());
     if (bringsChatForward && _mainWindow->isVisible()) _mainWindow->bringForward();
@@ -109,7 +113,6 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring&, const std
                                                   ProxyCredentialsDialog::ResultHandler onResult) {
     later("showProxyCredentialsDialog", [this, description = QString::fromStdString(description), onResult] {
         qCDebug(category, "showProxyCredentialsDialog");
-        if (_proxyDialog) _proxyDialog->deleteLater();
         _proxyDialog = new ProxyCredentialsDialog(onResult, _bottomBar.get());
         _proxyDialog->setProxyInfo(description);
         open(_proxyDialog, true);

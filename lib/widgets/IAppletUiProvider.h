@@ -10,7 +10,8 @@
 // All that the customer sees during a session, for the rest of the process. Windows appear and change after
 // the caller's own task, in the order of the calls.
 //
-// Each question is answered exactly once, also by a closed window or by its countdown. Main thread only.
+// Each question is answered exactly once, also by a closed window or by its countdown, and however often it
+// is asked meanwhile. Main thread only.
 class IAppletUiProvider {
 public:
     virtual ~IAppletUiProvider() = default;

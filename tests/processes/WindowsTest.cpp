@@ -207,9 +207,15 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     press("Return space");
     CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
     CHECK(service.hearsNothing<CustomerCloseRequest>(0ms));
+    // The next service asks again. Left open, the first question would refuse what the second one has
+    // granted.
+    service.say(FileBrowserPermissionRequest{});
+    std::this_thread::sleep_for(1s);
+    REQUIRE(dialogIsActive());
     press("Tab Return");
     CHECK_FALSE(service.hear<FileBrowserPermissionResponse>().decline);
     REQUIRE(chatIsActive());
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(0ms));
     service.say(RemoteControlPermissionRequest{"Ann"});
     REQUIRE(dialogIsActive("Ann is here to help"));
     press("Escape");
