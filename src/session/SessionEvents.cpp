@@ -99,11 +99,11 @@ void IncomingMessages::addRemoteAccessEvents() {
     });
     events.on<Paused>([this](const auto&, bool isHistory) {
         _logger.info("SolvaneProtocol - Paused! - %s", origin(isHistory));
-        _params.setCustomerPausedScreenSharing(true);
+        _session.onScreenShareTold(true);
     });
     events.on<Resumed>([this](const auto&, bool isHistory) {
         _logger.info("SolvaneProtocol - Resumed!- %s", origin(isHistory));
-        _params.setCustomerPausedScreenSharing(false);
+        _session.onScreenShareTold(false);
     });
 }
 

@@ -168,21 +168,24 @@ void SessionController::customerScreenShareStateChanged(ScreenShare change) {
 SessionController::State SessionController::onScreenShare(ScreenShare change) {
     const bool isPaused = change.state == ScreenShareState::CustomerPaused;
     if (isPaused || change.state == ScreenShareState::CustomerResumed) {
-        sendScreenShareCommand(isPaused, [this, isPaused](bool isSent) {
-            // The next pick-up tells it then.
-            if (!isSent) _params.setCustomerPausedScreenSharing(isPaused);
-        });
+        // Counts for the next pick-up, and for a remote control that is still to come.
+        _params.setCustomerPausedScreenSharing(isPaused);
+        _hasCustomerDecided = true;
+        sendScreenShareCommand(isPaused);
         notify(&Client::onSessionControllerScreenShare, change.state);
     }
     return _machine.state();
 }
 
-void SessionController::sendScreenShareCommand(bool isPaused,
-                                               common::IConnectionController::Completion completion) {
+void SessionController::onScreenShareTold(bool isPaused) {
+    if (!_hasCustomerDecided) _params.setCustomerPausedScreenSharing(isPaused);
+}
+
+void SessionController::sendScreenShareCommand(bool isPaused) {
     const auto command =
         isPaused ? CustomerScreenSharingCommand::Paused : CustomerScreenSharingCommand::Resumed;
-    send(ComposeSendCustomerScreenShareCommand(_params.getSessionId(), command, _incoming.remoteAccessType()),
-         std::move(completion));
+    send(
+        ComposeSendCustomerScreenShareCommand(_params.getSessionId(), command, _incoming.remoteAccessType()));
 }
 
 // -- Remote control

@@ -103,6 +103,7 @@ void UiApplication::wireChatWindow() {
         });
     window.setPauseSharingHandler([this](bool isPaused) {
         later([this, isPaused] {
+            _isSharingPaused = isPaused;
             DisplayChanged change;
             change.state = isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed;
             _provider->sharedScreenChanged(change);
@@ -126,6 +127,8 @@ void UiApplication::onIpcClientConnected(const std::string& name) {
     if (_provider && _params.getBool("CustomerPausedScreenSharing", false)) {
         _provider->enableScreenSharingButton();
     }
+    if (_isSharingPaused) tellService(ScreenShare{ScreenShareState::CustomerPaused});
+    if (_isEndWanted) tellService(CustomerCloseRequest{false});
 }
 
 void UiApplication::onIpcClientDisconnected(const std::string& name) {
@@ -207,6 +210,7 @@ void UiApplication::close(const CloseRequest& request) {
 void UiApplication::closeRequest(UiCloseType type) {
     _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
     if (type == UiCloseType::EndSession && _isServiceConnected) {
+        _isEndWanted = true;
         tellService(CustomerCloseRequest{false});
     } else {
         later([this] { quit(); });

@@ -63,6 +63,9 @@ private:
     common::events::IEventBus::Connection _endOfSession;
     Clock::time_point _serviceLost = Clock::now();
     bool _isServiceConnected = false;
+    // The customer's word, which the next service hears too: this one may go before it has obeyed.
+    bool _isSharingPaused = false;
+    bool _isEndWanted = false;
     bool _isQuitRequested = false;
     bool _isDestroyed = false;
 };

@@ -363,6 +363,35 @@ TEST_CASE("the windows wait some seconds for a service that has gone") {
     CHECK(client.log(program).find("Waiting for service connection timed out") != std::string::npos);
 }
 
+TEST_CASE("what the customer has decided is not lost with the service that has heard it") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
+    auto service = std::make_unique<Service>(client);
+    const auto process = client.start(program);
+    REQUIRE(service->hasWindows());
+    service->say(share(ScreenShareState::CustomerStarted, {{0, 0, 1280, 800}}));
+    REQUIRE(frameIsShown(client, true));
+    service->say(chat("1", "Hello!"));
+    REQUIRE(chatIsActive());
+    press("Tab Tab");
+    press("space");
+    REQUIRE(service->hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    press("Tab Escape");
+    REQUIRE(dialogIsActive());
+    press("Return");
+    service->hear<CustomerCloseRequest>();
+
+    service.reset();
+    std::filesystem::remove(client.folder() / "heard.txt");
+    service = std::make_unique<Service>(client);
+    CHECK(service->hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    service->hear<CustomerCloseRequest>();
+    service->say(QuitRequest{});
+    CHECK(client.waitForExit(process) == 0u);
+}
+
 TEST_CASE("windows that crash leave a report") {
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);

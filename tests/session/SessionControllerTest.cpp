@@ -175,6 +175,35 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     CHECK(mayWork());
 }
 
+TEST_CASE("The customer's last word about the screen holds for the next remote control") {
+    using namespace SolvaneProtocol::Session::RemoteAccessEvents;
+    TestSession test;
+    test.connect();
+    const auto say = [&](ScreenShareState state) {
+        test.session->customerScreenShareStateChanged({state});
+        test.settle();
+        return test.params.getCustomerPausedScreenSharing();
+    };
+    const auto happens = [&](RemoteAccessEvent type) {
+        constexpr auto remoteAccess =
+            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload;
+        test.receive(Event{
+            "1", 1, remoteAccess, [type](Builder& builder) {
+                const auto table = CreatePaused(builder).Union();
+                return CreateRemoteAccessEventPayload(builder, type, table).Union();
+            }}.live());
+        return test.params.getCustomerPausedScreenSharing();
+    };
+    // There is none yet that could heed it.
+    CHECK(say(ScreenShareState::CustomerPaused));
+    CHECK_FALSE(say(ScreenShareState::CustomerResumed));
+    // What the service has got so far comes late.
+    CHECK(say(ScreenShareState::CustomerPaused));
+    CHECK(happens(RemoteAccessEvent::Paused));
+    CHECK(happens(RemoteAccessEvent::Resumed));
+    CHECK(happens(RemoteAccessEvent::Paused));
+}
+
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
     TestSession test;
     const auto answer = [&](const ProxyPasswordResponse& response) {
