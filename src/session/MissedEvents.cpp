@@ -76,9 +76,15 @@ std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const S
 } // namespace
 
 void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted) {
-    _session.notify(&ISessionControllerClient::onSessionControllerRemoteControlRequested);
-    _session.startInputFailChecking();
-    if (!accepted.missed_events()) return _session.onAccepted(_session.link());
+    // It reads on its start who shows a screen. So it comes after the news of that.
+    const auto startRemoteControl = [this] {
+        _session.notify(&ISessionControllerClient::onSessionControllerRemoteControlRequested);
+        _session.startInputFailChecking();
+    };
+    if (!accepted.missed_events()) {
+        startRemoteControl();
+        return _session.onAccepted(_session.link());
+    }
 
     const std::vector<const SessionEventPayload*> missed(accepted.missed_events()->begin(),
                                                          accepted.missed_events()->end());
@@ -99,6 +105,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
 
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : flatbuffers::GetString(missed.back()->id()));
+    startRemoteControl();
     showHistory(missed);
 }
 

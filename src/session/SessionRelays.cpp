@@ -91,7 +91,7 @@ SessionController::State SessionController::showHistory() {
 // this process or the one before it may not have got.
 void SessionController::onCustomerWrites(const ChatMessage& line) {
     const auto& text = line.message.value;
-    // The servers may have got it from the process before this one. Only what is not in their chat comes again.
+    // The servers may have got it from the process before this one. Only what is not in their chat is sent.
     if (line.history && !_isChatKnown) return;
     if (!line.messageId.empty() && !_writtenLines.insert(line.messageId).second) return;
     _unreturnedLines.add({line.messageId, text, _isChatKnown});

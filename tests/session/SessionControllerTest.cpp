@@ -204,6 +204,43 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
     CHECK(happens(RemoteAccessEvent::Paused));
 }
 
+TEST_CASE("A new remote control knows what has become of the technician's own screen meanwhile") {
+    using namespace SolvaneProtocol::Session::RemoteAccessEvents;
+    struct RemoteControl final : ISessionControllerClient {
+        explicit RemoteControl(TestSession& test) : test(test) { test.session->addObserver(this); }
+        // The permission to show the screen is read then.
+        void onSessionControllerRemoteControlRequested() override {
+            doesTechnicianShare = test.params.getAgentScreenShareStarted();
+        }
+
+        TestSession& test;
+        bool doesTechnicianShare = false;
+    };
+    const auto technicianShares = [](std::string id, RemoteAccessEvent type) {
+        constexpr auto remoteAccess =
+            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload;
+        return Event{std::move(id), 1, remoteAccess, [type](Builder& builder) {
+                         const auto who = CreateRemoteAccessInitiator(builder, RemoteAccessParty::Technician);
+                         const auto table = CreateStarted(builder, who).Union();
+                         return CreateRemoteAccessEventPayload(builder, type, table).Union();
+                     }};
+    };
+    const auto start = technicianShares("2", RemoteAccessEvent::Started);
+    const auto end = technicianShares("3", RemoteAccessEvent::Ended);
+    TestSession test;
+    RemoteControl remoteControl(test);
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    test.disconnect();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1), start}));
+    CHECK(remoteControl.doesTechnicianShare);
+    test.disconnect();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1), start, end}));
+    CHECK_FALSE(remoteControl.doesTechnicianShare);
+}
+
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
     TestSession test;
     const auto answer = [&](const ProxyPasswordResponse& response) {
