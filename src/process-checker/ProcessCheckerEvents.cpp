@@ -259,8 +259,9 @@ void ProcessCheckerApplication::handle(const MediaSessionCreated&) {
 
 void ProcessCheckerApplication::handle(const QuitRequest& request) {
     // What is to be uninstalled is not started again, whatever the request says: its folder is being removed.
-    _finalQuit = request.finalQuit || request.uninstallNecessary;
-    _uninstallNecessary = request.uninstallNecessary;
+    // Nor is what has been stopped for good while the main process was about to ask for less.
+    _finalQuit |= request.finalQuit || request.uninstallNecessary;
+    _uninstallNecessary |= request.uninstallNecessary;
     _pauseChecking = true;
     _uiKeepAlive = false;
     _logger.trace("Handle<QuitRequest> _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);

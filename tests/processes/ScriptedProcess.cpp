@@ -1,6 +1,7 @@
 // A main process or a user interface in the hands of a test, which puts it in the place of the real one. Once
 // it is linked to the process checker, it does what its script says, a file of its name beside it:
 //   say JSON    sends a message to the process checker
+//   answer JSON sends a message when it is asked to quit, and does so then
 //   deaf        from now on requests to quit are ignored
 // It deletes the script first, so that its successor is an ordinary one.
 
@@ -33,6 +34,8 @@ public:
             _logger.info("Order: %s", order.c_str());
             if (order == "say" && std::getline(script >> std::ws, message)) {
                 _self.links.sendSync(ApplicationType::ProcessChecker, message);
+            } else if (order == "answer") {
+                std::getline(script >> std::ws, _answer);
             } else if (order == "deaf") {
                 _isDeaf = true;
             }
@@ -43,12 +46,14 @@ public:
         const auto message = persistence::json_deserialize(json);
         if (!message || !std::holds_alternative<interprocess::ipcmessages::QuitRequest>(*message)) return;
         _logger.info(_isDeaf ? "Asked to quit, and ignoring it" : "Asked to quit");
+        if (!_answer.empty()) _self.links.sendSync(ApplicationType::ProcessChecker, _answer);
         if (!_isDeaf) _self.scheduler().stop();
     }
 
 private:
     Peer& _self;
     common::Logger _logger{"ScriptedProcess"};
+    std::string _answer;
     bool _isDeaf = false;
 };
 

@@ -6,6 +6,7 @@
 #include <catch2/catch.hpp>
 
 #include "support/ActAs.h"
+#include "support/Built.h"
 #include "support/InstalledAgent.h"
 #include "system/ApplicationLauncher.h"
 #include "system/Services.h"
@@ -26,6 +27,17 @@ struct Customer : Installation {
 
     unsigned launch(const Arguments& arguments = {}) const {
         return waitForExit(start(mainProcess, arguments)).value_or(-1);
+    }
+
+    // The main process is played then: see ScriptedProcess.cpp.
+    void script(const std::string& orders) const {
+        install(built("tests/ScriptedProcess"), mainProcess);
+        std::ofstream((folder() / mainProcess).replace_extension("script")) << orders;
+    }
+    std::optional<unsigned> registerService(Arguments arguments = {}) const {
+        arguments.insert(arguments.end(),
+                         {"-regsvc", "-ApplicationType", "1", "-WorkFolder", folder().string()});
+        return waitForExit(start(processChecker, arguments));
     }
 
     void waitForFamily() const {
@@ -96,6 +108,15 @@ TEST_CASE("A service stops although its main process hangs") {
     CHECK(client.waitForNobody());
     CHECK(
         client.waitForLog(processChecker, "Application is still running in stopping state, kill it.", "srv"));
+}
+
+TEST_CASE("A service stops although its main process was about to come back") {
+    const Customer client;
+    client.script(R"(answer {"message":{"finalQuit":false,"$":"QuitRequest"}})");
+    REQUIRE(client.registerService() == 0u);
+    REQUIRE(client.waitForLog(mainProcess, "Order: answer"));
+    Customer::stopService();
+    CHECK(client.waitForNobody());
 }
 
 TEST_CASE("Without consent the client runs in user mode") {
