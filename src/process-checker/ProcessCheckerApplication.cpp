@@ -228,7 +228,7 @@ void ProcessCheckerApplication::monitorProcesses() {
     }
     if (!main.isRestartDue()) return;
     _logger.info("Application suddenly stopped.");
-    _machine.raiseEvent(Event::MainApplicationStopped);
+    onStopped();
     _pauseChecking = true;
     _logger.trace("queueProcessMonitoringTask -  _pauseChecking:%d", _pauseChecking);
 }

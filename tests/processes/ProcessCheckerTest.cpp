@@ -154,6 +154,25 @@ TEST_CASE("A main process that ends for good may do so while the screen gets loc
     CHECK(client.waitForExit(checker) == 0u);
 }
 
+TEST_CASE("Windows that hang are ended with the client, also when the screen gets locked meanwhile") {
+    const Installation client;
+    replace(client, mainProcess, "");
+    replace(client, userInterface, "deaf");
+    const auto checker = client.start(processChecker, attended);
+    const auto first = client.waitForProcess(mainProcess);
+    REQUIRE(client.waitForLog(userInterface, "Order: deaf"));
+    std::ofstream((client.folder() / mainProcess).replace_extension("script"))
+        << R"(say {"message":{"finalQuit":true,"$":"QuitRequest"}})";
+    kill(static_cast<pid_t>(first), SIGKILL);
+    const auto main = client.waitForProcess(mainProcess, first);
+    REQUIRE(client.waitForLog(processChecker, "to 'ApplicationStopping'"));
+    client.play("lock");
+    CHECK_FALSE(client.waitForExit(main, std::chrono::seconds(3)));
+    kill(static_cast<pid_t>(main), SIGTERM);
+    CHECK(client.waitForExit(checker) == 0u);
+    CHECK(client.waitFor([&] { return client.running(userInterface).empty(); }, std::chrono::seconds(5)));
+}
+
 TEST_CASE("A session that has ended is not watched, nor brought back by a restart") {
     const Installation client;
     std::ofstream(client.folder() / "params.json") << R"({"SessionEnded":"1"})";
