@@ -119,6 +119,18 @@ TEST_CASE("A service stops although its main process was about to come back") {
     CHECK(client.waitForNobody());
 }
 
+TEST_CASE("A service that was to take over a session goes when that has ended meanwhile") {
+    const Customer client;
+    client.script("");
+    const auto former = client.start(mainProcess);
+    REQUIRE(client.registerService({"-starterpid", std::to_string(former)}) == 0u);
+    REQUIRE(Installation::waitFor([&] { return contains(client.play("services"), "running"); }));
+    std::ofstream(client.folder() / "params.json") << R"({"SessionEnded":"1"})";
+    kill(static_cast<pid_t>(former), SIGTERM);
+    CHECK(client.waitForNobody());
+    CHECK(contains(client.play("services"), "VDKRemoteSupport_attended  stopped  deleted"));
+}
+
 TEST_CASE("Without consent the client runs in user mode") {
     const Customer client;
     client.play("set consent decline");
