@@ -1,6 +1,7 @@
 #include "qt-platform/IpcLocalServer.h"
 
 #include <QLocalSocket>
+#include <QTimer>
 
 #include "qt-platform/IpcLocalSocket.h"
 #include "qt-platform/LocalConnection.h"
@@ -9,6 +10,8 @@
 namespace {
 
 Q_LOGGING_CATEGORY(category, "IpcLocalServer")
+
+constexpr int NextListenMs = 1000;
 
 // What speaks against a client, if anything does.
 const char* findFault(const QLocalSocket& connection) {
@@ -47,6 +50,7 @@ void IpcLocalServer::requestDelete() {
 }
 
 void IpcLocalServer::internalListen() {
+    if (!_enabled) return;
     if (!_server.listen(_name) && _server.serverError() == QAbstractSocket::AddressInUseError) {
         qCInfo(category) << "Address " << _name.c_str() << " already in use. Try removing server.";
         _server.listenAfterDead(_name);
@@ -56,6 +60,8 @@ void IpcLocalServer::internalListen() {
                          << " full name: " << _server.fullServerName();
     } else {
         qCCritical(category) << "Failed to start socket server listening, error: " << _server.errorString();
+        // Its holder may be a process that is about to end.
+        QTimer::singleShot(NextListenMs, this, [this] { internalListen(); });
     }
 }
 

@@ -225,6 +225,22 @@ TEST_CASE("A socket tells how its attempts end, and connects again when it is as
     CHECK(socket->isConnected());
 }
 
+TEST_CASE("Who comes before the former server of a name has gone is reached after it") {
+    TestPlatform platform;
+    auto former = std::make_unique<Server>(*platform, "Service_1");
+    const Server server(*platform, "Service_1");
+    const auto client = platform->createIpcLocalSocket(
+        "Service_1", "Service",
+        [](IIpcLocalSocket* socket, const std::string&) { socket->writeData("Friend"); });
+    waitUntil([&] { return client->isConnected(); });
+    former.reset();
+    waitUntil([&] {
+        if (!client->isConnected()) client->connectSocket();
+        return server.linkCount() > 0;
+    });
+    CHECK(server.linkCount() > 0);
+}
+
 TEST_CASE("No handler runs once its socket is released") {
     TestPlatform platform;
     Server server(*platform, "Service_1");
