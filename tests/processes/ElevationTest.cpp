@@ -165,4 +165,14 @@ TEST_CASE("Whatever happens while the prompt is open, one client keeps the sessi
         CHECK(customer::sees("chat Anna: Still here?"));
         CHECK_FALSE(contains(session.client.play("services"), "running"));
     }
+    SECTION("the main process dies when the service already waits for its end") {
+        kill(static_cast<pid_t>(main), SIGSTOP);
+        session.client.play("consent accept");
+        REQUIRE(Installation::waitFor([&] { return contains(session.client.play("services"), "running"); }));
+        kill(static_cast<pid_t>(main), SIGKILL);
+        session.goesOnAsService();
+        session.technician("end 1");
+        CHECK(session.hasEnded());
+        CHECK(session.isRemoved());
+    }
 }
