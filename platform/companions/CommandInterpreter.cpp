@@ -6,6 +6,7 @@
 // Anything else is refused, and so is a folder that is no installation or belongs to a build: to see the
 // client remove itself, run it from a copy.
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <exception>
@@ -17,6 +18,7 @@
 #include <thread>
 
 #include "platform/system/Journal.h"
+#include "platform/system/ProcessTable.h"
 
 namespace {
 
@@ -79,12 +81,21 @@ void ping() {
     std::this_thread::sleep_for(std::chrono::seconds(4));
 }
 
+// On Windows a running program can't be removed. It may be an installer that somebody has yet to allow.
+bool isInUse(const fs::path& folder) {
+    const auto programs = platform::runningProcesses();
+    return std::any_of(programs.begin(), programs.end(), [&](const auto& program) {
+        const auto place = program.executable.lexically_relative(folder);
+        return !place.empty() && *place.begin() != "..";
+    });
+}
+
 // Whether the folder is gone.
 bool cleanUp(const fs::path& batch, const fs::path& folder) {
     ping();
     for (int attempt = 0; attempt < 10; ++attempt) {
         std::error_code failure;
-        fs::remove_all(folder, failure);
+        if (!isInUse(folder)) fs::remove_all(folder, failure);
         if (!fs::exists(folder)) break;
         ping();
     }

@@ -82,6 +82,26 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
     CHECK(session.isListedAs("picked up"));
 }
 
+TEST_CASE("Unattended access that waits for an administrator's consent outlives the session") {
+    const SupportSession session;
+    session.client.play("set consent ask");
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    session.technician("install-agent 1");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    customer::play("allow");
+    CHECK(session.says(R"("status": "Installed")"));
+    REQUIRE(Installation::waitFor([&] { return contains(session.client.play("consent"), "May "); }));
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    // The client removes itself after some seconds.
+    Installation::waitFor([&] { return !std::filesystem::exists(session.client.folder()); },
+                          std::chrono::seconds(8));
+    session.client.play("consent accept");
+    CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
+    CHECK(session.isRemoved());
+}
+
 TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the session") {
     const HelpedComputer session;
     const auto picture = session.client.machine().folder() / "picture.png";
