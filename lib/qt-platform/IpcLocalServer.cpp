@@ -11,7 +11,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "IpcLocalServer")
 
-constexpr int NextListenMs = 1000;
+constexpr int nextListenMs = 1000;
 
 // What speaks against a client, if anything does.
 const char* findFault(const QLocalSocket& connection) {
@@ -61,7 +61,7 @@ void IpcLocalServer::internalListen() {
     } else {
         qCCritical(category) << "Failed to start socket server listening, error: " << _server.errorString();
         // Its holder may be a process that is about to end.
-        QTimer::singleShot(NextListenMs, this, [this] { internalListen(); });
+        QTimer::singleShot(nextListenMs, this, [this] { internalListen(); });
     }
 }
 
