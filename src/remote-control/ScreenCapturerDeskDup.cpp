@@ -178,10 +178,12 @@ void ScreenCapturerDeskDup::simulateError() {
 }
 
 // Somebody looks who has not seen what is there, and a screen that stands still brings nothing new by itself.
+// A picture that came when nobody was to look any more is none for them.
 void ScreenCapturerDeskDup::showAnew() {
     for (const auto& output : _outputs) {
         if (!output->isShown) continue;
-        (output->isWatching && output->picture ? output->isNew : output->isAskedFor) = true;
+        output->isNew = output->isWatching && output->picture;
+        output->isAskedFor = !output->isNew;
     }
     _changed.notify_all();
 }

@@ -15,6 +15,7 @@
 #include "platform/system/Identity.h"
 #include "remote-control/ScreenCapturer.h"
 #include "remote-control/Whiteboard.h"
+#include "support/HostPrograms.h"
 #include "support/Inbox.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
@@ -161,6 +162,38 @@ TEST_CASE("The capturer shows a still screen once, its changes, and nothing that
     capturer.startCapturing();
     capturer.simulateError();
     CHECK(observer.events.waitFor(1) == std::vector<std::string>{"broken"});
+}
+
+TEST_CASE("What the screen has shown during a pause is never to be seen") {
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    Sink sink;
+    ScreenCapturerDeskDup capturer(false, 30);
+    REQUIRE(capturer.init() == ResultCode::Success);
+    capturer.selectMonitor(0);
+    capturer.startCapturing();
+    capturer.OnVideoFrameSinkChange(&sink);
+    REQUIRE(!sink.pictures.waitFor(1).empty());
+
+    capturer.OnVideoFrameSinkChange(nullptr);
+    capturer.pauseCapturing();
+    const auto before = sink.pictures.values().size();
+    constexpr std::uint32_t secret = 0xA01010;
+    const auto isOnScreen = [] {
+        return outputOf("import -window root -crop 1x1+200+150 txt:-").find("srgb(160,16,16)") !=
+               std::string::npos;
+    };
+    {
+        const Patch patch(0, 0, 400, 300, secret);
+        CHECK(Installation::waitFor(isOnScreen));
+        std::this_thread::sleep_for(600ms);
+    }
+    CHECK(Installation::waitFor([&] { return !isOnScreen(); }));
+    capturer.startCapturing();
+    capturer.OnVideoFrameSinkChange(&sink);
+    CHECK(sink.pictures.waitFor(before + 1).size() > before);
+    for (const auto& picture : sink.pictures.waitFor(before + 2, 300ms))
+        CHECK(picture.at(200, 150) != secret);
 }
 
 TEST_CASE("A screen that is slow to answer is captured all the same") {
