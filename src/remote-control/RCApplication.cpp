@@ -361,6 +361,8 @@ void RCApplication::closed() {
     reportDisplay(ScreenShareState::CustomerEnded, false);
     _logger.debug("data channel closed");
     if (_input) _input->ReleaseAllPressedButtons();
+    // Whoever has painted on the customer's screen can't wipe it any more.
+    if (_whiteboard) _whiteboard->clear();
     _isConnected = false;
     _watch.setConnected(false);
 }

@@ -100,6 +100,18 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     page.sees("624x768", 510, 310, red);
     CHECK(browser.log() == "");
 
+    // A page that goes while it measures the delay leaves nothing on the customer's screen.
+    const auto isMeasured = [] {
+        return outputOf("import -window root -crop 1x1+40+40 txt:-").find("white") != std::string::npos;
+    };
+    // It never sees the rectangle, and has all the time in the world.
+    browser.waitFor(
+        "(OffscreenCanvasRenderingContext2D.prototype.drawImage = performance.now = () => 0, true)");
+    browser.click("#screen button", "Delay");
+    CHECK(Installation::waitFor(isMeasured));
+    browser.open("about:blank");
+    CHECK(Installation::waitFor([&] { return !isMeasured(); }));
+
     for (const std::string tag :
          {"health-rc-starting", "rcs-use-desktop-duplication", "health-media-offer-received",
           "health-data-channel-connected", "health-data-channel-ping", "health-data-channel-pong",
