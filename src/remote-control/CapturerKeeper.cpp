@@ -62,6 +62,7 @@ bool CapturerKeeper::selectMonitor(std::int32_t id) {
 void CapturerKeeper::make(bool useFallback) {
     _logger.info("Create screen capture, use fallback screen capture: %d", useFallback);
     end();
+    _isOutdated = false;
     _maker.make(useFallback, [this, useFallback](auto capturer, ResultCode result) {
         capturer ? use(std::move(capturer)) : onFailure(useFallback, result);
     });
@@ -80,6 +81,7 @@ void CapturerKeeper::use(std::unique_ptr<IScreenCapturer> capturer) {
     _capturer->selectMonitor((monitor ? *monitor : list.monitors.front()).id);
     _hadCapturer = true;
     _owner.onCapturerReady(*_capturer);
+    if (_isOutdated) replaceOnce(false);
 }
 
 void CapturerKeeper::onFailure(bool useFallback, ResultCode result) {
@@ -112,6 +114,7 @@ void CapturerKeeper::report(bool useFallback, ResultCode result) const {
 
 void CapturerKeeper::onDisplayChanged() {
     _logger.info("display has been changed");
+    _isOutdated = true;
     replaceOnce(false);
 }
 

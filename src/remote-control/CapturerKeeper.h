@@ -60,7 +60,7 @@ private:
     void use(std::unique_ptr<IScreenCapturer> capturer);
     void onFailure(bool useFallback, ResultCode result);
     void report(bool useFallback, ResultCode result) const;
-    // On any thread. What comes until there is another capturer is the same change.
+    // On any thread. What comes until another capturer is being made is the same change.
     void replaceOnce(bool useFallback);
     void replace(bool useFallback);
 
@@ -75,6 +75,8 @@ private:
     // primary one.
     std::optional<MonitorInfo> _chosenMonitor;
     std::atomic<bool> _isReplacing = false;
+    // The monitors have changed since the latest capturer began to look at them.
+    std::atomic<bool> _isOutdated = false;
     // Since the start.
     bool _hadCapturer = false;
     // Why there was no capturer the last time. One word of it is enough, however often it is tried.

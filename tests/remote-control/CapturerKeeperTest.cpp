@@ -86,6 +86,8 @@ public:
     // Written while no attempt is made.
     ResultCode result = ResultCode::Success;
     std::vector<rc::MonitorInfo> monitors{left, right};
+    // When the next capturer has seen the monitors, and is not in use yet.
+    std::function<void()> meanwhile;
     std::vector<bool> fallbacks;
     std::atomic<int> alive = 0;
 
@@ -96,8 +98,10 @@ public:
         *this, params, queue, logger, metrics, [this](bool useFallback, const auto& onError) {
             fallbacks.push_back(useFallback);
             if (result != ResultCode::Success) onError(result);
-            return result == ResultCode::Success ? std::make_unique<PlayedCapturer>(monitors, alive)
-                                                 : nullptr;
+            auto capturer =
+                result == ResultCode::Success ? std::make_unique<PlayedCapturer>(monitors, alive) : nullptr;
+            if (const auto happens = std::exchange(meanwhile, nullptr)) happens();
+            return capturer;
         }};
 
 private:
@@ -136,6 +140,21 @@ TEST_CASE("The next capturer shows the monitor that was chosen, under whatever n
     keeping.keeper.onDisplayChanged();
     CHECK(keeping.happenedAfter(1000) == "ends. shows right. ");
     CHECK(Installation::waitFor([&] { return keeping.alive == 1; }));
+}
+
+TEST_CASE("Monitors that change while a capturer is being made are not missed") {
+    Keeping keeping;
+    CHECK(keeping.happened() == "shows left. ");
+    CHECK(keeping.keeper.selectMonitor(2));
+    keeping.monitors = {left};
+    keeping.meanwhile = [&] {
+        keeping.monitors = {left, right};
+        keeping.keeper.onDisplayChanged();
+    };
+    keeping.keeper.onDisplayChanged();
+    CHECK(keeping.happenedAfter(1000) == "ends. shows left. ends. ");
+    CHECK(keeping.happenedAfter(1000) == "shows right. ");
+    CHECK(keeping.happenedAfter(1000) == "");
 }
 
 TEST_CASE("A screen without a picture is reported once, and tried until there is one") {
