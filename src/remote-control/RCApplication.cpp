@@ -325,7 +325,8 @@ void RCApplication::onCapturerReady(IScreenCapturer& capturer) {
     _media->setVideoCaptureListener(&capturer);
     applyPermission();
     sendMonitorList();
-    if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
+    // Nobody sees it before the channel opens, which tells then.
+    if (_isStreaming && _isConnected) reportDisplay(ScreenShareState::CustomerStarted, true);
 }
 
 void RCApplication::onCapturerEnds() {

@@ -4,8 +4,10 @@
 
 #include "common/params/JsonFileParams.h"
 #include "common/tasks/TaskSchedulerWin.h"
+#include "support/HostPrograms.h"
 #include "support/InputWitness.h"
 #include "support/Installation.h"
+#include "support/LogCapture.h"
 #include "support/MachineScreen.h"
 #include "support/TestMachine.h"
 
@@ -60,4 +62,39 @@ TEST_CASE(
     CHECK(pastes() == paste);
     // Nor has anything come behind them.
     CHECK(witness.next("") == "");
+}
+
+TEST_CASE("While no technician is there, no change of the monitors says that the screen is seen") {
+    struct Session final : common::IApplicationDelegate {
+        void sendMessage(helper::ApplicationType, helper::ApplicationType, const std::string& json) override {
+            if (std::holds_alternative<DisplayChanged>(*persistence::json_deserialize(json))) ++told;
+        }
+        int told = 0;
+    };
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    const LogCapture log;
+    common::JsonFileParams params((machine.folder() / "params.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite);
+    const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
+                                                            std::chrono::milliseconds(1));
+    Session session;
+    rc::RCApplication application({}, *scheduler, params);
+    application.setDelegate(&session);
+    application.start();
+    application.onIpcMessage(persistence::json_serialize(StartRemoteControlRequest{true}));
+
+    const auto steps = scheduler->createTaskQueue("steps");
+    const auto after = [&](std::size_t capturers, std::function<void()> step) {
+        steps->push(
+            [&, capturers, step = std::move(step)](bool& runAgain, std::uint32_t) {
+                runAgain = log.find("startCapturing").size() < capturers;
+                if (!runAgain) step();
+            },
+            50);
+    };
+    after(1, [] { runOnHost("xrandr --setmonitor left 200/100x300/100+0+0 screen"); });
+    after(2, [&] { scheduler->stop(); });
+    scheduler->run({});
+    CHECK(session.told == 0);
 }
