@@ -454,8 +454,9 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
         _whiteboard->clear();
         return;
     }
+    // Against the customer's will nothing of the technician's comes onto the screen.
     const auto monitor = _capturers.selectedMonitor();
-    if (!monitor) return;
+    if (!monitor || !_permission.isGranted()) return;
     const auto& area = monitor->rect;
     // Nothing outside of the monitor, whatever the page says.
     if (x < 0 || y < 0 || width <= 0 || height <= 0 || width > area.right - area.left - x ||

@@ -86,6 +86,12 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
 
     customer::play("pause");
     page.isTold("The customer has paused");
+    // Nor does the technician put anything on the screen, such as the rectangle that measures the delay.
+    const auto isMeasured = [] {
+        return outputOf("import -window root -crop 1x1+40+40 txt:-").find("white") != std::string::npos;
+    };
+    browser.waitFor("([...document.querySelectorAll('#screen button')][0].onclick(), true)");
+    CHECK_FALSE(Installation::waitFor(isMeasured, std::chrono::seconds(2)));
     // What comes meanwhile is not for the technician's eyes, whatever happens.
     patches.paint(500, 300, red);
     page.reload();
@@ -100,11 +106,8 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     page.sees("624x768", 510, 310, red);
     CHECK(browser.log() == "");
 
-    // A page that goes while it measures the delay leaves nothing on the customer's screen.
-    const auto isMeasured = [] {
-        return outputOf("import -window root -crop 1x1+40+40 txt:-").find("white") != std::string::npos;
-    };
-    // It never sees the rectangle, and has all the time in the world.
+    // A page that goes while it measures leaves nothing there either. It never sees the rectangle, and has
+    // all the time in the world.
     browser.waitFor(
         "(OffscreenCanvasRenderingContext2D.prototype.drawImage = performance.now = () => 0, true)");
     browser.click("#screen button", "Delay");
