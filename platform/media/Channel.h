@@ -22,6 +22,7 @@ enum class Kind : std::uint32_t {
     MaxResolution, // a, b: width, height; 0 is no limit
     Bandwidth,     // a, b: the limits in kbit/s, -1 when not given
     Quantization,  // a: -1 when not given
+    SignOfLife,    // comes back as it is
 
     // From the program.
     Answer,

@@ -26,6 +26,8 @@ using Clock = std::chrono::steady_clock;
 constexpr auto programName = L"ZizovIzovevIdi.exe";
 // A program that was started anew and ends before this time would go on like that for ever.
 constexpr auto shortLife = 10s;
+// After this time without a word it is asked for a sign of life, for which it has as long again.
+constexpr int longestSilenceMs = 10'000;
 // Far more than any browser offers.
 constexpr std::size_t longestOffer = 256 * 1024;
 // What may wait for the data channel.
@@ -325,6 +327,8 @@ bool Session::runProgram(bool isFirst) {
     }
     writer.join();
     close(output[0]);
+    // One that hangs would stay on the customer's computer.
+    process->terminate(1);
     return true;
 }
 
@@ -354,8 +358,16 @@ void Session::write(Channel& channel) {
 void Session::read(Channel& channel, int output) {
     Lines lines(_library);
     pollfd sources[] = {{channel.socket(), POLLIN, 0}, {output, POLLIN, 0}};
+    bool isAsked = false;
     while (true) {
-        if (poll(sources, 2, -1) < 0) continue;
+        const int count = poll(sources, 2, longestSilenceMs);
+        if (count < 0) continue;
+        if (count == 0) {
+            if (std::exchange(isAsked, true)) break;
+            queue({Kind::SignOfLife});
+            continue;
+        }
+        isAsked = false;
         if (sources[1].revents && !lines.read(output)) sources[1].fd = -1;
         if (!sources[0].revents) continue;
         const auto message = channel.receive();

@@ -205,6 +205,12 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
 
     killAndWait(session.client, mediaProgram);
     isSeen();
+    // Nor does one stay that hangs.
+    const auto hanging = session.client.waitForProcess(mediaProgram);
+    kill(static_cast<pid_t>(hanging), SIGSTOP);
+    session.client.waitForProcess(mediaProgram, hanging);
+    isSeen();
+    CHECK(session.client.running(mediaProgram).size() == 1);
     killAndWait(session.client, service);
     isSeen();
     session.backend.tell("cut");
@@ -232,6 +238,11 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     isSeen();
     customer::play("decline");
     page.isTold("The customer does not allow it");
+
+    // And none of them outlives the session.
+    kill(static_cast<pid_t>(session.client.waitForProcess(mediaProgram)), SIGSTOP);
+    customer::play("close");
+    CHECK(Installation::waitFor([&] { return session.client.running(mediaProgram).empty(); }));
 }
 
 TEST_CASE("The page tells when the window in front is out of the client's reach") {

@@ -140,6 +140,9 @@ private:
             case Kind::Offer:
                 connect(message.text);
                 break;
+            case Kind::SignOfLife:
+                _channel.send(message);
+                break;
             case Kind::Send:
                 if (_technician) _technician->send(message.text);
                 break;
