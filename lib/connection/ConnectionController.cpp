@@ -19,8 +19,8 @@ namespace {
 using State = IConnectionController::State;
 using Event = IConnectionController::Event;
 
-constexpr std::int32_t LongestBackoffSeconds = 60;
-constexpr std::uint32_t SecondaryFailureLimit = 5;
+constexpr std::int32_t longestBackoffSeconds = 60;
+constexpr std::uint32_t secondaryFailureLimit = 5;
 
 // What the log tells of an event besides the state machine's own lines.
 struct Announcement {
@@ -215,8 +215,8 @@ void ConnectionController::requestStart(std::int32_t seconds) {
 // that comes back don't all return at once.
 std::int32_t ConnectionController::nextBackoffSeconds() {
     const auto grown = _backoffExponent == 0 ? 0 : std::int64_t{1} << std::min(_backoffExponent, 30u);
-    const auto base = static_cast<std::int32_t>(std::min<std::int64_t>(grown + 5, LongestBackoffSeconds));
-    if (!_secondaryUrl.empty() && base == LongestBackoffSeconds) ++_secondaryFailures;
+    const auto base = static_cast<std::int32_t>(std::min<std::int64_t>(grown + 5, longestBackoffSeconds));
+    if (!_secondaryUrl.empty() && base == longestBackoffSeconds) ++_secondaryFailures;
     return base + util::randomInt(0, base);
 }
 
@@ -228,7 +228,7 @@ State ConnectionController::onDisconnectedStart(std::string url) {
         return State::Disconnected;
     }
     _url = std::move(url);
-    if (_url == _secondaryUrl && _secondaryFailures >= SecondaryFailureLimit) {
+    if (_url == _secondaryUrl && _secondaryFailures >= secondaryFailureLimit) {
         _secondaryUrl.clear();
         _secondaryFailures = 0;
         _url = _fallbackUrl;

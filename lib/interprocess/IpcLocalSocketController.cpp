@@ -14,17 +14,17 @@ namespace {
 
 using Kind = helper::ApplicationType;
 
-constexpr auto LoopPeriod = 200ms;
+constexpr auto loopPeriod = 200ms;
 // A link that its host has closed does not come back at once: another process of our kind may have taken our
 // place.
-constexpr auto PauseAfterLoss = 1s;
+constexpr auto pauseAfterLoss = 1s;
 // While a process stays away, the attempts to reach it become rarer.
-constexpr auto LongestPause = 5s;
+constexpr auto longestPause = 5s;
 // A link is missing when two checks after its loss have not found it.
-constexpr auto CheckPeriod = 2s;
-constexpr std::size_t ManyMessages = 50;
+constexpr auto checkPeriod = 2s;
+constexpr std::size_t manyMessages = 50;
 // A log line can't hold more.
-constexpr std::size_t LongestShown = 16'000;
+constexpr std::size_t longestShown = 16'000;
 
 } // namespace
 
@@ -245,7 +245,7 @@ void IpcLocalSocketController::onDisconnected(Kind kind, int number) {
     peer.checksSinceLoss = 0;
     if (howToConnect(kind) == ConnectMode::Connect) {
         want(kind);
-        peer.nextAttempt = Clock::now() + PauseAfterLoss;
+        peer.nextAttempt = Clock::now() + pauseAfterLoss;
     } else {
         peer.socket.reset();
     }
@@ -284,7 +284,7 @@ void IpcLocalSocketController::want(Kind kind) {
     if (std::exchange(_isLoopRunning, true)) return;
     _reportedNoProgress = false;
     _lastProgress = now;
-    _queue->push([this](bool& runAgain, std::uint32_t) { runAgain = runLoop(); }, LoopPeriod.count());
+    _queue->push([this](bool& runAgain, std::uint32_t) { runAgain = runLoop(); }, loopPeriod.count());
 }
 
 bool IpcLocalSocketController::runLoop() {
@@ -309,7 +309,7 @@ bool IpcLocalSocketController::runLoop() {
         unsent += peer.waiting.size();
         runAgain |= peer.isWanted;
     }
-    if (unsent > ManyMessages && !std::exchange(_reportedUnsent, true)) {
+    if (unsent > manyMessages && !std::exchange(_reportedUnsent, true)) {
         _logger->error("lots of unsent messages in loop: %zu", unsent);
     }
     _isLoopRunning = runAgain;
@@ -325,7 +325,7 @@ void IpcLocalSocketController::connect(Kind kind, Peer& peer, Level level) {
     const auto now = Clock::now();
     if (mode != ConnectMode::Connect || _isDisabled || now < peer.nextAttempt) return;
 
-    const auto pause = std::clamp<Clock::duration>((now - peer.wantedSince) / 10, LoopPeriod, LongestPause);
+    const auto pause = std::clamp<Clock::duration>((now - peer.wantedSince) / 10, loopPeriod, longestPause);
     peer.nextAttempt = now + pause;
     if (peer.socket) {
         log(_name + " reconnecting socket");
@@ -339,7 +339,7 @@ void IpcLocalSocketController::connect(Kind kind, Peer& peer, Level level) {
 void IpcLocalSocketController::watch(Kind kind) {
     if (isStopped() || std::exchange(_peers[kind].isWatched, true)) return;
     _queue->push([this, kind](bool& runAgain, std::uint32_t) { runAgain = checkLink(kind); },
-                 std::chrono::milliseconds(CheckPeriod).count());
+                 std::chrono::milliseconds(checkPeriod).count());
 }
 
 bool IpcLocalSocketController::checkLink(Kind kind) {
@@ -365,7 +365,7 @@ void IpcLocalSocketController::logMessage(Level level, std::initializer_list<std
     if (_logger->level() > level) return;
     std::string message;
     for (const auto part : event) message += part;
-    message += " msg:" + common::maskJson(std::string_view(json).substr(0, LongestShown));
+    message += " msg:" + common::maskJson(std::string_view(json).substr(0, longestShown));
     _logger->log(level, _logger->fullName(), message, {});
 }
 

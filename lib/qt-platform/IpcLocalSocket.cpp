@@ -16,7 +16,7 @@ namespace {
 Q_LOGGING_CATEGORY(category, "IpcLocalSocket")
 
 // A log line can't hold more.
-constexpr std::size_t LongestShown = 16'000;
+constexpr std::size_t longestShown = 16'000;
 
 QtOwned<IIpcLocalSocket> own(IpcLocalSocket* socket) {
     return {socket, [](IIpcLocalSocket* released) { released->requestDelete(); }};
@@ -226,5 +226,5 @@ void IpcLocalSocket::logMessage(const char* what, std::string_view message) cons
     static const common::Logger logger("IpcLocalSocket");
     if (logger.level() > common::ILogger::Level::Debug) return;
     qCDebug(category) << what << target().c_str() << " on:" << _socketName.c_str()
-                      << " message:" << common::maskJson(message.substr(0, LongestShown)).c_str();
+                      << " message:" << common::maskJson(message.substr(0, longestShown)).c_str();
 }

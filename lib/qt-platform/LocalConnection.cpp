@@ -16,7 +16,7 @@ using common::wts::querySession;
 
 namespace {
 
-constexpr int LastWriteLimitMs = 1000;
+constexpr int lastWriteLimitMs = 1000;
 
 // 0 when it is unknown.
 DWORD clientOf(const QLocalSocket& socket) {
@@ -33,7 +33,7 @@ void connectToServer(QLocalSocket& socket, const std::string& serverName) {
 }
 
 void finishWriting(QLocalSocket& socket) {
-    const QDeadlineTimer limit(LastWriteLimitMs);
+    const QDeadlineTimer limit(lastWriteLimitMs);
     while (socket.bytesToWrite() > 0 && socket.waitForBytesWritten(static_cast<int>(limit.remainingTime()))) {
         continue;
     }

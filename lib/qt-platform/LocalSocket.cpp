@@ -7,15 +7,15 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "LocalSocket")
 
-constexpr int ReconnectIntervalMs = 3000;
-constexpr int ErrorLogIntervalMs = 180'000;
+constexpr int reconnectIntervalMs = 3000;
+constexpr int errorLogIntervalMs = 180'000;
 // More than a process reports in days; beyond it the oldest go.
-constexpr std::size_t MostPendingMessages = 10'000;
+constexpr std::size_t mostPendingMessages = 10'000;
 
 } // namespace
 
 LocalSocket::LocalSocket(QThread* thread) {
-    _reconnectTimer.setInterval(ReconnectIntervalMs);
+    _reconnectTimer.setInterval(reconnectIntervalMs);
     connect(&_socket, &QLocalSocket::connected, this, &LocalSocket::onLocalSocketConnected);
     connect(&_socket, &QLocalSocket::bytesWritten, this, &LocalSocket::onBytesWritten);
     connect(&_socket, &QLocalSocket::disconnected, this, &LocalSocket::onLocalSocketDisconnected);
@@ -72,7 +72,7 @@ void LocalSocket::internalWrite(const QByteArray& message) {
     _pendingMessages.push_back(message);
     if (_socket.state() == QLocalSocket::ConnectedState) return send(message);
 
-    if (_pendingMessages.size() > MostPendingMessages) {
+    if (_pendingMessages.size() > mostPendingMessages) {
         qCWarning(category, "Too many messages wait for the server, the oldest is dropped");
         _pendingMessages.pop_front();
     }
@@ -107,7 +107,7 @@ void LocalSocket::onLocalSocketDisconnected() {
 }
 
 void LocalSocket::onLocalSocketErrorOccured(QLocalSocket::LocalSocketError error) {
-    if (_errorLogTimer.isValid() && !_errorLogTimer.hasExpired(ErrorLogIntervalMs)) return;
+    if (_errorLogTimer.isValid() && !_errorLogTimer.hasExpired(errorLogIntervalMs)) return;
     qCInfo(category) << "Local socket anomaly occured: " << error << "-" << _socket.errorString();
     qCDebug(category) << "Socket name:" << _serverName.c_str();
     _errorLogTimer.start();

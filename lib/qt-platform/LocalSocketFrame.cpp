@@ -10,9 +10,9 @@
 namespace frame {
 namespace {
 
-constexpr quint32 NullText = 0xFFFFFFFF;
+constexpr quint32 nullText = 0xFFFFFFFF;
 // Texts are converted piece by piece: a large one costs no second copy of itself.
-constexpr std::size_t PieceSize = 32 * 1024;
+constexpr std::size_t pieceSize = 32 * 1024;
 
 const QTextCodec* utf8() {
     static const auto* const codec = QTextCodec::codecForName("UTF-8");
@@ -28,8 +28,8 @@ QByteArray fromText(std::string_view text) {
     frame.reserve(static_cast<int>(sizeof(quint32) + text.size() * sizeof(QChar)));
     frame.resize(sizeof(quint32));
     QTextDecoder decoder(utf8());
-    for (std::size_t position = 0; position < text.size(); position += PieceSize) {
-        const auto piece = text.substr(position, PieceSize);
+    for (std::size_t position = 0; position < text.size(); position += pieceSize) {
+        const auto piece = text.substr(position, pieceSize);
         const auto units = decoder.toUnicode(piece.data(), static_cast<int>(piece.size()));
         const auto end = frame.size();
         frame.resize(end + units.size() * static_cast<int>(sizeof(QChar)));
@@ -45,7 +45,7 @@ Reader::Result Reader::read(QIODevice& device, std::string& text) {
         if (device.bytesAvailable() < static_cast<qint64>(sizeof length)) return Result::Incomplete;
         device.read(reinterpret_cast<char*>(&length), sizeof length);
         length = qFromBigEndian(length);
-        if (length == NullText) length = 0;
+        if (length == nullText) length = 0;
         if (length % sizeof(QChar) != 0 || length > MaximumLength) return Result::Corrupt;
 
         _missing = length / sizeof(QChar);
@@ -61,7 +61,7 @@ Reader::Result Reader::read(QIODevice& device, std::string& text) {
 }
 
 void Reader::readPieces(QIODevice& device) {
-    std::array<quint16, PieceSize> units;
+    std::array<quint16, pieceSize> units;
     while (_missing > 0) {
         const auto arrived = static_cast<std::size_t>(device.bytesAvailable()) / sizeof(QChar);
         const auto count = std::min({_missing, arrived, units.size()});

@@ -12,7 +12,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "MainThread")
 
-constexpr int StopLimitMs = 5000;
+constexpr int stopLimitMs = 5000;
 
 } // namespace
 
@@ -52,8 +52,8 @@ void MainThread::requestStop() {
 
 bool MainThread::waitForStopped() {
     qCDebug(category, "waiting to main loop to stop");
-    if (wait(QDeadlineTimer(StopLimitMs))) return true;
-    qCWarning(category, "main loop didn't stop in %d ms, and had to be terminated", StopLimitMs);
+    if (wait(QDeadlineTimer(stopLimitMs))) return true;
+    qCWarning(category, "main loop didn't stop in %d ms, and had to be terminated", stopLimitMs);
     return false;
 }
 

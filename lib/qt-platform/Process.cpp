@@ -13,10 +13,10 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "Process")
 
-constexpr int MostRestarts = 3;
-constexpr int RestartWindowMs = 10'000;
-constexpr int RestPauseMs = 300'000;
-constexpr int StartLimitMs = 3000;
+constexpr int mostRestarts = 3;
+constexpr int restartWindowMs = 10'000;
+constexpr int restPauseMs = 300'000;
+constexpr int startLimitMs = 3000;
 
 // A program without a folder stands beside this one; the system would look for it in other places only.
 QString findProgram(const std::wstring& path) {
@@ -44,7 +44,7 @@ Process::Process(QThread* thread, ProcessType type, const std::wstring& path, co
         _process.setWorkingDirectory(QString::fromStdWString(folder));
     }
     _keepAliveTimer.setSingleShot(true);
-    _keepAliveTimer.setInterval(RestPauseMs);
+    _keepAliveTimer.setInterval(restPauseMs);
 
     connect(&_process, &QProcess::stateChanged, this, &Process::onStateChanged);
     connect(&_process, qOverload<int, QProcess::ExitStatus>(&QProcess::finished), this, &Process::onFinished);
@@ -64,9 +64,9 @@ void Process::startProcess(bool reportDelay) {
     post(this, category(), "internalStartProcess", [this, reportDelay] {
         internalStartProcess();
         if (!reportDelay) return;
-        QTimer::singleShot(StartLimitMs, this, [this] {
+        QTimer::singleShot(startLimitMs, this, [this] {
             if (_process.state() != QProcess::Starting) return;
-            qCWarning(category) << _process.program() << "has not started within" << StartLimitMs << "ms.";
+            qCWarning(category) << _process.program() << "has not started within" << startLimitMs << "ms.";
         });
     });
 }
@@ -146,14 +146,14 @@ void Process::onStateChanged(QProcess::ProcessState state) {
     if (!_restartWindow.isValid()) {
         qCDebug(category, "Start measuring time between restarts.");
         _restartWindow.start();
-    } else if (_restartWindow.hasExpired(RestartWindowMs)) {
+    } else if (_restartWindow.hasExpired(restartWindowMs)) {
         _restartCount = 0;
         _restartWindow.invalidate();
     }
-    if (++_restartCount <= MostRestarts) return restart();
+    if (++_restartCount <= mostRestarts) return restart();
 
-    qCInfo(category) << _process.program() << "was stopped unexpectedly for" << MostRestarts
-                     << " times, do not start it again for" << RestPauseMs << "ms.";
+    qCInfo(category) << _process.program() << "was stopped unexpectedly for" << mostRestarts
+                     << " times, do not start it again for" << restPauseMs << "ms.";
     if (!_keepAliveTimer.isActive()) _keepAliveTimer.start();
 }
 

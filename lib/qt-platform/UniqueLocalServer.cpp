@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int LockLimitMs = 5000;
-constexpr int AnswerLimitMs = 1000;
+constexpr int lockLimitMs = 5000;
+constexpr int answerLimitMs = 1000;
 
 QString pathOf(const std::string& name) {
     return QFile::decodeName(platform::pipePath(name).c_str());
@@ -18,7 +18,7 @@ QString pathOf(const std::string& name) {
 // Held by who removes a name, so that nobody removes that of a server which has come meanwhile.
 class NameLock {
 public:
-    explicit NameLock(const QString& path) : _file(path + ".lock") { _file.tryLock(LockLimitMs); }
+    explicit NameLock(const QString& path) : _file(path + ".lock") { _file.tryLock(lockLimitMs); }
 
 private:
     QLockFile _file;
@@ -27,7 +27,7 @@ private:
 bool isRefused(const QString& path) {
     QLocalSocket probe;
     probe.connectToServer(path);
-    return !probe.waitForConnected(AnswerLimitMs) && probe.error() == QLocalSocket::ConnectionRefusedError;
+    return !probe.waitForConnected(answerLimitMs) && probe.error() == QLocalSocket::ConnectionRefusedError;
 }
 
 } // namespace

@@ -18,8 +18,8 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "WebSocket")
 
-constexpr int OpeningLimitMs = 60'000;
-constexpr int ClosingLimitMs = 5'000;
+constexpr int openingLimitMs = 60'000;
+constexpr int closingLimitMs = 5'000;
 
 std::string shownUrl(const QUrl& url) {
     return common::maskUrl(url.toString(QUrl::FullyEncoded).toStdString());
@@ -131,7 +131,7 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     makeSocket();
     _proxyAuthenticator->chooseWay();
     _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(webUrl)).value(0));
-    _limit.start(OpeningLimitMs);
+    _limit.start(openingLimitMs);
     _socket->open(request);
 }
 
@@ -139,7 +139,7 @@ void WebSocketLink::internalClose() {
     qCDebug(category, "closing");
     _wasClosed = true;
     if (!isConnected()) return endSoon();
-    _limit.start(ClosingLimitMs);
+    _limit.start(closingLimitMs);
     _socket->close();
 }
 

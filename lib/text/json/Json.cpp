@@ -13,16 +13,16 @@
 namespace persistence {
 namespace {
 
-constexpr int MaxDepth = 1000;
+constexpr int maxDepth = 1000;
 
 // Ends the parsing when the nesting gets too deep. The reader calls these functions in place of the
 // document's own.
 class BoundedDocument : public rapidjson::Document {
 public:
-    bool tooDeep() const { return _depth > MaxDepth; }
+    bool tooDeep() const { return _depth > maxDepth; }
 
-    bool StartObject() { return ++_depth <= MaxDepth && rapidjson::Document::StartObject(); }
-    bool StartArray() { return ++_depth <= MaxDepth && rapidjson::Document::StartArray(); }
+    bool StartObject() { return ++_depth <= maxDepth && rapidjson::Document::StartObject(); }
+    bool StartArray() { return ++_depth <= maxDepth && rapidjson::Document::StartArray(); }
     bool EndObject(rapidjson::SizeType count) { return --_depth, rapidjson::Document::EndObject(count); }
     bool EndArray(rapidjson::SizeType count) { return --_depth, rapidjson::Document::EndArray(count); }
 
