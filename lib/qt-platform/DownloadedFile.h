@@ -6,8 +6,8 @@
 // A file that takes its place when all of it is there. Until then it grows beside it, and goes when this
 // object goes first.
 //
-// QSaveFile would also wait until the disk has written everything: with gigabytes, that stops the Qt thread
-// for many seconds.
+// QSaveFile would also wait until the disk has written everything: with gigabytes, that holds up other
+// files for many seconds.
 class DownloadedFile {
 public:
     explicit DownloadedFile(const QString& path);

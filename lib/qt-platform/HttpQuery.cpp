@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <iterator>
+#include <utility>
 
 #include <boost/assert.hpp>
 
@@ -95,11 +96,13 @@ void forgetCredentials(QNetworkAccessManager& manager) {
 
 } // namespace
 
-HttpQuery::HttpQuery(NetworkAccess& network, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+HttpQuery::HttpQuery(NetworkAccess& network, Network fileNetwork,
+                     std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
                      std::shared_ptr<common::ITaskQueue> queue)
-    : _network(network), _proxyAuthenticator(std::move(proxyAuthenticator)), _owner(std::move(queue)) {
-    moveToThread(network.thread());
-}
+    : _network(&network),
+      _fileNetwork(std::move(fileNetwork)),
+      _proxyAuthenticator(std::move(proxyAuthenticator)),
+      _owner(std::move(queue)) {}
 
 HttpQuery::~HttpQuery() {
     if (!_reply) return;
@@ -167,22 +170,33 @@ std::string HttpQuery::responseHeader(const std::string& name) const {
     return {};
 }
 
+// From the main thread, where it was made: only an object's own thread can move it elsewhere.
+void HttpQuery::settle(NetworkAccess& network) {
+    if (std::exchange(_isSettled, true)) return;
+    _network = &network;
+    moveToThread(network.thread());
+}
+
 void HttpQuery::execute() {
     _responseText.clear();
+    settle(*_network);
     post(this, category(), "internalExecute", [this] { internalExecute(); });
 }
 
 void HttpQuery::downloadFile(const std::string& path) {
+    settle(_fileNetwork());
     post(this, category(), "internalDownloadFile",
          [this, path = QString::fromStdString(path)] { internalDownloadFile(path); });
 }
 
 void HttpQuery::transferFile(const std::string& path) {
+    settle(_fileNetwork());
     post(this, category(), "internalTransferFile",
          [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
 }
 
 void HttpQuery::abort() {
+    settle(*_network);
     post(this, category(), "internalAbort", [this] { internalAbort(); });
 }
 
@@ -206,6 +220,7 @@ void HttpQuery::ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) 
 }
 
 void HttpQuery::detach() {
+    settle(*_network);
     resetHandlers();
     _owner.end();
 }
@@ -230,8 +245,8 @@ void HttpQuery::internalExecute() {
     if (!prepare()) return;
     const auto index = static_cast<std::size_t>(_operation);
     BOOST_ASSERT_MSG(index < std::size(verbs), "unknown Operation");
-    follow(_network.manager().sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET",
-                                                _body));
+    follow(_network->manager().sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET",
+                                                 _body));
 }
 
 void HttpQuery::internalDownloadFile(const QString& path) {
@@ -243,7 +258,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
         return finish(Error::OperationCanceledError);
     }
     _request.setTransferTimeout(longestPauseMs);
-    auto* const reply = _network.manager().get(_request);
+    auto* const reply = _network->manager().get(_request);
     reply->setReadBufferSize(mostUnreadBytes);
     connect(reply, &QNetworkReply::downloadProgress, this, [this](qint64 received, qint64 total) {
         _downloadProgressHandler({total, received, _filePath});
@@ -269,7 +284,7 @@ void HttpQuery::internalTransferFile(const QString& path) {
                        QString("attachment; filename=\"" + headerFileName(path) + '"'));
     _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");
     _request.setHeader(QNetworkRequest::ContentLengthHeader, file->size());
-    auto* const reply = _network.manager().put(_request, file.get());
+    auto* const reply = _network->manager().put(_request, file.get());
     file.release()->setParent(reply);
     connect(reply, &QNetworkReply::uploadProgress, this, [this](qint64 sent, qint64 total) {
         _uploadProgressHandler({total, sent, _filePath});
@@ -310,9 +325,9 @@ bool HttpQuery::prepare() {
         finish(Error::ProtocolUnknownError);
         return false;
     }
-    if (!_ignoredSslErrors.isEmpty() && _network.manager().isStrictTransportSecurityEnabled()) {
+    if (!_ignoredSslErrors.isEmpty() && _network->manager().isStrictTransportSecurityEnabled()) {
         qCWarning(category, "disabling HSTS");
-        _network.manager().setStrictTransportSecurityEnabled(false);
+        _network->manager().setStrictTransportSecurityEnabled(false);
     }
     return true;
 }
@@ -358,10 +373,10 @@ void HttpQuery::onReplyFinished() {
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
         if (isOfTheWay(error)) _proxyAuthenticator->wayFailed();
-        if (error == Error::ProxyAuthenticationRequiredError) forgetCredentials(_network.manager());
+        if (error == Error::ProxyAuthenticationRequiredError) forgetCredentials(_network->manager());
         if (error == Error::UnknownNetworkError) {
             return _proxyAuthenticator->examineRefusal(reply->url(), *this, [this, error](bool areRefused) {
-                if (areRefused) forgetCredentials(_network.manager());
+                if (areRefused) forgetCredentials(_network->manager());
                 finish(error);
             });
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <future>
 #include <memory>
 
@@ -18,13 +19,16 @@
 
 class HttpQuery final : public QObject, public IHttpQuery {
 public:
-    HttpQuery(NetworkAccess& network, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+    using Network = std::function<NetworkAccess&()>;
+
+    // It lives on the thread of the first network, or of the other one when it is started with a file.
+    HttpQuery(NetworkAccess& network, Network fileNetwork,
+              std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
               std::shared_ptr<common::ITaskQueue> queue);
     // Ends the request if it is under way.
     ~HttpQuery() override;
 
-    // For the owner that lets go: the query must not call anybody while it waits for its end on the Qt
-    // thread.
+    // For the owner that lets go: the query must not call anybody while it waits for its end on its thread.
     void detach();
 
     void setUrl(const std::string& url) override;
@@ -63,7 +67,10 @@ private:
     template <typename Function, typename... Arguments>
     void call(Function handler, const char* missing, const Arguments&... arguments) const;
 
-    // On the Qt thread.
+    // Moves to the network's thread, once.
+    void settle(NetworkAccess& network);
+
+    // On the query's thread.
     void internalExecute();
     void internalDownloadFile(const QString& path);
     void internalTransferFile(const QString& path);
@@ -90,14 +97,18 @@ private:
     int _resets = 0;
     mutable std::string _responseText;
 
-    // Filled on the Qt thread, and the owner's from the end on.
+    // Filled on the query's thread, and the owner's from the end on.
     std::vector<std::uint8_t> _responseBody;
     std::map<std::string, std::string> _responseHeaders;
     std::promise<void> _end;
     const std::shared_future<void> _hasEnded = _end.get_future().share();
 
-    // At home on the Qt thread.
-    NetworkAccess& _network;
+    // Chosen on the main thread, by the first call that needs the query's thread.
+    NetworkAccess* _network;
+    const Network _fileNetwork;
+    bool _isSettled = false;
+
+    // At home on the query's thread.
     const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
     const OwnerCalls _owner;
     QPointer<QNetworkReply> _reply;

@@ -57,7 +57,7 @@ public:
     using FinishedHandler = std::function<void(bool success)>;
     using ErrorHandler = std::function<void(Error error)>;
     using SslErrorsHandler = std::function<void(const std::vector<SslError::ErrorCode>& errors)>;
-    // Called on the Qt thread; must be quick.
+    // Called on the thread for files; must be quick.
     using ProgressHandler = std::function<void(common::FileTransferProgressInfo progress)>;
 
     virtual ~IHttpQuery() = default;

@@ -24,7 +24,7 @@ public:
 
     // Called on the main thread when a proxy has taken the credentials.
     virtual void setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) = 0;
-    // Called on the Qt thread with "host : port" when a proxy wants credentials that are not known; must not
-    // block.
+    // Called on one of Qt's threads with "host : port" when a proxy wants credentials that are not known;
+    // must not block.
     virtual void setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) = 0;
 };

@@ -6,7 +6,7 @@
 #include <QObject>
 #include <QThread>
 
-// The Qt thread: runs Qt's event loop until it is told to stop.
+// The Qt thread, or the one for files: runs Qt's event loop until it is told to stop.
 class MainThread : public QThread {
 public:
     MainThread();

@@ -7,9 +7,9 @@
 
 #include "qt-platform/MachineAuthorities.h"
 
-NetworkAccess::NetworkAccess(QThread& qtThread, ProxyHandler onProxyAuthenticationRequired)
+NetworkAccess::NetworkAccess(QThread& thread, ProxyHandler onProxyAuthenticationRequired)
     : _onProxyAuthenticationRequired(std::move(onProxyAuthenticationRequired)) {
-    moveToThread(&qtThread);
+    moveToThread(&thread);
 }
 
 QNetworkAccessManager& NetworkAccess::manager() {

@@ -5,16 +5,16 @@
 
 #include <QNetworkAccessManager>
 
-// The process's one network access manager. It is made on the Qt thread when the first query needs it: parts
-// of it stay on the thread that makes it, wherever it is moved.
+// The network access manager of all queries on one thread. It is made there when the first of them needs it:
+// parts of it stay on the thread that makes it, wherever it is moved.
 class NetworkAccess final : public QObject {
 public:
     using ProxyHandler = std::function<void(const QNetworkProxy&, QAuthenticator*)>;
 
     // The proxy waits for the answer.
-    NetworkAccess(QThread& qtThread, ProxyHandler onProxyAuthenticationRequired);
+    NetworkAccess(QThread& thread, ProxyHandler onProxyAuthenticationRequired);
 
-    // For the Qt thread only.
+    // For that thread only.
     QNetworkAccessManager& manager();
 
 private:

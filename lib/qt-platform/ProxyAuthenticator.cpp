@@ -92,6 +92,7 @@ void ProxyAuthenticator::wayFailed() {
 }
 
 void ProxyAuthenticator::chooseWay() {
+    const std::lock_guard choice(_wayMutex);
     {
         const std::lock_guard lock(_mutex);
         if (!std::exchange(_hasWayFailed, false)) return;

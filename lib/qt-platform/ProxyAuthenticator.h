@@ -47,10 +47,10 @@ public:
     bool answerProxy(const QNetworkProxy& proxy, QAuthenticator& answer, Given& given, bool canAsk);
     // Some proxies don't ask a second time when the credentials are wrong, and only refuse the connection, as
     // they do in any other trouble. Finds out which it was, and calls back unless the asker goes before. To
-    // be called on the Qt thread.
+    // be called on the asker's thread.
     void examineRefusal(const QUrl& target, QObject& asker, std::function<void(bool areRefused)> done);
-    // After a connection that failed on its way, the computer may be in another network. The next one calls
-    // the other, on the Qt thread too, and so takes the way that is set then.
+    // After a connection that failed on its way, the computer may be in another network. Every one calls the
+    // other before it starts, and so takes the way that is set then, whoever sets it.
     void wayFailed();
     void chooseWay();
     State state() const;
@@ -78,6 +78,8 @@ private:
     common::credentialstorage::ICredentialStorage* const _storage;
     const std::unique_ptr<common::ITaskQueue> _queue;
 
+    // Held while a new way is looked for, so that nobody starts without one.
+    std::mutex _wayMutex;
     // Guards what follows. Recursive, so that one step can be made of others.
     mutable std::recursive_mutex _mutex;
     ProxyHost _proxy;

@@ -49,7 +49,7 @@ void QtCorePlatform::stopMainThread() const {
 
 void QtCorePlatform::shutdown() {
     if (!_p->application) return;
-    _p->network.shutdown();
+    _p->network.shutdown(_p->application);
     stopMainThread();
     _p->application.reset();
 }

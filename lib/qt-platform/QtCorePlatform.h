@@ -16,8 +16,8 @@ class ICredentialStorage;
 } // namespace common
 
 // The road to Qt for a process without windows. Qt's event loop runs on a thread of its own, the Qt thread;
-// everything made here lives there and is used from the main thread through plain interfaces. One platform a
-// process.
+// everything made here lives there and is used from the main thread through plain interfaces. Only transfers
+// of files have another thread, since a network drive may hang. One platform a process.
 class QtCorePlatform final : public IQtPlatform, public IQtNetworkPlugin, public IQtProcessPlugin {
 public:
     // Both must outlive the platform. The storage may be null: proxy credentials then last as long as the

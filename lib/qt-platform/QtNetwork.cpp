@@ -19,13 +19,18 @@ QtNetwork::~QtNetwork() {
     _httpQueryQueue->finish([](bool&, std::uint32_t) {}, true);
 }
 
-void QtNetwork::shutdown() {
-    if (_networkAccess) _networkAccess->deleteLater();
-    _networkAccess = nullptr;
+void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {
+    for (auto* const access : {&_networkAccess, &_fileNetworkAccess}) {
+        if (*access) (*access)->deleteLater();
+        *access = nullptr;
+    }
+    MainThread::stop(_fileThread, application);
 }
 
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
-    auto* const query = new HttpQuery(networkAccess(), proxyAuthenticator(), _httpQueryQueue);
+    auto* const query = new HttpQuery(
+        networkAccess(), [this]() -> NetworkAccess& { return fileNetworkAccess(); }, proxyAuthenticator(),
+        _httpQueryQueue);
     return {query, [query](IHttpQuery*) {
                 query->detach();
                 query->deleteLater();
@@ -65,18 +70,32 @@ const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
 }
 
 NetworkAccess& QtNetwork::networkAccess() {
-    if (!_networkAccess) {
-        proxyAuthenticator();
-        _networkAccess = new NetworkAccess(_thread, [this](const auto& proxy, auto* answer) {
-            onProxyAuthenticationRequired(proxy, answer);
-        });
-    }
+    if (!_networkAccess) _networkAccess = makeNetworkAccess(_thread);
     return *_networkAccess;
 }
 
-void QtNetwork::onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer) {
+NetworkAccess& QtNetwork::fileNetworkAccess() {
+    if (!_fileNetworkAccess) {
+        _fileThread = std::make_unique<MainThread>();
+        _fileThread->start();
+        _fileNetworkAccess = makeNetworkAccess(*_fileThread);
+    }
+    return *_fileNetworkAccess;
+}
+
+NetworkAccess* QtNetwork::makeNetworkAccess(QThread& thread) {
+    proxyAuthenticator();
+    // What its connections have given to the proxy is each one's own.
+    return new NetworkAccess(
+        thread, [this, given = ProxyAuthenticator::Given()](const auto& proxy, auto* answer) mutable {
+            onProxyAuthenticationRequired(proxy, answer, given);
+        });
+}
+
+void QtNetwork::onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer,
+                                              ProxyAuthenticator::Given& given) {
     const bool canAsk = static_cast<bool>(_credentialsRequestHandler);
-    if (_proxyAuthenticator->answerProxy(proxy, *answer, _givenCredentials, canAsk)) {
+    if (_proxyAuthenticator->answerProxy(proxy, *answer, given, canAsk)) {
         _credentialsRequestHandler(proxy.hostName().toStdString() + " : " + std::to_string(proxy.port()));
     } else if (!canAsk && !_proxyAuthenticator->isRequestingCredentials()) {
         qWarning("Cannot call the ui for proxy credentials");

@@ -2,10 +2,9 @@
 
 #include "qt-platform/Handler.h"
 #include "qt-platform/IQtNetworkPlugin.h"
+#include "qt-platform/MainThread.h"
 #include "qt-platform/NetworkAccess.h"
 #include "qt-platform/ProxyAuthenticator.h"
-
-class QThread;
 
 namespace common {
 class ITaskQueue;
@@ -20,8 +19,8 @@ public:
               common::credentialstorage::ICredentialStorage* credentialStorage);
     ~QtNetwork() override;
 
-    // Requests the end of what lives on the Qt thread, before that thread stops.
-    void shutdown();
+    // Requests the end of what lives on the Qt thread, before that thread stops, and stops the one for files.
+    void shutdown(std::unique_ptr<QCoreApplication>& application);
 
     QtOwned<IHttpQuery> createHttpQuery() override;
     QtOwned<IWebSocket> createWebSocket() override;
@@ -32,7 +31,10 @@ public:
 private:
     const std::shared_ptr<ProxyAuthenticator>& proxyAuthenticator();
     NetworkAccess& networkAccess();
-    void onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer);
+    NetworkAccess& fileNetworkAccess();
+    NetworkAccess* makeNetworkAccess(QThread& thread);
+    void onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer,
+                                       ProxyAuthenticator::Given& given);
 
     QThread& _thread;
     common::ITaskScheduler& _scheduler;
@@ -43,6 +45,8 @@ private:
 
     // Lives on the Qt thread.
     NetworkAccess* _networkAccess = nullptr;
-    // What its connections have given to the proxy.
-    ProxyAuthenticator::Given _givenCredentials = 0;
+
+    // A network drive may hang while a file is read or written there. Nothing but other files waits for it.
+    std::unique_ptr<MainThread> _fileThread;
+    NetworkAccess* _fileNetworkAccess = nullptr;
 };

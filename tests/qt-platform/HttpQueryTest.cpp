@@ -1,4 +1,5 @@
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <atomic>
@@ -6,9 +7,13 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <future>
 #include <iterator>
 #include <optional>
 #include <string>
+#include <thread>
+#include <utility>
 
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
@@ -331,6 +336,42 @@ TEST_CASE("A transfer that can't start is reported too") {
     CHECK(query->waitForFinished(0));
 }
 
+TEST_CASE("A disk that hangs holds up nothing but files") {
+    Service service("location /answer { return 200 there; } location /data { return 200 content; }");
+    const auto path = service.platform.folder() / "file";
+    Query file(service.platform, service.address("/data"));
+    std::promise<void> hangs, goesOn;
+    std::function<void()> goOn;
+    SECTION("when it is to be read") {
+        // Nobody gets to open it before there is a writer.
+        REQUIRE(mkfifo(path.c_str(), 0600) == 0);
+        file->transferFile(path.string());
+        std::this_thread::sleep_for(200ms);
+        goOn = [&] {
+            file->abort();
+            std::ofstream(path).close();
+        };
+    }
+    SECTION("when it is written") {
+        // Called between one write and the next.
+        file->setDownloadProgressHandler([&, isFirst = true](const auto&) mutable {
+            if (!std::exchange(isFirst, false)) return;
+            hangs.set_value();
+            goesOn.get_future().wait();
+        });
+        file->downloadFile(path.string());
+        hangs.get_future().wait();
+        goOn = [&] { goesOn.set_value(); };
+    }
+    Query other(service.platform, service.address("/answer"));
+    other->execute();
+    CHECK(other->waitForFinished(10'000));
+    CHECK_FALSE(file->waitForFinished(0));
+
+    goOn();
+    CHECK(file->waitForFinished(10'000));
+}
+
 TEST_CASE("Nothing is called any more once the handlers are reset") {
     Service service("location / { return 200; }");
     Query query(service.platform, service.address("/"));
@@ -339,4 +380,22 @@ TEST_CASE("Nothing is called any more once the handlers are reset") {
     query->resetHandlers();
     service.platform.runUntil([] { return false; }, 100ms);
     CHECK(query.results.empty());
+}
+
+// The last of them, since it leaves a thread behind.
+TEST_CASE("A disk that hangs does not keep the process from ending") {
+    const TestMachine machine;
+    const auto path = machine.folder() / "file";
+    REQUIRE(mkfifo(path.c_str(), 0600) == 0);
+    auto platform = std::make_unique<RunningPlatform>();
+    auto query = (*platform)->createHttpQuery();
+    query->setUrl("https://localhost/");
+    query->transferFile(path.string());
+    std::this_thread::sleep_for(200ms);
+
+    const auto start = std::chrono::steady_clock::now();
+    query.reset();
+    CHECK(std::chrono::steady_clock::now() - start < 1s);
+    platform.reset();
+    CHECK(std::chrono::steady_clock::now() - start < 20s);
 }

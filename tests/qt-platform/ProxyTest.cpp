@@ -140,6 +140,16 @@ TEST_CASE("Queries ask for the proxy's password too") {
     Request third(client);
     CHECK(client.runUntil([&] { return !third.result.empty(); }));
     CHECK(third.result == "hello");
+
+    // Files come through connections of their own, which nobody is asked about again.
+    const auto file = client->createHttpQuery();
+    std::optional<bool> hasCome;
+    file->setUrl(client.address("/hello"));
+    file->setFinishedHandler([&](bool success) { hasCome = success; });
+    file->downloadFile((machine.folder() / "file").string());
+    CHECK(client.runUntil([&] { return hasCome.has_value(); }));
+    CHECK(hasCome == true);
+    CHECK(questions.values().size() == 1);
 }
 
 TEST_CASE("A proxy that asks only once does not keep the customer from another try") {
