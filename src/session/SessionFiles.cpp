@@ -26,9 +26,11 @@ SessionController::State SessionController::declineFiles() {
     return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Declined));
 }
 
+// A question that the process before this one has asked stays open without the pause: the technician may have
+// answered it himself. He has to ask again.
 SessionController::State SessionController::onFilesAnswer(bool declined) {
-    _params.setFileBrowserGranted(!declined);
-    _isFileQuestionOpen = false;
+    const bool isAsked = std::exchange(_isFileQuestionOpen, false);
+    _params.setFileBrowserGranted(isAsked && !declined);
     resumeRemoteControl(Question::Files);
     _isFileAnswerUnsaid = true;
     if (_isAccepted) sayFilesAnswer();

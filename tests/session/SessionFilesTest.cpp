@@ -284,6 +284,14 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(session.told() == Lines{"Declined"});
     CHECK(ask(Command::BrowseFolder) == refused);
 
+    // A question outlives the process that has asked it, but not the pause of the technician's mouse.
+    ask(Command::RequestPermission);
+    session.startProcess();
+    session.comeBack();
+    session.told();
+    CHECK(answer(false) == Lines{"Declined"});
+    CHECK(ask(Command::BrowseFolder) == refused);
+
     // Nobody sees the question behind a locked screen, and the technician needs mouse and keys to sign in.
     const auto happensTo = [](common::SessionChangeEvent change) {
         common::events::EventBus::instance().post(
