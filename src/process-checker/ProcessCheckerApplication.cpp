@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "common/params/JsonFileParams.h"
 #include "process-checker/RestartAfterReboot.h"
 #include "system/CrashHandler.h"
 #include "system/ProcessState.h"
@@ -70,7 +71,7 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
 }
 
 bool ProcessCheckerApplication::start() {
-    if (_params.getBool("SessionEnded", false)) return false;
+    if (hasSessionEnded()) return false;
 
     SetupCrashHandler(_params, "ProcessChecker");
     if (!isService() && !registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {
@@ -280,6 +281,17 @@ bool ProcessCheckerApplication::watchStopping(int polls) {
     }
     onStopped();
     return false;
+}
+
+bool ProcessCheckerApplication::hasSessionEnded() const {
+    // An agent has sessions one after the other, and stays.
+    return _bundle.mainComponent().type == ApplicationType::Attended &&
+           common::createParamsJson(common::IParams::AccessLevel::ReadOnly)->getBool("SessionEnded", false);
+}
+
+bool ProcessCheckerApplication::hasServiceCome() const {
+    return !isService() && common::JsonFileParams(L"pc.json", common::IParams::AccessLevel::ReadOnly)
+                               .getBool("Service", false);
 }
 
 void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {

@@ -109,6 +109,9 @@ private:
         return !isService() && _lastSessionChange == common::SessionChangeEvent::SignedOut;
     }
     bool isDesktopMissing() const;
+    // As other processes have noted it by now.
+    bool hasSessionEnded() const;
+    bool hasServiceCome() const;
 
     common::Logger _logger;
     common::ITaskScheduler& _scheduler;

@@ -3,7 +3,6 @@
 #include <csignal>
 
 #include "common/logging/Masking.h"
-#include "common/params/JsonFileParams.h"
 #include "process-checker/ProcessCheckerApplication.h"
 
 using common::SessionChangeEvent;
@@ -17,10 +16,6 @@ constexpr std::int64_t mediaPeriod = 100;
 constexpr std::int64_t stoppingPeriod = 500;
 // An update that has neither failed nor replaced us by then has failed.
 constexpr std::int64_t longestUpdate = 300'000;
-
-bool isNoted(const wchar_t* file, const char* key) {
-    return common::JsonFileParams(file, common::IParams::AccessLevel::ReadOnly).getBool(key, false);
-}
 
 } // namespace
 
@@ -58,8 +53,7 @@ State ProcessCheckerApplication::OnApplicationStopped() {
                  _uninstallNecessary);
     // Who crashes, or has lost its link to us, can't say that it ends for good: its session is over, or a
     // service has come for it and waits for this end.
-    if (isNoted(L"params.json", "SessionEnded") || (!isService() && isNoted(L"pc.json", "Service")))
-        _finalQuit = _uninstallNecessary = true;
+    if (hasSessionEnded() || hasServiceCome()) _finalQuit = _uninstallNecessary = true;
     // Its link may be reported as lost much later, when the successor is running.
     const auto& main = _bundle.mainComponent();
     if (main.isConnected) _bundle.onIpcStateChanged(helper::toString(main.type), false);

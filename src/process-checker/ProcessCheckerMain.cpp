@@ -112,12 +112,8 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
         const auto actual = common::serviceutils::GetCurrentWindowsServiceName();
         if (!isOwnService(actual, watch.params, type)) return;
         watch.params.setValue("ServiceName", text::toUtf8(actual));
-        // The process that the service has waited for may have ended the session.
-        if (type == ApplicationType::Attended)
-            watch.params.addLayer(common::createParamsJson(IParams::AccessLevel::ReadOnly), ApplicationFile,
-                                  true);
         application = watch.createApplication();
-        // Then nobody else is left who would remove the service.
+        // The session has ended, and nobody else is left who would remove the service.
         if (!application) return void(common::serviceutils::deleteServiceEntry(actual));
         watch.scheduler.run(watch.arguments);
         application.reset();

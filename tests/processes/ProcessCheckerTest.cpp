@@ -181,6 +181,17 @@ TEST_CASE("A session that has ended is not watched, nor brought back by a restar
     CHECK(runOnceEntries(client).find("Veyradesk_Reboot_") == std::string::npos);
 }
 
+TEST_CASE("An agent stays where it died at the end of a session") {
+    const Installation client;
+    constexpr auto agent = "VeyradeskUnattended.exe";
+    replace(client, agent, "");
+    std::ofstream(client.folder() / "params.json") << R"({"SessionEnded":"1"})";
+    client.start(processChecker, {"-ApplicationType", "4"});
+    const auto first = client.waitForProcess(agent);
+    kill(static_cast<pid_t>(first), SIGKILL);
+    client.waitForProcess(agent, first);
+}
+
 TEST_CASE("An agent whose update has failed is started again") {
     const Installation client;
     constexpr auto agent = "VeyradeskUnattended.exe";
