@@ -76,13 +76,8 @@ std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const S
 } // namespace
 
 void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted) {
-    // It reads on its start who shows a screen. So it comes after the news of that.
-    const auto startRemoteControl = [this] {
-        _session.notify(&ISessionControllerClient::onSessionControllerRemoteControlRequested);
-        _session.startInputFailChecking();
-    };
     if (!accepted.missed_events()) {
-        startRemoteControl();
+        _session.startRemoteControl();
         return _session.onAccepted(_session.link());
     }
 
@@ -105,7 +100,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
 
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : flatbuffers::GetString(missed.back()->id()));
-    startRemoteControl();
+    _session.startRemoteControl();
     showHistory(missed);
 }
 

@@ -29,6 +29,11 @@ public:
         _reasons.erase(std::remove(_reasons.begin(), _reasons.end(), reason), _reasons.end());
     }
 
+    void removeConditions() {
+        const auto isCondition = [](Reason reason) { return reason != Reason::PermissionQuestion; };
+        _reasons.erase(std::remove_if(_reasons.begin(), _reasons.end(), isCondition), _reasons.end());
+    }
+
     std::optional<Reason> latest() const {
         return _reasons.empty() ? std::nullopt : std::optional(_reasons.back());
     }

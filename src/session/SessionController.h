@@ -120,7 +120,8 @@ public:
     // The service has taken us back, and its history is known. `link` tells which link it came over.
     void onAccepted(int link);
     int link() const { return _link; }
-    void startInputFailChecking();
+    // A new one for each link. It reads on its start who shows a screen, so it comes after the news of that.
+    void startRemoteControl();
     void forgetPermissionRequest();
     void sendFolderContent(const std::string& path);
     void sendRequestedFile(const std::string& path);
@@ -151,6 +152,7 @@ private:
     State onStopped(bool willReconnect);
     void askForPassword();
     void startHeartbeats();
+    void startInputFailChecking();
     void endChecks();
     State enterDisconnecting(StopType type);
     void closeLink();

@@ -136,6 +136,15 @@ void SessionController::startHeartbeats() {
         heartbeatPeriodMs);
 }
 
+void SessionController::startRemoteControl() {
+    const bool wasPaused = _pauses.latest().has_value();
+    _pauses.removeConditions();
+    // The technician has heard of it over the former link, if at all.
+    if (wasPaused) sendRemoteControlState();
+    notify(&Client::onSessionControllerRemoteControlRequested);
+    startInputFailChecking();
+}
+
 void SessionController::startInputFailChecking() {
     if (_params.isService()) return _logger.info("Running in service mode, no need for inputfail checking");
     _logger.info("start inputfail checking");
@@ -152,10 +161,6 @@ void SessionController::endChecks() {
     _logger.info("stop inputfail checking");
     ++_link;
     _isAccepted = false;
-    // The next link brings a new remote control, which reports them anew.
-    using Reason = RemoteControlPauses::Reason;
-    for (const auto condition : {Reason::InputFailure, Reason::CustomerControlling})
-        _pauses.remove(condition);
     _files.onLinkLost();
     _unreturnedLines.keep();
     auto& sent = _permissionAnswer.sent;

@@ -173,6 +173,21 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     test.receive(hold("2", 2).live());
     test.session->customerControllingAction(false);
     CHECK(mayWork());
+    // The former remote control still works until the service has taken the session back.
+    test.disconnect();
+    test.connect();
+    test.session->customerControllingAction(true);
+    CHECK_FALSE(mayWork());
+    test.receive(accepted({pickedUp("1", 1)}));
+    CHECK(mayWork());
+    // Nobody has told the new link why mouse and keys rest.
+    test.session->pauseRemoteControl(ISessionController::Question::Files);
+    test.disconnect();
+    test.connect();
+    test.link->sent.clear();
+    test.receive(accepted({pickedUp("1", 1)}));
+    REQUIRE(test.link->sent.size() == 1);
+    CHECK_FALSE(mayWork());
 }
 
 TEST_CASE("The customer's last word about the screen holds for the next remote control") {
