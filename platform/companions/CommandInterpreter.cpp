@@ -6,7 +6,6 @@
 // Anything else is refused, and so is a folder that is no installation or belongs to a build: to see the
 // client remove itself, run it from a copy.
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <exception>
@@ -14,6 +13,7 @@
 #include <fstream>
 #include <iterator>
 #include <regex>
+#include <set>
 #include <string>
 #include <thread>
 
@@ -81,21 +81,23 @@ void ping() {
     std::this_thread::sleep_for(std::chrono::seconds(4));
 }
 
-// On Windows a running program can't be removed. It may be an installer that somebody has yet to allow.
-bool isInUse(const fs::path& folder) {
-    const auto programs = platform::runningProcesses();
-    return std::any_of(programs.begin(), programs.end(), [&](const auto& program) {
-        const auto place = program.executable.lexically_relative(folder);
-        return !place.empty() && *place.begin() != "..";
-    });
+// What runs stays, as on Windows: it may be an installer that somebody has yet to allow.
+void removeUnused(const fs::path& path, const std::set<fs::path>& running) {
+    if (running.count(path)) return;
+    std::error_code failure;
+    if (fs::is_directory(fs::symlink_status(path, failure))) {
+        for (const auto& entry : fs::directory_iterator(path, failure)) removeUnused(entry, running);
+    }
+    fs::remove(path, failure);
 }
 
 // Whether the folder is gone.
 bool cleanUp(const fs::path& batch, const fs::path& folder) {
     ping();
     for (int attempt = 0; attempt < 10; ++attempt) {
-        std::error_code failure;
-        if (!isInUse(folder)) fs::remove_all(folder, failure);
+        std::set<fs::path> running;
+        for (const auto& program : platform::runningProcesses()) running.insert(program.executable);
+        removeUnused(folder, running);
         if (!fs::exists(folder)) break;
         ping();
     }

@@ -94,9 +94,9 @@ TEST_CASE("Unattended access that waits for an administrator's consent outlives 
     REQUIRE(Installation::waitFor([&] { return contains(session.client.play("consent"), "May "); }));
     session.technician("end 1");
     CHECK(session.hasEnded());
-    // The client removes itself after some seconds.
-    Installation::waitFor([&] { return !std::filesystem::exists(session.client.folder()); },
-                          std::chrono::seconds(8));
+    // The client removes itself after some seconds, whether or not anybody ever consents.
+    const auto program = session.client.folder() / "VeyradeskService.exe";
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(program); }));
     session.client.play("consent accept");
     CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
     CHECK(session.isRemoved());
