@@ -30,6 +30,7 @@ constexpr std::int64_t second = 1000;
 constexpr auto authenticationLimit = 60 * second;
 // A link that does not tell of its end must not keep the process.
 constexpr auto longestStop = 5 * second;
+constexpr std::int32_t secondsForProxyPassword = 60;
 
 constexpr char deviceTokenKey[] = "DeviceToken";
 constexpr char websiteUrlKey[] = "WebsiteUrl";
@@ -179,6 +180,8 @@ void SessionController::onResumed() {
 void SessionController::onProxyAuthenticationRequired(const std::string& proxy) {
     _logger.debug("Requesting Proxy Credentials");
     _tray.send(ProxyPasswordRequest{proxy, {}});
+    // Perhaps nobody sits there, and the proxy is not on the way for ever.
+    _connectionController->requestStart(secondsForProxyPassword);
 }
 
 void SessionController::onProxyPassword(const ProxyPasswordResponse& answer) {

@@ -9,6 +9,7 @@
 #include "support/AgentLink.h"
 #include "support/LogLines.h"
 #include "support/StandIn.h"
+#include "support/UserProxy.h"
 
 TEST_CASE("The link comes back from servers that do not let it in, fall silent, or are gone") {
     const LogLines log(common::ILogger::Level::Warning);
@@ -60,4 +61,26 @@ TEST_CASE("The link comes back from servers that do not let it in, fall silent, 
     others.reset();
     CHECK(comes(servers));
     CHECK(stays());
+}
+
+TEST_CASE("A proxy whose password nobody knows holds the link no longer than it is on the way") {
+    const LogLines log;
+    AgentLink link(30, 100);
+    const StandIn servers;
+    servers.tell("admit any");
+    const auto way = startSquid("basic");
+    const ServerProcess home("tinyproxy -d -c FOLDER/configuration",
+                             "Port PORT\nListen 127.0.0.1\nUpstream http anna:geheim@127.0.0.1:" +
+                                 std::to_string(way.port()) + '\n');
+    ServerProcess office = startSquid("basic");
+    setUserProxy("127.0.0.1:" + std::to_string(office.port()));
+    // Only proxies know this name.
+    const auto url = servers.url();
+    link.controller->start("https://service.test" + url.substr(url.rfind(':')));
+    // The question comes before the end of its connection.
+    REQUIRE(link.platform.runUntil([&] { return log.count("drop event 'Disconnected'") > 0; }));
+
+    setUserProxy("127.0.0.1:" + std::to_string(home.port()));
+    office.stop();
+    CHECK(link.platform.runUntil([&] { return servers.output().find("DeviceUpdate") != std::string::npos; }));
 }
