@@ -110,11 +110,10 @@ void SelfUpdate::install() {
     _controller->setState(State::Installing);
     tellProcessChecker(UpdateStatusChanged::Status::Started);
     _controller->installUpdate(text::toWide(_params.getValue("ServiceName")), [this](bool ok) {
-        if (ok) {
-            _logger.info("unattended update started successfully.");
-            _params.setValue(triesKey, std::to_string(_params.getInt(triesKey, 0) + 1));
-            return;
-        }
+        // Also one that can't start: the process checker starts the agent anew for it, which may be offered
+        // it again.
+        _params.setValue(triesKey, std::to_string(_params.getInt(triesKey, 0) + 1));
+        if (ok) return _logger.info("unattended update started successfully.");
         tellProcessChecker(UpdateStatusChanged::Status::Failed);
         reset();
         _logger.error("install update failed");

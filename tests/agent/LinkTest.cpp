@@ -85,7 +85,7 @@ struct FakeUpdates final : IUpdateController {
     }
     void installUpdate(const std::wstring&, Completion completion) override {
         installed.push_back(std::exchange(downloaded, {}));
-        completion(true);
+        completion(canStart);
     }
     bool hasDownloadedUpdate() const override { return !downloaded.empty(); }
     bool isInProgress() const override { return false; }
@@ -99,6 +99,7 @@ struct FakeUpdates final : IUpdateController {
     State state = State::Idle;
     std::string version, downloaded;
     std::vector<std::string> installed;
+    bool canStart = true;
 };
 
 struct FakeModules final : IExternalFeatureModuleController {
@@ -428,6 +429,23 @@ TEST_CASE("An update waits for the jobs of the agent's helpers, and an uninstall
         CHECK_FALSE(agent.runner->isRunning());
         CHECK(agent.updates->installed.empty());
     }
+}
+
+TEST_CASE("An update that can't start is left alone after some tries, until the next day") {
+    Agent agent;
+    agent.updates->canStart = false;
+    agent.controller->checkForUpdate();
+    const auto triesOf = [&](int offers) {
+        const auto before = agent.updates->installed.size();
+        for (int offer = 0; offer < offers; ++offer) {
+            agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"u","NewVersion":"6"})");
+            agent.pass(0);
+        }
+        return agent.updates->installed.size() - before;
+    };
+    CHECK(triesOf(30) == 20);
+    agent.pass(24 * 3'600'000);
+    CHECK(triesOf(1) == 1);
 }
 
 TEST_CASE("The modules' need of a new token reaches the servers") {
