@@ -115,6 +115,8 @@ void RemoteSession::forget(common::ILogger& logger) {
 void RemoteSession::stop(StopType type) {
     push([this, type] {
         if (!_application) return;
+        // One that is on its way to begin anew does not hear of it.
+        _isOver = true;
         // Between two runs there is nobody to take leave of.
         _hasStopped ? end() : _application->stopSession(type);
     });
@@ -142,7 +144,8 @@ void RemoteSession::applicationStopped() {
 void RemoteSession::applicationFinished() {
     _isOver = true;
     push([this] {
-        if (!_isForGood) end();
+        // Whoever has asked for the end may have come first.
+        if (_isOver && !_isForGood) end();
     });
 }
 
@@ -151,6 +154,7 @@ void RemoteSession::applicationReplaced() {
 }
 
 void RemoteSession::applicationRestartNeeded() {
+    if (_isOver) return applicationFinished();
     using namespace std::chrono;
     const auto now = helper::ComponentInfo::Clock::now();
     if (now - _launchedAt > _pace.probation()) _pace.forgetStarts();
