@@ -16,6 +16,9 @@ constexpr char fileInFolder[] = "params.json";
 
 constexpr char sessionIdKey[] = "SessionId";
 
+// A computer that has not restarted by then stays as it is.
+constexpr std::int64_t longestRestartMs = 300'000;
+
 // What the session has to know of the agent that it runs in.
 constexpr const char* copiedKeys[] = {"NoDel",
                                       "InstallationId",
@@ -139,6 +142,11 @@ void RemoteSession::release() {
 void RemoteSession::applicationStopped() {
     _hasStopped = true;
     if (_done) push(std::exchange(_done, {}));
+    push(
+        [this, launchedAt = _launchedAt] {
+            if (launchedAt == _launchedAt) launchAgain();
+        },
+        longestRestartMs);
 }
 
 void RemoteSession::applicationFinished() {
@@ -159,13 +167,14 @@ void RemoteSession::applicationRestartNeeded() {
     const auto now = helper::ComponentInfo::Clock::now();
     if (now - _launchedAt > _pace.probation()) _pace.forgetStarts();
     const auto pause = _pace.isRestartDue() ? 0ms : ceil<milliseconds>(_pace.nextStart() - now);
-    push(
-        [this] {
-            if (_isForGood || !_hasStopped) return;
-            _host.logger.info("Session restart needed.");
-            launch();
-        },
-        pause.count());
+    push([this] { launchAgain(); }, pause.count());
+}
+
+void RemoteSession::launchAgain() {
+    if (_isForGood || !_hasStopped) return;
+    if (_isOver) return end();
+    _host.logger.info("Session restart needed.");
+    launch();
 }
 
 void RemoteSession::push(std::function<void()> task, std::int64_t delayMs) {

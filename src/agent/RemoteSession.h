@@ -59,6 +59,7 @@ private:
     void copyParameters();
     void run();
     void launch();
+    void launchAgain();
     void end();
     void push(std::function<void()> task, std::int64_t delayMs = 0);
 

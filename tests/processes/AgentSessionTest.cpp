@@ -146,6 +146,27 @@ TEST_CASE("A session that begins anew does so at once, however many there were b
     CHECK(reach.client.waitForLog(InstalledAgent::program, "Session restart needed.", "srv"));
 }
 
+TEST_CASE("A computer that a technician restarts stays within reach, also if it does not restart") {
+    const Reach reach;
+    const auto& client = reach.client;
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(reach.shows("devices", "Windows 10"));
+    reach.servers.tell("reach 1 Anna");
+    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+    const auto restart = [&](const std::string& whatComes) {
+        reach.servers.tell("say 1 RebootRequest {}");
+        return Installation::waitFor([&] { return contains(client.play("journal"), whatComes); });
+    };
+    REQUIRE(restart("The machine restarts."));
+    REQUIRE(reach.reaches("After a restart."));
+
+    client.play("set restarts noted");
+    REQUIRE(restart("A program restarts the computer."));
+    // The process checker ends what has 10 seconds to end.
+    CHECK_FALSE(Installation::waitFor([&] { return contains(client.play("services"), " stopped"); },
+                                      std::chrono::seconds(15)));
+}
+
 TEST_CASE("What one technician has not been told, the next one is not told either") {
     const Reach reach;
     REQUIRE(reach.client.waitForExit(reach.client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
