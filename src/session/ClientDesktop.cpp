@@ -1,19 +1,15 @@
 #include "session/ClientDesktop.h"
 
-#include "screen/effects/VisualEffectController.h"
 #include "windows.h"
 
 namespace solvane::service {
 
 ClientDesktop::ClientDesktop(ISessionController& session) : _session(session) {
     _session.addObserver(this);
-    // A killed process may have left the customer without them.
-    const CQDMVisualEffectController leftovers;
 }
 
 ClientDesktop::~ClientDesktop() {
     _session.removeObserver(this);
-    if (_wallpaper) restoreWallpaper();
 }
 
 void ClientDesktop::onSessionControllerToggleWallpaper(bool isShown) {
@@ -31,31 +27,31 @@ bool ClientDesktop::readWallpaper(std::wstring& path) {
 }
 
 bool ClientDesktop::disableWallpaper() {
-    std::wstring current;
-    if (!readWallpaper(current)) return false;
-    wchar_t none[] = L"";
-    if (!SystemParametersInfoW(SPI_SETDESKWALLPAPER, 0, none, SPIF_SENDCHANGE)) {
+    std::wstring before, now;
+    if (!readWallpaper(before)) return false;
+    _effects.Apply(QDMWallpaper);
+    if (!readWallpaper(now) || !now.empty()) {
         _logger.error("Failed to disable wallpaper");
         return false;
     }
-    // The second time there is none to be kept, nor while the screen server has taken it off: that one puts
-    // it back.
-    if (!_wallpaper || !current.empty()) _wallpaper = current;
+    _wasDisabled = true;
+    // The second time there is none any more.
+    _isTakenOff |= !before.empty();
     return true;
 }
 
 bool ClientDesktop::restoreWallpaper() {
-    if (!_wallpaper) {
+    if (!_wasDisabled) {
         _logger.warning("Try to restore wallpaper state without previous modification");
         return false;
     }
-    // The customer may have chosen another one meanwhile.
-    std::wstring current;
-    if (_wallpaper->empty() || (readWallpaper(current) && !current.empty())) return true;
-    if (!SystemParametersInfoW(SPI_SETDESKWALLPAPER, 0, _wallpaper->data(), SPIF_SENDCHANGE)) {
+    _effects.Undo(QDMWallpaper);
+    std::wstring now;
+    if (_isTakenOff && (!readWallpaper(now) || now.empty())) {
         _logger.error("Failed to restore wallpaper");
         return false;
     }
+    _isTakenOff = false;
     return true;
 }
 

@@ -1,15 +1,15 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "common/logging/Logger.h"
+#include "screen/effects/VisualEffectController.h"
 #include "session/ISessionController.h"
 
 namespace solvane::service {
 
 // Takes the wallpaper off the customer's desktop, which makes the picture cheaper, and puts it back: when the
-// technician says so, or at the end of the session.
+// technician says so, or at the end of the session. When this process is killed, the next one puts it back.
 class ClientDesktop final : private ISessionControllerClient {
 public:
     // It must outlive the object.
@@ -26,8 +26,11 @@ private:
 
     ISessionController& _session;
     common::Logger _logger{"ClientDesktop"};
-    // The user's own, once it has been taken off.
-    std::optional<std::wstring> _wallpaper;
+    // Keeps the wallpaper where a killed process can't lose it.
+    const CQDMVisualEffectController _effects;
+    // The technician has asked for it once.
+    bool _wasDisabled = false;
+    bool _isTakenOff = false;
 };
 
 } // namespace solvane::service

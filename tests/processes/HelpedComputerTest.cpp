@@ -126,6 +126,14 @@ TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the 
     session.command("ToggleWallpaper", R"({"show_wallpaper":true})");
     session.command("ToggleWallpaper", R"({"show_wallpaper":false})");
     CHECK(shows(""));
+    // Who has taken it off may be killed.
+    const auto service = session.client.waitForProcess("VeyradeskService.exe");
+    kill(static_cast<pid_t>(service), SIGKILL);
+    CHECK(shows(other));
+    customer::play("say My picture is back.");
+    REQUIRE(session.copies("My picture is back.") == std::pair(1, 1));
+    session.command("ToggleWallpaper", R"({"show_wallpaper":false})");
+    CHECK(shows(""));
 
     // And who is there to count the crashes?
     // The played windows have nothing to report them with.
