@@ -106,7 +106,10 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
 
 void UiController::onSessionControllerSetClipboardText(const std::string& text, bool forcePaste) {
     _logger.debug("Sending Paste request to ui.");
-    send(SetTextClipboardRequest{text, forcePaste});
+    const SetTextClipboardRequest request{text, forcePaste};
+    if (!forcePaste) return send(request);
+    // Once somebody has signed in, the text would land in whatever is in front then.
+    if (!sendIfThere(request)) _logger.warning("There is nobody to paste for");
 }
 
 void UiController::onIpcClientConnected(const std::string& name) {

@@ -88,3 +88,17 @@ TEST_CASE("The technician's input rests whenever there are windows with a questi
         CHECK(pauses == 0);
     }
 }
+
+TEST_CASE("A text is pasted at once or never: later, other windows are in front") {
+    TestSession test;
+    const UiController windows(test.links, *test.session);
+    const auto paste = [&](const char* text, bool isForced) {
+        test.session->notify(&ISessionControllerClient::onSessionControllerSetClipboardText, text, isForced);
+        return std::exchange(test.links.toUi, {}).size();
+    };
+    CHECK(paste("password", true) == 1);
+    // While nobody is signed in, only the clipboard's text can wait.
+    test.links.hasUi = false;
+    CHECK(paste("password", true) == 0);
+    CHECK(paste("copied", false) == 1);
+}
