@@ -172,7 +172,9 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     _logger.info("onSessioncontrollerDone");
     const bool hasKey = hasKeyCredentials();
     if (!hasKey && !_safeStore.getBool("CredentialsStored", false)) return;
-    if (!reason.cleanupNecessary)
+    // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
+    // opened.
+    if (!reason.cleanupNecessary && reason.type != common::AttendedStopReasonType::ForcedSessionTakeover)
         return _logger.info("Reason is not a cleanup reason: %s", common::toString(reason.type));
     if (hasKey) forgetKeyCredentials();
 

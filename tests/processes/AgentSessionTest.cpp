@@ -192,6 +192,32 @@ TEST_CASE("What one technician has not been told, the next one is not told eithe
     for (const auto& event : reach.servers.sessionEvents(2)) CHECK_FALSE(contains(event, "For Anna alone."));
 }
 
+TEST_CASE("The screen that a technician has opened is closed again, also when another one takes over") {
+    const Reach reach;
+    const auto& client = reach.client;
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(customer::sees("link online", customer::Place::Tray));
+    const auto user = onlyWord(client.play("get user"));
+    const auto typed = client.machine().folder() / "typed";
+    std::ofstream(typed) << secret << std::endl;
+    client.play("password " + user + " < " + typed.string());
+    customer::play("store VM\\\\" + user + " '" + secret + "'", customer::Place::Tray);
+    REQUIRE(customer::sees("credentials stored", customer::Place::Tray));
+    const auto isScreen = [&](const std::string& state) {
+        return Installation::waitFor([&] { return contains(client.play("sessions"), state); });
+    };
+    client.play("lock");
+    reach.servers.tell("reach 1 Anna");
+    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+    REQUIRE(isScreen("active"));
+    reach.servers.tell("reach 1 Ben");
+    reach.servers.tell("take-over 2");
+    REQUIRE(reach.shows("customers", "2 picked up by Ben"));
+    CHECK(isScreen("active"));
+    reach.servers.tell("end 2");
+    CHECK(isScreen("locked"));
+}
+
 TEST_CASE("The tray is asked for a proxy's password, before a session and for it") {
     const auto proxy = startSquid("basic");
     const Reach reach(&proxy);
