@@ -118,6 +118,13 @@ TEST_CASE("Visual effects come back as they were, even those of a killed process
         controller.Apply(QDMWallpaper);
         CHECK(platform::setting("wallpaper").empty());
         REQUIRE(platform::setSetting("wallpaper", other));
+        // It can be switched off like the first one.
+        controller.Apply(QDMWallpaper);
+        CHECK(platform::setting("wallpaper").empty());
+        controller.Undo(QDMWallpaper);
+        CHECK(platform::setting("wallpaper") == other);
+        controller.Apply(QDMWallpaper);
+        REQUIRE(platform::setSetting("wallpaper", picture));
     }
-    CHECK(platform::setting("wallpaper") == other);
+    CHECK(platform::setting("wallpaper") == picture);
 }

@@ -164,9 +164,10 @@ DWORD CQDMVisualEffectController::Apply(DWORD effects) const {
     const AsConsoleUser user;
     for (const auto& property : properties) {
         const auto record = _records.Get(property.record);
-        if (!_mark || !(effects & property.effect) || record.GetString()) continue;
+        if (!_mark || !(effects & property.effect)) continue;
         const auto value = property.read(property);
-        // First the record: this process may be killed at any time.
+        // What is on again has been chosen by the user since the last time. First the record: this process
+        // may be killed at any time.
         if (value == property.off || !record.SetString(value)) continue;
         if (!property.write(property, property.off)) record.Remove();
     }
