@@ -108,6 +108,11 @@ void RemoteSession::end() {
     _events.ended();
 }
 
+void RemoteSession::giveUp() {
+    _application->giveUp();
+    end();
+}
+
 void RemoteSession::forget(common::ILogger& logger) {
     common::SessionStore::remove();
     std::error_code error;
@@ -121,7 +126,7 @@ void RemoteSession::stop(StopType type) {
         // One that is on its way to begin anew does not hear of it.
         _isOver = true;
         // Between two runs there is nobody to take leave of.
-        _hasStopped ? end() : _application->stopSession(type);
+        _hasStopped ? giveUp() : _application->stopSession(type);
     });
 }
 
@@ -162,7 +167,7 @@ void RemoteSession::applicationReplaced() {
 }
 
 void RemoteSession::applicationRestartNeeded() {
-    if (_isOver) return applicationFinished();
+    if (_isOver) return push([this] { launchAgain(); });
     using namespace std::chrono;
     const auto now = helper::ComponentInfo::Clock::now();
     if (now - _launchedAt > _pace.probation()) _pace.forgetStarts();
@@ -172,7 +177,7 @@ void RemoteSession::applicationRestartNeeded() {
 
 void RemoteSession::launchAgain() {
     if (_isForGood || !_hasStopped) return;
-    if (_isOver) return end();
+    if (_isOver) return giveUp();
     _host.logger.info("Session restart needed.");
     launch();
 }

@@ -61,6 +61,8 @@ private:
     void launch();
     void launchAgain();
     void end();
+    // The same where it has stopped to begin anew.
+    void giveUp();
     void push(std::function<void()> task, std::int64_t delayMs = 0);
 
     // IApplicationDelegate

@@ -30,12 +30,14 @@ public:
                     common::ITaskScheduler& scheduler);
     ~LoginController() override;
 
+    // Forgets the key and puts the screen back, unless the next process goes on with the session.
+    void onSessionControllerDone(const common::AttendedStopReason& reason) override;
+
 private:
     using StationState = common::util::WindowStationState;
 
     // ISessionControllerClient
     void onSessionControllerPickedUp() override;
-    void onSessionControllerDone(const common::AttendedStopReason& reason) override;
     void onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) override;
     void onSessionControllerInjectV4Credentials() override;
 

@@ -54,6 +54,12 @@ public:
     void onLocalSocketMessage(const std::string& error) override;
     // For the agent, which hears of the end through its delegate.
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
+    // It has stopped to begin anew, and another technician comes instead: he must not find what was kept for
+    // the sign-in.
+    void giveUp() {
+        _loginController.onSessionControllerDone(
+            StopReason(common::AttendedStopReasonType::ForcedSessionTakeover));
+    }
 
     // IApplicationDelegate, for the remote control.
     void sendMessage(helper::ApplicationType from, helper::ApplicationType to,

@@ -6,6 +6,7 @@
 
 #include "agent/RemoteSession.h"
 #include "common/params/ComputerParams.h"
+#include "platform/state/Settings.h"
 #include "support/LogLines.h"
 #include "support/TestPlatform.h"
 #include "system/SafeStoreWin.h"
@@ -31,6 +32,9 @@ TEST_CASE("A session that is to end does so once, also where it was about to beg
                           {[&] { ++starts; }, [] {}, [&] { ++ends; }, [] {}});
     REQUIRE(session.start());
     REQUIRE(platform.runUntil([&] { return starts == 1; }));
+    // The technician can sign in. The agent keeps more there.
+    store.setValue("Username", "anna");
+    store.setBool("VDKV4CredentialsStored", true);
 
     SECTION("it is about to begin anew") {
         session.stop(StopType::RcFailed);
@@ -39,12 +43,18 @@ TEST_CASE("A session that is to end does so once, also where it was about to beg
         session.stop(StopType::CustomerClose);
         REQUIRE(platform.runUntil([&] { return log.count("disconnected, session done") > 0; }));
     }
+    SECTION("it waits for a restart of the computer that does not come") {
+        REQUIRE(platform::setSetting("restarts", "noted"));
+        session.stop(StopType::AgentRebootRequest);
+        REQUIRE(platform.runUntil([&] { return log.count("over and out") > 0; }));
+    }
     session.stop(StopType::ForcedSessionTakeover);
     CHECK(platform.runUntil([&] { return ends > 0; }));
     platform.runUntil([] { return false; }, std::chrono::seconds(1));
     CHECK(ends == 1);
     CHECK(log.count("Session restart needed.") == 0);
     CHECK_FALSE(RemoteSession::hasParameters());
+    CHECK_FALSE(store.hasValue("VDKV4CredentialsStored"));
     session.stopForGood(StopType::Normal, [] {});
     session.release();
 }
