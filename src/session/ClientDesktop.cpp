@@ -6,6 +6,8 @@ namespace solvane::service {
 
 ClientDesktop::ClientDesktop(ISessionController& session) : _session(session) {
     _session.addObserver(this);
+    // A killed process may have left the customer without one.
+    const CQDMVisualEffectController leftovers;
 }
 
 ClientDesktop::~ClientDesktop() {
@@ -29,23 +31,24 @@ bool ClientDesktop::readWallpaper(std::wstring& path) {
 bool ClientDesktop::disableWallpaper() {
     std::wstring before, now;
     if (!readWallpaper(before)) return false;
-    _effects.Apply(QDMWallpaper);
+    if (!_effects) _effects.emplace();
+    _effects->Apply(QDMWallpaper);
     if (!readWallpaper(now) || !now.empty()) {
+        _effects.reset();
         _logger.error("Failed to disable wallpaper");
         return false;
     }
-    _wasDisabled = true;
     // The second time there is none any more.
     _isTakenOff |= !before.empty();
     return true;
 }
 
 bool ClientDesktop::restoreWallpaper() {
-    if (!_wasDisabled) {
+    if (!_effects) {
         _logger.warning("Try to restore wallpaper state without previous modification");
         return false;
     }
-    _effects.Undo(QDMWallpaper);
+    _effects->Undo(QDMWallpaper);
     std::wstring now;
     if (_isTakenOff && (!readWallpaper(now) || now.empty())) {
         _logger.error("Failed to restore wallpaper");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "common/logging/Logger.h"
@@ -26,10 +27,9 @@ private:
 
     ISessionController& _session;
     common::Logger _logger{"ClientDesktop"};
-    // Keeps the wallpaper where a killed process can't lose it.
-    const CQDMVisualEffectController _effects;
-    // The technician has asked for it once.
-    bool _wasDisabled = false;
+    // Keeps the wallpaper where a killed process can't lose it. Only once the technician has taken it off: a
+    // computer has one at a time, and another session may need it.
+    std::optional<CQDMVisualEffectController> _effects;
     bool _isTakenOff = false;
 };
 
