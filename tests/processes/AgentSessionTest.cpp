@@ -210,6 +210,13 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     reach.servers.tell("reach 1 Anna");
     REQUIRE(reach.shows("customers", "1 picked up by Anna"));
     REQUIRE(isScreen("active"));
+    SECTION("from a running session") {}
+    SECTION("from one that waits for a restart which does not come") {
+        client.play("set restarts noted");
+        reach.servers.tell("say 1 RebootRequest {}");
+        REQUIRE(Installation::waitFor(
+            [&] { return contains(client.play("journal"), "A program restarts the computer."); }));
+    }
     reach.servers.tell("reach 1 Ben");
     reach.servers.tell("take-over 2");
     REQUIRE(reach.shows("customers", "2 picked up by Ben"));
