@@ -4,7 +4,7 @@
 #include <memory>
 #include <mutex>
 
-// A callable that the owner replaces on one thread while the Qt thread calls it. Replacing waits for a
+// A callable that the owner replaces on one thread while a Qt thread calls it. Replacing waits for a
 // running call, so that whatever the old one refers to may go afterwards; a call may also replace itself.
 template <typename... Arguments>
 class Handler {

@@ -6,7 +6,7 @@
 
 #include "common/tasks/ITaskQueue.h"
 
-// The way back from the Qt thread to an owner on the main thread: calls run there as tasks, in their order,
+// The way back from a Qt thread to an owner on the main thread: calls run there as tasks, in their order,
 // until the owner ends them, as it must before it goes. A copy is the same way.
 class OwnerCalls {
 public:

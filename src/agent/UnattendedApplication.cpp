@@ -158,7 +158,7 @@ void UnattendedApplication::makeLink(std::unique_ptr<common::IConnectionControll
     _link->setDelegate(this);
 }
 
-// Called on the Qt thread.
+// Called on a Qt thread.
 void UnattendedApplication::answerProxies() {
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         push([this, proxy] {

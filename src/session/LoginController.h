@@ -16,9 +16,8 @@ namespace solvane::service {
 
 // Lets the technician work on a computer that is locked, or where nobody is signed in. There are two ways:
 //
-// - The agent has stored the user's credentials. The tools program uses them when the session is picked up,
-// and
-//   puts the screen back after the session.
+// - The agent has stored the user's credentials. The tools program uses them when the session is picked up
+//   and puts the screen back after it.
 // - The technician's side sends a key to the credentials. They sign in when the technician asks for it, while
 //   the library that knows them is at the logon screen.
 //

@@ -100,7 +100,7 @@ void ServiceApplication::setProxyHandlers() {
         [this](const std::string&, std::uint16_t, const std::string& user, const std::string& password) {
             _connectivity->SetProxyCredentials(user, password);
         });
-    // Called on the Qt thread.
+    // Called on a Qt thread.
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         _taskQueue->push([this, proxy](bool&, std::uint32_t) {
             // It asks by itself.
