@@ -99,7 +99,7 @@ void RemoteSession::end() {
     _host.logger.info("Session ended, cleanup session related configs.");
     _isOver = false;
     // Nor does what was planned for it begin.
-    _hasStopped = false;
+    ++_plan;
     _application.reset();
     _params.reset();
     _host.logger.setSessionId({});
@@ -147,19 +147,13 @@ void RemoteSession::release() {
 void RemoteSession::applicationStopped() {
     _hasStopped = true;
     if (_done) push(std::exchange(_done, {}));
-    push(
-        [this, launchedAt = _launchedAt] {
-            if (launchedAt == _launchedAt) launchAgain();
-        },
-        longestRestartMs);
+    // The computer may be about to restart. Whoever takes the session over does not wait for that.
+    plan([this] { launchAgain(); }, _isOver ? 0 : longestRestartMs);
 }
 
 void RemoteSession::applicationFinished() {
     _isOver = true;
-    push([this] {
-        // Whoever has asked for the end may have come first.
-        if (_isOver && !_isForGood) end();
-    });
+    plan([this] { end(); });
 }
 
 void RemoteSession::applicationReplaced() {
@@ -167,19 +161,25 @@ void RemoteSession::applicationReplaced() {
 }
 
 void RemoteSession::applicationRestartNeeded() {
-    if (_isOver) return push([this] { launchAgain(); });
     using namespace std::chrono;
     const auto now = helper::ComponentInfo::Clock::now();
     if (now - _launchedAt > _pace.probation()) _pace.forgetStarts();
-    const auto pause = _pace.isRestartDue() ? 0ms : ceil<milliseconds>(_pace.nextStart() - now);
-    push([this] { launchAgain(); }, pause.count());
+    const auto pause = _isOver || _pace.isRestartDue() ? 0ms : ceil<milliseconds>(_pace.nextStart() - now);
+    plan([this] { launchAgain(); }, pause.count());
 }
 
 void RemoteSession::launchAgain() {
-    if (_isForGood || !_hasStopped) return;
     if (_isOver) return giveUp();
     _host.logger.info("Session restart needed.");
     launch();
+}
+
+void RemoteSession::plan(std::function<void()> step, std::int64_t delayMs) {
+    push(
+        [this, plan = ++_plan, step = std::move(step)] {
+            if (plan == _plan && !_isForGood) step();
+        },
+        delayMs);
 }
 
 void RemoteSession::push(std::function<void()> task, std::int64_t delayMs) {

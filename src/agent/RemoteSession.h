@@ -63,6 +63,8 @@ private:
     void end();
     // The same where it has stopped to begin anew.
     void giveUp();
+    // What becomes of a session that has stopped. It takes the place of what was planned before.
+    void plan(std::function<void()> step, std::int64_t delayMs = 0);
     void push(std::function<void()> task, std::int64_t delayMs = 0);
 
     // IApplicationDelegate
@@ -80,6 +82,8 @@ private:
     // Nobody goes on with it, also if the agent ends before it has come to that.
     bool _isOver = false;
     bool _isForGood = false;
+    // The number of the one that counts.
+    int _plan = 0;
     std::function<void()> _done;
     // One that ends at once, again and again, is not to keep the servers busy.
     helper::ComponentInfo _pace{helper::ApplicationType::Attended};

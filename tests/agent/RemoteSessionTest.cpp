@@ -43,6 +43,10 @@ TEST_CASE("A session that is to end does so once, also where it was about to beg
         session.stop(StopType::CustomerClose);
         REQUIRE(platform.runUntil([&] { return log.count("disconnected, session done") > 0; }));
     }
+    SECTION("it is about to restart a computer that does not restart") {
+        REQUIRE(platform::setSetting("restarts", "noted"));
+        session.stop(StopType::AgentRebootRequest);
+    }
     SECTION("it waits for a restart of the computer that does not come") {
         REQUIRE(platform::setSetting("restarts", "noted"));
         session.stop(StopType::AgentRebootRequest);
