@@ -43,6 +43,16 @@ struct Reach {
     bool shows(const std::string& question, const std::string& part) const {
         return Installation::waitFor([&] { return contains(servers.tell(question), part); });
     }
+    // The person in front of it lets technicians sign in.
+    void storeCredentials(const std::string& password) const {
+        const auto user = onlyWord(client.play("get user"));
+        const auto typed = client.machine().folder() / "typed";
+        std::ofstream(typed) << password << std::endl;
+        client.play("password " + user + " < " + typed.string());
+        std::filesystem::remove(typed);
+        customer::play("store VM\\\\" + user + " '" + password + "'", customer::Place::Tray);
+        REQUIRE(customer::sees("credentials stored", customer::Place::Tray));
+    }
     // What the technician writes is read by whoever sits there.
     bool reaches(const std::string& line) const {
         servers.tell("chat 1 " + line);
@@ -61,13 +71,7 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     const auto& client = reach.client;
     REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
     REQUIRE(customer::sees("link online", customer::Place::Tray));
-    const auto user = onlyWord(client.play("get user"));
-    const auto typed = client.machine().folder() / "typed";
-    std::ofstream(typed) << secret << std::endl;
-    client.play("password " + user + " < " + typed.string());
-    std::filesystem::remove(typed);
-    customer::play("store VM\\\\" + user + " '" + secret + "'", customer::Place::Tray);
-    REQUIRE(customer::sees("credentials stored", customer::Place::Tray));
+    reach.storeCredentials(secret);
     const SecretSearch password(secret);
 
     client.play("set sign-in-at-start no");
@@ -197,12 +201,8 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     const auto& client = reach.client;
     REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
     REQUIRE(customer::sees("link online", customer::Place::Tray));
-    const auto user = onlyWord(client.play("get user"));
-    const auto typed = client.machine().folder() / "typed";
-    std::ofstream(typed) << secret << std::endl;
-    client.play("password " + user + " < " + typed.string());
-    customer::play("store VM\\\\" + user + " '" + secret + "'", customer::Place::Tray);
-    REQUIRE(customer::sees("credentials stored", customer::Place::Tray));
+    // Not the one that another test looks for in the whole computer's command lines.
+    reach.storeCredentials("geheim");
     const auto isScreen = [&](const std::string& state) {
         return Installation::waitFor([&] { return contains(client.play("sessions"), state); });
     };
