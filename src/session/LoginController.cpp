@@ -174,7 +174,8 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     if (!hasKey && !_safeStore.getBool("CredentialsStored", false)) return;
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.
-    if (!reason.cleanupNecessary && reason.type != common::AttendedStopReasonType::ForcedSessionTakeover)
+    const bool isTakenOver = reason.type == common::AttendedStopReasonType::ForcedSessionTakeover;
+    if (!reason.cleanupNecessary && !isTakenOver)
         return _logger.info("Reason is not a cleanup reason: %s", common::toString(reason.type));
     if (hasKey) forgetKeyCredentials();
 
@@ -187,7 +188,8 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
                                toString(found));
     }
     _params.setBool(sessionEndedKey, true);
-    restoreStation(found);
+    // A sign-out would end the agent under the session that is about to begin.
+    restoreStation(isTakenOver ? StationState::Lock : found);
 }
 
 void LoginController::restoreStation(StationState state) {

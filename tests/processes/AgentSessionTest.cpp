@@ -206,12 +206,24 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     const auto isScreen = [&](const std::string& state) {
         return Installation::waitFor([&] { return contains(client.play("sessions"), state); });
     };
-    client.play("lock");
-    reach.servers.tell("reach 1 Anna");
-    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
-    REQUIRE(isScreen("active"));
-    SECTION("from a running session") {}
+    const auto open = [&] {
+        reach.servers.tell("reach 1 Anna");
+        REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+        REQUIRE(isScreen("active"));
+    };
+    SECTION("from a running session") {
+        client.play("lock");
+        open();
+    }
+    SECTION("where nobody was signed in") {
+        client.play("set sign-in-at-start no");
+        client.play("restart");
+        REQUIRE(reach.shows("devices", "locked"));
+        open();
+    }
     SECTION("from one that waits for a restart which does not come") {
+        client.play("lock");
+        open();
         client.play("set restarts noted");
         reach.servers.tell("say 1 RebootRequest {}");
         REQUIRE(Installation::waitFor(
