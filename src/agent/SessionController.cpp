@@ -187,6 +187,8 @@ void SessionController::onProxyAuthenticationRequired(const std::string& proxy) 
 void SessionController::onProxyPassword(const ProxyPasswordResponse& answer) {
     if (answer.username.empty() || answer.password.empty()) {
         _logger.info("Customer canceled proxy credentials dialog.");
+        // The question stays open when the link finds another way, and a technician may be here by now.
+        if (_isAuthenticated) return;
         return stop(StopType::CustomerCancelledProxyAuthentication);
     }
     _connectionController->setProxyCredentials(answer.username, answer.password);

@@ -269,6 +269,19 @@ TEST_CASE("A tray that comes while the servers look at the token hears that they
     CHECK(agent.tray.state == FakeTray::State::Online);
 }
 
+TEST_CASE("Whoever closes the question for a proxy's password ends no link that has found another way") {
+    const bool hasOtherWay = GENERATE(false, true);
+    Agent agent;
+    agent.servers->onProxyAuthenticationRequired("proxy:3128");
+    if (hasOtherWay) {
+        agent.connect();
+        agent.say(accepted);
+    }
+    agent.hear(interprocess::ipcmessages::ProxyPasswordResponse{{}, {}, {}, true},
+               ApplicationType::UnattendedUi);
+    CHECK(agent.controller->isStopping() != hasOtherWay);
+}
+
 TEST_CASE("The agent notices servers that have fallen silent, and floods nobody") {
     Agent agent;
     agent.params.setValue("HeartbeatPeriodInMs", GENERATE("0", "soon", "-5"));
