@@ -157,6 +157,8 @@ TEST_CASE("what happens to the session arrives as events") {
         {WM_ENDSESSION, 0, ENDSESSION_CLOSEAPP, {"ShutdownCancelled"}, "ENDSESSION_CLOSEAPP received!"},
         {WM_ENDSESSION, 1, ENDSESSION_CLOSEAPP, {"EndSession"}, "ENDSESSION_CLOSEAPP received!"},
         {WM_ENDSESSION, 1, 0, {"EndSession"}, "End Session msg received: 0"},
+        {WM_ENDSESSION, 0, 0, {}, "End Session msg received: 0"},
+        {WM_ENDSESSION, 0, ENDSESSION_LOGOFF, {}, "End Session msg received: 2147483648"},
     }));
     setenv(platform::identityVariable.data(), toText(platform::systemIdentity(session)).c_str(), 1);
     const TestMachine machine;

@@ -154,6 +154,8 @@ void TaskSchedulerWin::onMessage(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 void TaskSchedulerWin::onEndSession(bool isEnding, DWORD flags) {
+    // An open document, for instance, has called it off. Only who was to be closed has prepared for it.
+    if (!isEnding && flags != ENDSESSION_CLOSEAPP) return;
     if (flags == ENDSESSION_LOGOFF) {
         post(SessionChangeEvent::SignedOut);
         endLoop();
