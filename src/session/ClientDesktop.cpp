@@ -29,32 +29,35 @@ bool ClientDesktop::readWallpaper(std::wstring& path) {
 }
 
 bool ClientDesktop::disableWallpaper() {
-    std::wstring before, now;
-    if (!readWallpaper(before)) return false;
-    if (!_effects) _effects.emplace();
-    _effects->Apply(QDMWallpaper);
-    if (!readWallpaper(now) || !now.empty()) {
-        _effects.reset();
-        _logger.error("Failed to disable wallpaper");
-        return false;
-    }
+    std::wstring path;
+    if (!readWallpaper(path)) return false;
     // The second time there is none any more.
-    _isTakenOff |= !before.empty();
+    if (!path.empty()) {
+        _effects.emplace();
+        _effects->Apply(QDMWallpaper);
+        if (!readWallpaper(path) || !path.empty()) {
+            _effects.reset();
+            _logger.error("Failed to disable wallpaper");
+            return false;
+        }
+    }
+    _wasDisabled = true;
     return true;
 }
 
 bool ClientDesktop::restoreWallpaper() {
-    if (!_effects) {
+    if (!_wasDisabled) {
         _logger.warning("Try to restore wallpaper state without previous modification");
         return false;
     }
+    if (!_effects) return true;
     _effects->Undo(QDMWallpaper);
-    std::wstring now;
-    if (_isTakenOff && (!readWallpaper(now) || now.empty())) {
+    std::wstring path;
+    if (!readWallpaper(path) || path.empty()) {
         _logger.error("Failed to restore wallpaper");
         return false;
     }
-    _isTakenOff = false;
+    _effects.reset();
     return true;
 }
 

@@ -27,10 +27,11 @@ private:
 
     ISessionController& _session;
     common::Logger _logger{"ClientDesktop"};
-    // Keeps the wallpaper where a killed process can't lose it. Only once the technician has taken it off: a
+    // Keeps the wallpaper where a killed process can't lose it. Only while this session has taken it off: a
     // computer has one at a time, and another session may need it.
     std::optional<CQDMVisualEffectController> _effects;
-    bool _isTakenOff = false;
+    // The technician has asked for it once.
+    bool _wasDisabled = false;
 };
 
 } // namespace solvane::service

@@ -19,10 +19,19 @@ TEST_CASE("A technician can take the wallpaper off while another one has the sam
     const auto picture = (test.machine.folder() / "beach.png").string();
     std::ofstream{picture};
     REQUIRE(platform::setSetting("wallpaper", picture));
-    const auto show = [&](bool isShown) {
-        test.session->notify(&ISessionControllerClient::onSessionControllerToggleWallpaper, isShown);
+    const auto show = [](SessionController& session, bool isShown) {
+        session.notify(&ISessionControllerClient::onSessionControllerToggleWallpaper, isShown);
         return platform::setting("wallpaper");
     };
-    CHECK(show(false).empty());
-    CHECK(show(true) == picture);
+    CHECK(show(*test.session, false).empty());
+    CHECK(show(*test.session, true) == picture);
+
+    // Also after the other one has done so, and after both.
+    CHECK(show(*other, false).empty());
+    CHECK(show(*other, true) == picture);
+    CHECK(show(*test.session, false).empty());
+    CHECK(show(*other, false).empty());
+    CHECK(show(*test.session, true) == picture);
+    CHECK(show(*other, false).empty());
+    CHECK(show(*other, true) == picture);
 }
