@@ -1,10 +1,11 @@
 // The talk with the customer, and what has happened in between.
 import {addPanel, make} from "./panels.js";
 import {act, keepApart, me, shortName, watch} from "./sessions.js";
+import {onKey} from "./shortcuts.js";
 
 const {body, show: showPanel} = addPanel("side", "chat", "Chat");
 const lines = make("ol", {class: "lines", "aria-live": "polite"});
-const input = make("textarea", {rows: 1, "aria-label": "Message", "aria-keyshortcuts": "c"});
+const input = make("textarea", {rows: 1, "aria-label": "Message"});
 body.append(lines, input);
 keepApart(input);
 
@@ -65,8 +66,4 @@ input.onkeydown = async event => {
     if (!await act("chat", text)) input.value = text;
 };
 
-document.addEventListener("keydown", event => {
-    if (event.key !== "c" || event.ctrlKey || event.metaKey || event.target !== document.body || input.disabled) return;
-    event.preventDefault();
-    input.focus();
-});
+onKey("c", input, () => input.focus());

@@ -9,8 +9,10 @@ const theirs = make("pre", {tabindex: 0, "aria-label": "The customer's clipboard
 const copy = make("button", {onclick: () => navigator.clipboard.writeText(theirs.textContent).catch(complain)}, "Copy");
 
 const ours = make("textarea", {rows: 5, placeholder: "A text to paste there", "aria-label": "Text for the customer's clipboard"});
-const give = make("button", {class: "primary", onclick: async () => await act("clipboard", ours.value) && (ours.value = "")},
-                  "Put it into the customer's clipboard");
+const give = make("button", {class: "primary", onclick: async () => {
+    // Empty after the first click of two.
+    if (ours.value && await share() && await act("clipboard", ours.value)) ours.value = "";
+}}, "Put it into the customer's clipboard");
 
 panel.body.append(make("label", {class: "choice"}, follow, "Show what the customer copies"), theirs, copy,
                   make("hr"), ours, give);
@@ -23,9 +25,12 @@ onCustomer("ClipboardChanged", session => tellNews(panel, session));
 
 const isShared = session => session.events.findLast(({event_type}) => event_type === "ClipboardSyncToggled")?.event.enabled ?? false;
 
-// Into the program in front. The customer's computer takes texts only while the clipboards are shared.
+// The customer's computer takes texts only then.
+const share = async () => isShared(current()) || await act("clipboards", "on");
+
+// Into the program in front.
 export async function paste(text) {
-    if (isShared(current()) || await act("clipboards", "on")) act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
+    if (await share()) act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
 }
 
 watch(session => {

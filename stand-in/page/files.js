@@ -1,8 +1,9 @@
 // The files that the technician and the customer send each other.
-import {folders, sizeText} from "./folders.js";
+import {folders} from "./folders.js";
 import {addPanel, complain, make} from "./panels.js";
 import {on} from "./service.js";
 import {act, current, me, sessions, shortName, tellNews, watch} from "./sessions.js";
+import {sizeOf} from "./sizes.js";
 
 const panel = addPanel("side", "files", "Files");
 const chooser = make("input", {type: "file", multiple: true, class: "unseen", tabindex: -1, "aria-hidden": "true", onchange: () => {
@@ -123,7 +124,7 @@ function lineOf({name: given, size, facts, done, actions, mood = ""}) {
 function lineOfKnown([guid, file]) {
     // An offer tells whole kilobytes only.
     const exact = progress.get(guid), {done = 0, size = file.size_kib * 1024} = exact ?? {};
-    const length = exact || size ? sizeText(size) : "Less than 1 KB";
+    const length = exact || size ? sizeOf(size) : "Less than 1 KB";
     const isHere = !file.isOurs && ["FileUploaded", "FileDownloadStarted", "FileTransferFinished"].includes(file.stage);
     return lineOf({
         name: file.name, size, facts: `${length} · ${stageTexts[file.stage](file)}`, done: isMoving(file) ? done : undefined,
@@ -137,7 +138,7 @@ function show(session) {
     panel.show(isMine(session) || session && filesOf(session).size > 0);
     if (!session) return;
     const sending = [...leaving].filter(each => each.session === session.number).map(
-        each => lineOf({...each, facts: `${sizeText(each.size)} · Is leaving`, actions: [make("button", {onclick: each.cancel}, "Cancel")]}));
+        each => lineOf({...each, facts: `${sizeOf(each.size)} · Is leaving`, actions: [make("button", {onclick: each.cancel}, "Cancel")]}));
     list.replaceChildren(...sending, ...[...filesOf(session)].reverse().map(lineOfKnown));
 }
 watch(show);

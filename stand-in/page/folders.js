@@ -2,13 +2,7 @@
 import {complain, make} from "./panels.js";
 import {tell} from "./service.js";
 import {current, onCustomer, watch} from "./sessions.js";
-
-const units = ["bytes", "KB", "MB", "GB", "TB"];
-export function sizeText(bytes) {
-    const power = bytes < 1024 ? 0 : Math.min(Math.floor(Math.log2(bytes) / 10), units.length - 1);
-    const number = bytes / 1024 ** power;
-    return `${number.toFixed(power && number < 10 ? 1 : 0)} ${units[power]}`;
-}
+import {sizeOf} from "./sizes.js";
 
 // The customer's computer writes times as its own clock shows them.
 const clock = new Intl.DateTimeFormat("de", {dateStyle: "medium", timeStyle: "short", timeZone: "UTC"});
@@ -107,7 +101,7 @@ function rowOf(session, path, {name, size, modified, isFolder}) {
     const open = () => isFolder ? browse(session, within(path, name)) : send(session, "RequestFile", {path: within(path, name)});
     return make("tr", {class: isFolder ? "folder" : ""},
                 make("td", {}, make("button", {title: isFolder ? name : `Fetch ${name}`, onclick: open}, titleOf(name))),
-                make("td", {}, size < 0 || isFolder ? "" : sizeText(size)),
+                make("td", {}, size < 0 || isFolder ? "" : sizeOf(size)),
                 make("td", {}, modified < 0 ? "" : clock.format(modified * 1000)));
 }
 

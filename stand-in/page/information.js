@@ -1,18 +1,12 @@
 // What the customer's computer is made of, and how busy it is. The client reports for as long as this is in sight.
 import {addPanel, make} from "./panels.js";
 import {current, onCustomer, watch} from "./sessions.js";
+import {sizeOf} from "./sizes.js";
 
 const panel = addPanel("side", "information", "Computer");
 panel.body.classList.add("information");
 
 const shownSeconds = 60;
-
-export function sizeOf(bytes) {
-    const units = ["B", "KB", "MB", "GB", "TB"];
-    const step = bytes < 1 ? 0 : Math.min(Math.floor(Math.log2(bytes) / 10), units.length - 1);
-    const value = bytes / 1024 ** step;
-    return `${value.toFixed(step && value < 100 ? 1 : 0)} ${units[step]}`;
-}
 
 // -- Graphs of the last minute
 

@@ -1,12 +1,17 @@
-// Keys that press buttons while nobody is typing. Each button shows its own; of those that share one, the visible counts.
+// Keys that lead somewhere while nobody is typing. Of places that share one, the visible counts.
 import {make} from "./panels.js";
 
-const buttons = [];
+const places = [];
 
+export function onKey(key, element, go) {
+    places.push({element, go});
+    element.setAttribute("aria-keyshortcuts", key);
+}
+
+// Presses the button, which shows its key.
 export function shortcut(key, button) {
-    buttons.push(button);
+    onKey(key, button, () => button.click());
     button.append(" ", make("kbd", {}, key.toUpperCase()));
-    button.setAttribute("aria-keyshortcuts", key);
     return button;
 }
 
@@ -18,9 +23,9 @@ document.addEventListener("keydown", event => {
     clearTimeout(waiting);
     const isTyping = event.target.matches("input, textarea, select, [contenteditable], video");
     if (isTyping || document.querySelector("dialog[open]") || event.ctrlKey || event.altKey || event.metaKey) return;
-    const isMeant = button => button.getAttribute("aria-keyshortcuts") === event.key.toLowerCase();
-    const button = buttons.find(each => isMeant(each) && !each.disabled && each.checkVisibility());
-    if (!button) return;
+    const isMeant = element => element.getAttribute("aria-keyshortcuts") === event.key.toLowerCase();
+    const place = places.find(({element}) => isMeant(element) && !element.disabled && element.checkVisibility());
+    if (!place) return;
     event.preventDefault();
-    waiting = setTimeout(() => button.click(), pauseMs);
+    waiting = setTimeout(place.go, pauseMs);
 });

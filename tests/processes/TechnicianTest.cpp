@@ -47,13 +47,13 @@ TEST_CASE("A technician helps a customer from the page") {
     shows("applet_version == 5.11.0.2250");
 
     browser.click("[role=tab]", "Clipboard");
-    browser.click("#clipboard input");
-    CHECK(customer::sees("clipboard shared"));
+    // Who gives a text shares the clipboards, and does not take it back with a double click.
+    browser.type("#clipboard textarea", "sudo lpadmin");
+    for (int i = 0; i < 2; ++i) browser.click("#clipboard button", "Put it");
+    CHECK(customer::sees("clipboard sudo lpadmin"));
     customer::play("copy 'Error 0x61011bed'");
     browser.waitFor("document.querySelector('#clipboard pre').innerText == 'Error 0x61011bed'");
-    browser.type("#clipboard textarea", "sudo lpadmin");
-    browser.click("#clipboard button", "Put it");
-    CHECK(customer::sees("clipboard sudo lpadmin"));
+    CHECK(customer::play("look").find("clipboard \n") == std::string::npos);
 
     customer::play("pause");
     shows("has paused sharing the screen");
