@@ -8,7 +8,7 @@
 #include <fstream>
 #include <future>
 #include <mutex>
-#include <thread>
+#include <utility>
 #include <vector>
 
 #include <unistd.h>
@@ -434,22 +434,20 @@ TEST_CASE("Without composition, pictures wait for hidden windows to lie still, b
     REQUIRE(WindowChoice("XTerm").AddFilteredWindows(chosen));
     REQUIRE(screen->SetCaptureScope({chosen, nullptr}) == QDMSuccess);
     REQUIRE(Installation::waitFor(takePicture));
-    // On a busy computer a move may be over before the next picture, and is made again.
-    const auto refusesDuringMove = [&](const std::string& window, const std::string& place) {
+    // A busy computer may look again only when the window lies still. Then it moves on, always to another
+    // place: whoever looks now and then does not see that one has been away.
+    const auto refusesAfterMove = [&](const std::string& window) {
+        const char *place = "60 310", *next = "70 320";
         return Installation::waitFor([&] {
-            start("xdotool search --class " + window + " windowmove 70 320 windowmove " + place);
-            bool isRefused = false;
-            for (int i = 0; i < 50 && !isRefused; ++i) {
-                isRefused = !takePicture();
-                std::this_thread::sleep_for(std::chrono::milliseconds(5));
-            }
-            return isRefused;
+            run("xdotool search --class " + window + " windowmove --sync " + place);
+            std::swap(place, next);
+            return !takePicture();
         });
     };
-    CHECK(refusesDuringMove("Secret", "60 310"));
+    CHECK(refusesAfterMove("Secret"));
     CHECK(Installation::waitFor(takePicture));
     // Also when they have moved away since a picture was refused.
-    CHECK(refusesDuringMove("XTerm", "100 50"));
+    CHECK(refusesAfterMove("XTerm"));
     run("xdotool search --class XTerm windowmove --sync 400 300");
     CHECK(Installation::waitFor(takePicture));
 
