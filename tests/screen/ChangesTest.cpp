@@ -133,7 +133,7 @@ TEST_CASE("A picture costs what has changed since the last one") {
     auto& statistics = viewer.screen().GetStat();
     statistics.Enable();
     std::map<std::wstring, std::uint64_t> costs;
-    // The desktop may still be on its way.
+    // A busy screen may need a moment.
     REQUIRE(Installation::waitFor([&] {
         statistics.GetAndReset();
         const bool isStill = viewer.settle().IsEmpty();

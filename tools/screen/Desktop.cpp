@@ -24,6 +24,7 @@ Desktop::Desktop(const QString& note) : _note(note) {
 }
 
 void Desktop::paintEvent(QPaintEvent*) {
+    _isPainted = true;
     QPainter painter(this);
     if (!_wallpaper.isNull()) {
         // The whole screen, in the picture's own proportions.

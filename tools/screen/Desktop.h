@@ -9,6 +9,8 @@ class Desktop : public QWidget {
 public:
     explicit Desktop(const QString& note);
 
+    bool isPainted() const { return _isPainted; }
+
 private:
     void paintEvent(QPaintEvent*) override;
 
@@ -16,4 +18,5 @@ private:
     // The user's choice, or nothing.
     QPixmap _wallpaper;
     QFileSystemWatcher _changes;
+    bool _isPainted = false;
 };

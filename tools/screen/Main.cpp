@@ -3,13 +3,16 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QScreen>
 #include <QSocketNotifier>
+#include <QThread>
 #include <cstdio>
 #include <stdexcept>
 
 #include "Desktop.h"
 #include "DisplayServer.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/Screen.h"
 #include "platform/state/MachineFolder.h"
 #include "platform/state/Settings.h"
@@ -69,6 +72,23 @@ void setResolution() {
     std::free(xcb_request_check(screen.connection(), change));
 }
 
+// Returns when the desktop can be seen: whoever came earlier would see the whole screen change. A window
+// manager that comes later takes all windows off the screen for a moment.
+void showWhole(Desktop& desktop) {
+    const platform::Screen screen;
+    const auto hasManager = [&] {
+        const auto name = screen.findAtom("_NET_SUPPORTING_WM_CHECK");
+        return !platform::propertyOf(screen, screen.root(), name).empty();
+    };
+    // A screen that lacks one of them is better than none.
+    const QDeadlineTimer end(20000);
+    for (; !desktop.isPainted() && !end.hasExpired(); QThread::msleep(5)) {
+        if (!desktop.isVisible() && hasManager()) desktop.show();
+        QApplication::processEvents();
+    }
+    desktop.show();
+}
+
 int takePicture(int count, char** values, const std::string& file) {
     const DisplayServer screen{platform::setting("display"), platform::setting("display-authority")};
     if (screen.display.empty()) throw std::runtime_error("the machine has no screen");
@@ -96,7 +116,7 @@ int show(int count, char** values, const Wishes& wishes) {
                         "--heighttype", "pixel", "--height", "26"});
     }
     Desktop desktop(QString::fromStdString(wishes.note));
-    desktop.show();
+    showWhole(desktop);
     setScreen(screen);
     std::printf("%s\n", screen.display.c_str());
 
