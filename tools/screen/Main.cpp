@@ -83,7 +83,13 @@ void showWhole(Desktop& desktop) {
     // A screen that lacks one of them is better than none.
     const QDeadlineTimer end(20000);
     for (; !desktop.isPainted() && !end.hasExpired(); QThread::msleep(5)) {
-        if (!desktop.isVisible() && hasManager()) desktop.show();
+        if (desktop.isVisible()) {
+            // A window manager that has just begun loses what it is asked.
+            xcb_map_window(screen.connection(), static_cast<xcb_window_t>(desktop.winId()));
+            xcb_flush(screen.connection());
+        } else if (hasManager()) {
+            desktop.show();
+        }
         QApplication::processEvents();
     }
     desktop.show();
