@@ -126,6 +126,7 @@ TEST_CASE("The icon follows its agent whatever is killed, and keeps what the use
 
     REQUIRE(agent.waitForExit(agent.start(InstalledAgent::program, {"-regsvc"})) == 0u);
     REQUIRE(desk.sees("label: Enter your proxy information. (127.0.0.1:"));
+    REQUIRE(desk.reader.hasFocus("dialog: Veyradesk Remote Support"));
     pressKeys("Tab");
     typeText("anna");
     pressKeys("Tab");
@@ -144,10 +145,13 @@ TEST_CASE("The icon follows its agent whatever is killed, and keeps what the use
 
     desk.tray.choose("Store autologin credentials...");
     REQUIRE(desk.sees("label: Please enter your login information."));
+    REQUIRE(desk.reader.hasFocus("password text: Password:"));
     typeText("wrong");
     pressKeys("Return");
     REQUIRE(desk.sees("label: Login failed with that username and password."));
+    REQUIRE(desk.reader.hasFocus("push button: OK"));
     pressKeys("Return");
+    REQUIRE(desk.reader.hasFocus("password text: Password:"));
     typeText(secret);
     pressKeys("Return");
     REQUIRE(desk.tray.isOffered("Change autologin credentials..."));
@@ -213,7 +217,7 @@ TEST_CASE("A customer begins a session with a key, in the tray of the customer's
     const SecretSearch key("583920174");
     desk.servers.tell("open " + key.secret());
     desk.tray.choose("Join a Session");
-    REQUIRE(desk.sees("label: Enter support key:"));
+    REQUIRE(desk.reader.hasFocus("text: Enter support key:"));
     typeText("58392");
     pressKeys("Return");
     typeText("0174");
@@ -239,6 +243,7 @@ TEST_CASE("Who uninstalls an agent in the tray is rid of it, and of nothing else
     const auto confirm = [&] {
         tray.choose("Uninstall");
         REQUIRE(reader.reads("Are you sure you want to uninstall Veyradesk Remote Support?"));
+        REQUIRE(reader.hasFocus("dialog: Uninstall Veyradesk Remote Support?"));
         pressKeys("Return");
     };
     const auto isLogged = [&](const std::string& text) {

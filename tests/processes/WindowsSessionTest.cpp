@@ -74,6 +74,7 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     reader.start();
 
     CHECK(reader.reads("label: Enter your proxy information. (127.0.0.1:"));
+    REQUIRE(reader.hasFocus("dialog: Veyradesk Remote Support"));
     runOnHost("xdotool key Tab type --delay 5 anna");
     runOnHost("xdotool key Tab type --delay 5 geheim");
     runOnHost("xdotool key Return");
@@ -102,7 +103,7 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     CHECK(reader.reads("label: My printer is asleep."));
     const auto chat = reader.text("label: ");
     const auto pause = [&] {
-        CHECK(reader.reads("text: Enter your message here (focus)"));
+        CHECK(reader.hasFocus("text: Enter your message here"));
         runOnHost("xdotool key Tab Tab space");
     };
     const auto crash = [&] {

@@ -54,10 +54,18 @@ bool ScreenReader::reads(const std::string& text) const {
     return isRead;
 }
 
+// A window manager that has not caught up yet may take the focus away once more.
+bool ScreenReader::hasFocus(const std::string& item) const {
+    return reads(item + " (focus)") && Installation::waitFor([] {
+               const auto window = outputOf("xdotool getwindowfocus 2> /dev/null");
+               return !window.empty() && window == outputOf("xdotool getactivewindow 2> /dev/null");
+           });
+}
+
 // The focus returns to the text with everything that arrives, and with the window's own way to the front.
 void ScreenReader::pressButton(const std::string& name, const std::string& keys) const {
     REQUIRE(reads("push button: " + name));
-    REQUIRE(reads("text: Enter your message here (focus)"));
+    REQUIRE(hasFocus("text: Enter your message here"));
     runOnHost("xdotool key " + keys + " space");
 }
 

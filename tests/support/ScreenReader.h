@@ -18,6 +18,8 @@ public:
     // A line for each thing that can be seen: what it is and what it says.
     std::string text(const std::string& kind = {}) const;
     bool reads(const std::string& text) const;
+    // Whether the keys come to go to such an item, as "text: Username:". Earlier ones would be lost.
+    bool hasFocus(const std::string& item) const;
     // In the customer's chat: the keys go back from the text to this button, once it is there.
     void pressButton(const std::string& name, const std::string& keys) const;
     // The menu that a command of the host opens and goes into: its entries, a line each, such as "About" or
