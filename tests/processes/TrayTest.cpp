@@ -162,7 +162,8 @@ TEST_CASE("The icon follows its agent whatever is killed, and keeps what the use
         agent.waitForProcess(program, before);
         CHECK(desk.tray.isOffered("Status: Online (grey)"));
     }
-    agent.play("kill trayer");
+    agent.play("kill " + std::to_string(agent.waitForProcess("trayer")));
+    REQUIRE(Installation::waitFor([&] { return agent.running("trayer").empty(); }));
     TrayHand::startTray();
     CHECK(desk.tray.isOffered("Status: Online (grey)"));
     agent.play("restart");
