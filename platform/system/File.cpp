@@ -39,7 +39,7 @@ int openOrMake(const std::string& path, int flags) {
 
 bool isPlainFile(int descriptor) {
     struct stat status {};
-    return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink == 1;
+    return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink <= 1;
 }
 
 } // namespace
