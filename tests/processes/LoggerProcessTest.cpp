@@ -3,7 +3,6 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <map>
 #include <numeric>
 #include <set>
@@ -11,6 +10,7 @@
 #include "deployment/Settings.h"
 #include "network/RawServer.h"
 #include "support/Built.h"
+#include "support/Contents.h"
 #include "support/Installation.h"
 #include "support/StandIn.h"
 #include "support/UserProxy.h"
@@ -52,6 +52,16 @@ public:
         REQUIRE(std::system((program + application + numbers + " > /dev/null").c_str()) == 0);
         first += count;
     }
+    // A main process that has reported three events, and stays.
+    unsigned startOwner() const {
+        const auto owner = client.start("TelemetrySender", {"Service", "0", "3", "stay"});
+        REQUIRE(waitForOwnLog(owned));
+        // Whoever kills it earlier kills the last ones too.
+        REQUIRE(Installation::waitFor([&] {
+            return contentsOf(appData / "CachedEvents.log").find(R"("number":2)") != std::string::npos;
+        }));
+        return owner;
+    }
     std::optional<unsigned> end() {
         kill(static_cast<pid_t>(logger), SIGTERM);
         return client.waitForExit(logger, std::chrono::seconds(10));
@@ -91,8 +101,7 @@ public:
         std::string text;
         for (const auto& file : fs::directory_iterator(appData)) {
             if (file.path().filename().string().find("LoggerProcess_") == std::string::npos) continue;
-            std::ifstream content(file.path(), std::ios::binary);
-            text.append(std::istreambuf_iterator<char>(content), {});
+            text += contentsOf(file.path());
         }
         return text;
     }
@@ -247,8 +256,7 @@ TEST_CASE("There is one logger process for an installation, and it ends with its
     test.start();
     CHECK(test.waitForOwnLog("Successfully removed used socket server"));
 
-    const auto owner = test.client.start("TelemetrySender", {"Service", "0", "3", "stay"});
-    REQUIRE(test.waitForOwnLog(owned));
+    const auto owner = test.startOwner();
     CHECK(test.server.events().empty());
     kill(static_cast<pid_t>(owner), SIGKILL);
     CHECK(test.client.waitForExit(test.logger) == 0u);
@@ -258,8 +266,7 @@ TEST_CASE("There is one logger process for an installation, and it ends with its
 TEST_CASE("A logger process takes over from one that is still at its last upload") {
     LoggerTest test;
     test.server.tell("silent");
-    const auto owner = test.client.start("TelemetrySender", {"Service", "0", "3", "stay"});
-    REQUIRE(test.waitForOwnLog(owned));
+    const auto owner = test.startOwner();
     kill(static_cast<pid_t>(owner), SIGKILL);
     REQUIRE(test.waitForOwnLog("Owner process died, time to quit."));
 
