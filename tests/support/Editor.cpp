@@ -16,10 +16,12 @@ std::FILE* start(Editor::Kind kind, const std::filesystem::path& file) {
                                    name + "'"
                              : "env HOME=" + file.parent_path().string() +
                                    " QT_QPA_PLATFORM=xcb featherpad --standalone " + name;
-    // It ends with its standard input, which nobody writes to.
-    return popen(
-        ("exec 2> /dev/null; " + command + " < /dev/null > /dev/null & read end; kill $!; wait").c_str(),
-        "we");
+    // It ends with the pipe. The system's plain shell now and then waits for ever for a program that has
+    // ended.
+    std::FILE* const shell = popen("exec bash 2> /dev/null", "we");
+    std::fprintf(shell, "%s < /dev/null > /dev/null & read end; kill $!; wait\n", command.c_str());
+    std::fflush(shell);
+    return shell;
 }
 
 } // namespace
