@@ -411,9 +411,11 @@ TEST_CASE("A technician sees how busy the customer's computer is, while the view
     const auto place = row + "[0].getBoundingClientRect().top";
     const auto before = browser.waitFor(place);
     const ForkedProcess busier([](const auto&) { return beBusy("busier", 4); });
-    const auto load = "parseFloat(document.querySelector('.processes tr[data-pid=\"" +
-                      std::to_string(busier.id()) + "\"]').cells[2].innerText)";
-    browser.waitFor(load + " > 1.2 * parseFloat(" + row + "[2].innerText)");
+    // Under its name: the page may have seen the process before it had that, and keeps both in their place.
+    browser.waitFor(
+        "parseFloat(document.querySelector('.processes tr[title=busier]').cells[2].innerText) > "
+        "1.2 * parseFloat(" +
+        row + "[2].innerText)");
     CHECK(browser.waitFor(place) == before);
     browser.click("#processor-now");
     CHECK_NOTHROW(browser.waitFor(isAbove(busier)));
