@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <catch2/catch.hpp>
+#include <chrono>
+#include <thread>
 
 #include "support/Browser.h"
 #include "support/Customer.h"
@@ -39,6 +41,13 @@ TEST_CASE("A technician helps a customer from the page") {
     shows("With you");
     CHECK(customer::sees("system RemoteControlConnected Alex"));
 
+    // A key leads to the chat, but not the beginning of what is meant for the customer's screen.
+    const std::string isInChat = "document.activeElement.matches('#chat textarea')";
+    press("cx");
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    CHECK(browser.waitFor("String(" + isInChat + ")") == "\"false\"");
+    press("c");
+    CHECK_NOTHROW(browser.waitFor(isInChat));
     browser.type("#chat textarea", "How can I help?\n");
     CHECK(customer::sees("chat Alex: How can I help?"));
     customer::play("say 'My printer is asleep.'");
