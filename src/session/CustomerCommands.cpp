@@ -11,6 +11,12 @@ using namespace messagecomposer;
 using Event = ISessionController::Event;
 using Client = ISessionControllerClient;
 
+bool IncomingMessages::mayChangeComputer(const char* command) const {
+    if (!_params.isTechnicianKeptOut()) return true;
+    _logger.warning("%s is refused: the customer has declined remote control, or has paused it", command);
+    return false;
+}
+
 void IncomingMessages::addCustomerCommands() {
     using namespace customercommands;
     auto& commands = _customerCommands;
@@ -29,6 +35,7 @@ void IncomingMessages::addCustomerCommands() {
     commands.on<StopSystemInfoPolling>(
         [this](const StopSystemInfoPolling&) { _session.post(Event::ReceiveStopSystemInfoPolling); });
     commands.on<ServiceModeRequest>([this](const ServiceModeRequest& request) {
+        if (!mayChangeComputer("Service mode")) return _session.sendServiceStatus(ElevationFailed{true});
         _session.notify(&Client::onSessionControllerServiceModeRequest,
                         flatbuffers::GetCstring(request.username()),
                         flatbuffers::GetCstring(request.password()));
@@ -44,6 +51,7 @@ void IncomingMessages::addCustomerCommands() {
     });
     commands.on<InjectVDKV4Credentials>([this](const InjectVDKV4Credentials&) {
         _logger.debug("Inject vdkv4 credentials arrived");
+        if (!mayChangeComputer("A sign-in")) return;
         _session.notify(&Client::onSessionControllerInjectV4Credentials);
     });
     commands.on<SetBlankScreen>([this](const SetBlankScreen& command) {
@@ -51,6 +59,9 @@ void IncomingMessages::addCustomerCommands() {
                                         : &Client::onSessionControllerStopScreenBlanking);
     });
     commands.on<ToggleWallpaper>([this](const ToggleWallpaper& command) {
+        // It may always come back.
+        if (!command.show_wallpaper() && !mayChangeComputer("Taking off the wallpaper"))
+            return _session.sendWallpaperResult(false);
         _session.notify(&Client::onSessionControllerToggleWallpaper, command.show_wallpaper());
     });
 }

@@ -38,7 +38,7 @@ void IncomingMessages::addPayloads() {
     });
     _payloads.on<RebootRequest>([this](const RebootRequest& request) {
         const auto mode = request.mode();
-        if (mode == RebootMode::Normal || mode == RebootMode::Forced)
+        if ((mode == RebootMode::Normal || mode == RebootMode::Forced) && mayChangeComputer("A restart"))
             _session.notify(&ISessionControllerClient::onSessionControllerRebootRequest,
                             static_cast<int>(mode));
     });

@@ -49,6 +49,8 @@ private:
                 const Context&... context);
 
     // CustomerCommands.cpp
+    // False for what changes the customer's computer against his will.
+    bool mayChangeComputer(const char* command) const;
     void addCustomerCommands();
     void addFileBrowserCommands();
 

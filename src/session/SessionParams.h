@@ -51,6 +51,8 @@ public:
     virtual void setAgentScreenShareStarted(bool value) = 0;
     virtual bool getCustomerPausedScreenSharing() const = 0;
     virtual void setCustomerPausedScreenSharing(bool value) = 0;
+    // The customer has said no to remote control, or has paused it.
+    virtual bool isTechnicianKeptOut() const = 0;
     // The customer's last answer.
     virtual bool isFileBrowserGranted() const = 0;
     virtual void setFileBrowserGranted(bool value) = 0;
@@ -103,6 +105,7 @@ public:
     void setCustomerPausedScreenSharing(bool value) override {
         _params.setBool("CustomerPausedScreenSharing", value);
     }
+    bool isTechnicianKeptOut() const override;
     bool isFileBrowserGranted() const override { return flag(fileBrowserGrantedKey); }
     void setFileBrowserGranted(bool value) override { _params.setBool(fileBrowserGrantedKey, value); }
     bool isPremium() const override { return flag("Premium"); }

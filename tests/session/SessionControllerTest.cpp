@@ -4,6 +4,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "remote-control/ScreenPermission.h"
 #include "session/TestSession.h"
 #include "support/LogCapture.h"
 
@@ -318,6 +319,49 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     test.session->remoteControlPermissionAnswer(false, false);
     reconnect();
     CHECK(test.takeAnswers() == "");
+}
+
+TEST_CASE("Who has said no, or has paused, keeps the computer as it is") {
+    using namespace SolvaneProtocol;
+    struct Computer final : ISessionControllerClient {
+        explicit Computer(ISessionController& session) : session(session) { session.addObserver(this); }
+        ~Computer() override { session.removeObserver(this); }
+        void onSessionControllerRebootRequest(int) override { changes += "restart "; }
+        void onSessionControllerServiceModeRequest(const std::string&, const std::string&) override {
+            changes += "elevate ";
+        }
+        void onSessionControllerInjectV4Credentials() override { changes += "sign-in "; }
+        void onSessionControllerToggleWallpaper(bool isShown) override {
+            changes += isShown ? "wallpaper " : "no-wallpaper ";
+        }
+
+        ISessionController& session;
+        std::string changes;
+    };
+    TestSession test;
+    Computer computer(*test.session);
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    const auto tryAll = [&] {
+        const auto send = [&](auto create) {
+            Builder builder;
+            test.receive(command(builder, create(builder)));
+        };
+        Builder builder;
+        test.receive(finish(builder, CreateRebootRequest(builder, RebootMode::Forced)));
+        send([](auto& builder) { return commands::CreateServiceModeRequest(builder); });
+        send([](auto& builder) { return commands::CreateInjectVDKV4Credentials(builder); });
+        send([](auto& builder) { return commands::CreateToggleWallpaper(builder, false); });
+        send([](auto& builder) { return commands::CreateToggleWallpaper(builder, true); });
+        return std::exchange(computer.changes, {});
+    };
+    const std::string all = "restart elevate sign-in no-wallpaper wallpaper ";
+    CHECK(tryAll() == all);
+    const auto* const key = GENERATE(rc::ScreenPermission::declinedKey, rc::ScreenPermission::pausedKey);
+    test.values.setBool(key, true);
+    CHECK(tryAll() == "wallpaper ");
+    test.values.setBool(key, false);
+    CHECK(tryAll() == all);
 }
 
 TEST_CASE("Reports about the computer go out only while a technician helps") {
