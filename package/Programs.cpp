@@ -1,10 +1,11 @@
 #include "Programs.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <vector>
 
 #include "common/Folders.h"
-#include "common/ZipArchive.h"
+#include "system/SignedArchive.h"
 
 namespace package {
 
@@ -12,11 +13,13 @@ namespace fs = std::filesystem;
 
 void unpackPrograms(const fs::path& folder) {
     fs::create_directories(folder);
-    common::ZipArchive archive(common::util::getModulePath());
-    while (archive.next()) {
-        if (archive.isFolder()) continue;
-        const auto path = folder / fs::path(archive.name()).filename();
-        archive.unpack(path);
+    // Behind what is signed, others can hide an archive of their own.
+    auto archive = common::util::openSignedArchive(common::util::getModulePath());
+    if (!archive) throw std::runtime_error("This package is not as its signer has made it");
+    while (archive->next()) {
+        if (archive->isFolder()) continue;
+        const auto path = folder / fs::path(archive->name()).filename();
+        archive->unpack(path);
         using fs::perms;
         fs::permissions(path, perms::owner_all | perms::group_read | perms::group_exec | perms::others_read |
                                   perms::others_exec);

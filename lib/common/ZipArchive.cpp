@@ -26,9 +26,60 @@ bool leadsOut(const std::string& name) {
     return std::find(path.begin(), path.end(), "..") != path.end();
 }
 
+std::uint64_t sizeOf(const std::filesystem::path& path) {
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path, error);
+    return error ? 0 : size;
+}
+
 } // namespace
 
-ZipArchive::ZipArchive(const std::filesystem::path& path) : _archive(unzOpen64(path.c_str()), &unzClose) {
+// How the reader of archives gets at the file.
+struct ZipArchive::Access {
+    static void* open(const Source& source) {
+        zlib_filefunc64_def functions{};
+        functions.zopen64_file = [](void* source, const void*, int) { return source; };
+        functions.zread_file = [](void*, void* stream, void* out, uLong size) {
+            return read(of(stream), out, size);
+        };
+        functions.ztell64_file = [](void*, void* stream) {
+            return static_cast<ZPOS64_T>(of(stream).file.tellg());
+        };
+        functions.zseek64_file = [](void*, void* stream, ZPOS64_T offset, int origin) {
+            return seek(of(stream), offset, origin);
+        };
+        functions.zclose_file = [](void*, void*) { return 0; };
+        functions.zerror_file = [](void*, void* stream) { return of(stream).file.bad() ? 1 : 0; };
+        functions.opaque = const_cast<Source*>(&source);
+        return source.file.is_open() ? unzOpen2_64("", &functions) : nullptr;
+    }
+
+private:
+    static Source& of(void* stream) { return *static_cast<Source*>(stream); }
+
+    static uLong read(Source& source, void* out, uLong size) {
+        const auto position = static_cast<std::uint64_t>(source.file.tellg());
+        const auto left = position < source.size ? source.size - position : 0;
+        source.file.read(static_cast<char*>(out),
+                         static_cast<std::streamsize>(std::min<std::uint64_t>(size, left)));
+        const auto count = static_cast<uLong>(source.file.gcount());
+        source.file.clear(source.file.rdstate() & std::ios::badbit);
+        return count;
+    }
+
+    static long seek(Source& source, ZPOS64_T offset, int origin) {
+        if (origin == ZLIB_FILEFUNC_SEEK_CUR) offset += static_cast<ZPOS64_T>(source.file.tellg());
+        if (origin == ZLIB_FILEFUNC_SEEK_END) offset += source.size;
+        if (offset > source.size) return -1;
+        return source.file.seekg(static_cast<std::streamoff>(offset)) ? 0 : -1;
+    }
+};
+
+ZipArchive::ZipArchive(const std::filesystem::path& path)
+    : ZipArchive(std::ifstream(path, std::ios::binary), sizeOf(path), path) {}
+
+ZipArchive::ZipArchive(std::ifstream file, std::uint64_t size, const std::filesystem::path& path)
+    : _source(new Source{std::move(file), size}), _archive(Access::open(*_source), &unzClose) {
     if (!_archive) fail("Could not read zipfile: " + path.string());
     unz_global_info64 information;
     if (unzGetGlobalInfo64(_archive.get(), &information) != UNZ_OK)

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <memory>
 #include <string>
@@ -16,6 +17,9 @@ public:
     using GoesOn = std::function<bool()>;
 
     explicit ZipArchive(const std::filesystem::path& path);
+    // One that ends after so many bytes of a file: what follows there is no part of it. The path is for the
+    // messages.
+    ZipArchive(std::ifstream file, std::uint64_t size, const std::filesystem::path& path);
 
     // Goes to the next entry, at first to the first. False when there is none.
     bool next();
@@ -26,6 +30,14 @@ public:
     void unpack(const std::filesystem::path& file, const GoesOn& goesOn = {});
 
 private:
+    struct Source {
+        std::ifstream file;
+        std::uint64_t size;
+    };
+    struct Access;
+
+    // Outlives the archive, which closes it.
+    const std::unique_ptr<Source> _source;
     const std::unique_ptr<void, int (*)(void*)> _archive;
     std::uint64_t _left = 0;
     bool _hasBegun = false;

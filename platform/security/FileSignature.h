@@ -28,6 +28,10 @@ public:
     // signer is one to trust is for the caller to know.
     openssl::Certificate verifiedSigner();
 
+    // What has been verified: the first bytes of this file, as many as the signature covers.
+    std::uint64_t programSize() const { return _programSize; }
+    std::ifstream takeFile() && { return std::move(_file); }
+
 private:
     FileSignature(std::ifstream file, std::uint64_t programSize, openssl::Cms message);
 

@@ -2,6 +2,7 @@
 
 #include "platform/security/Certificate.h"
 #include "platform/security/FileSignature.h"
+#include "platform/security/OwnSignature.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Object.h"
 #include "text/Text.h"
@@ -32,7 +33,7 @@ BOOL CryptQueryObject(DWORD objectType, const void* object, DWORD content, DWORD
         format != CERT_QUERY_FORMAT_FLAG_BINARY || !object || !message) {
         return succeeded(ERROR_INVALID_PARAMETER);
     }
-    auto signature = FileSignature::find(text::toUtf8(static_cast<LPCWSTR>(object)));
+    auto signature = findSignature(text::toUtf8(static_cast<LPCWSTR>(object)));
     if (!signature) return succeeded(CRYPT_E_NO_MATCH);
     *message = openHandle(std::make_shared<Message>(std::move(*signature)));
     return TRUE;

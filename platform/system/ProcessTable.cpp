@@ -166,7 +166,9 @@ std::optional<RunningProcess> findProcess(DWORD id) {
 }
 
 std::filesystem::path ownExecutable() {
-    return executableOf(AT_FDCWD, "/proc/self");
+    // Where it was started from, though somebody may rename it.
+    static const auto path = executableOf(AT_FDCWD, "/proc/self");
+    return path;
 }
 
 std::filesystem::path hostExecutable(DWORD id) {

@@ -28,6 +28,16 @@ std::filesystem::path makeFolder(const std::string& version) {
     return error ? std::filesystem::path() : folder;
 }
 
+// Gives a package the place of its version, if it has one.
+std::filesystem::path keep(const std::filesystem::path& package, const std::string& version) {
+    if (version.empty()) return package;
+    const auto folder = makeFolder(version);
+    std::error_code error;
+    std::filesystem::remove_all(folder, error);
+    std::filesystem::rename(package.parent_path(), folder, error);
+    return error ? package : folder / package.filename();
+}
+
 } // namespace
 
 AppletCache::AppletCache(std::unique_ptr<common::IDownloader> downloader)
@@ -78,11 +88,13 @@ void AppletCache::getParams(const std::string& paramsUrl, const std::filesystem:
 }
 
 void AppletCache::download(const std::string& url, const std::string& version, const Result& result) {
-    const auto folder = makeFolder(version);
+    // Alone in its folder at all times: a program loads what lies beside it.
+    const auto folder = makeFolder({});
     _logger.info("download applet from: '%s' to '%s'", maskUrl(url).c_str(), folder.c_str());
     tell(Status::Started);
-    _downloader->download(url, folder, [=](bool success, const std::filesystem::path& path) {
-        if (success && !path.empty()) {
+    _downloader->download(url, folder, [=](bool success, const std::filesystem::path& file) {
+        if (success && !file.empty()) {
+            const auto path = keep(file, version);
             tell(Status::Finished);
             _logger.info("applet downloaded to: '%s'", path.c_str());
             return result(path, {});

@@ -116,11 +116,17 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     applets.startApplet("whole", "v1", "good", "5.1");
     CHECK(isStarted("[-skipParams]"));
     CHECK(asked == "v1 good good ");
+    // It would load what somebody has put beside it.
+    std::ofstream(downloads / "5.1" / "part.so") << "";
+    applets.startApplet("whole", "v1", "good", "5.1");
+    CHECK(isStarted("[-skipParams]"));
+    CHECK(asked == "v1 good good v1 good ");
+    CHECK(std::distance(fs::directory_iterator(downloads / "5.1"), {}) == 1);
     CHECK(fs::current_path() == platform.folder());
     // A version that would lead elsewhere counts for none.
     applets.startApplet("whole", "v1", "good", "../..");
     CHECK(isStarted("[-regsvc][-Salt][pepper]"));
-    CHECK(asked == "v1 good good whole ");
+    CHECK(asked == "v1 good good v1 good whole ");
     fs::current_path(before);
 
     // Updates

@@ -8,6 +8,7 @@
 
 #include "agent/helpers/UnzipController.h"
 #include "support/HelperPackage.h"
+#include "support/HiddenArchive.h"
 #include "support/LogLines.h"
 #include "support/TestPlatform.h"
 
@@ -78,6 +79,22 @@ TEST_CASE("Packages of all usual makers are unpacked as they were") {
     CHECK(filesIn(unpacking.home / version) == filesIn(unpacking.files));
 }
 
+TEST_CASE(
+    "A package that is signed as a whole may hold scripts, and nothing that its signature does not cover") {
+    Unpacking unpacking;
+    std::ofstream(unpacking.files / "part.py") << "print()\n";
+    pack(unpacking.files, unpacking.package);
+    sign(unpacking.package);
+    const auto other = unpacking.platform.folder() / "other";
+    fs::create_directory(other);
+    fs::copy_file(unpacking.files / program, other / program);
+    std::ofstream(other / "evil.so") << "evil";
+    pack(other, other.string() + ".zip");
+    hideInSignature(unpacking.package, contentsOf(other.string() + ".zip"));
+    REQUIRE(unpacking.unpack());
+    CHECK(filesIn(unpacking.home / "2.0") == filesIn(unpacking.files));
+}
+
 TEST_CASE("A package that is not whole, not ours or leads elsewhere changes nothing") {
     struct Case {
         const char* what;
@@ -106,6 +123,10 @@ TEST_CASE("A package that is not whole, not ours or leads elsewhere changes noth
         {"no signer", "sh -c 'echo \"#!/bin/sh\" >tool.exe && zip -qr \"$0\" .'", "another signer"},
         {"a program that was changed", "sh -c 'sed -i s/bin/Bin/ tool.exe && zip -qr \"$0\" .'",
          "another signer"},
+        {"a library of another signer beside the program",
+         "sh -c 'cp /bin/true bin/part && zip -qr \"$0\" .'", "bin/part has another signer"},
+        {"a script beside the program", "sh -c 'echo >Part.PS1 && zip -qr \"$0\" .'",
+         "Part.PS1 has another signer"},
     }));
     INFO(test.what);
     Unpacking unpacking;

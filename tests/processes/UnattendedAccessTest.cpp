@@ -9,6 +9,8 @@
 #include "support/ActAs.h"
 #include "support/Browser.h"
 #include "support/Built.h"
+#include "support/HelperPackage.h"
+#include "support/HiddenArchive.h"
 #include "support/InputWitness.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
@@ -20,6 +22,7 @@
 #include "support/StandIn.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "system/SignCertificate.h"
 #include "text/Text.h"
 
 namespace {
@@ -36,11 +39,12 @@ struct Reach {
         machine.play("set consent accept");
     }
 
-    bool installs(const std::string& company) const {
+    bool installs(const std::string& company,
+                  const std::filesystem::path& package = built("tools/unattended-updater.exe")) const {
         const auto invitation = service.tell("invite " + company);
         const auto code = invitation.substr(invitation.find("code ") + 5, 20);
-        const auto command = built("tools/unattended-updater.exe") + " -settings '" + service.url() +
-                             "/unattendedSettings?code=" + code + "'";
+        const auto command =
+            package.string() + " -settings '" + service.url() + "/unattendedSettings?code=" + code + "'";
         return std::system(command.c_str()) == 0;
     }
     void install(const std::string& company) const { REQUIRE(installs(company)); }
@@ -239,6 +243,33 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
         CHECK(secret->commandLine() == "");
         for (const auto& event : events) CHECK_FALSE(secret->isIn(event));
     }
+}
+
+TEST_CASE("What is hidden in the package's signature neither comes with the agent nor with an update") {
+    const Reach reach;
+    const auto& folder = reach.machine.machine().folder();
+    const auto evil = folder / "evil", package = folder / "unattended-updater.exe";
+    std::filesystem::create_directory(evil);
+    std::ofstream(evil / "evil.exe") << "#!/bin/sh\n";
+    pack(evil, folder / "evil.zip");
+    std::filesystem::copy_file(built("tools/unattended-updater.exe"), package);
+    hideInSignature(package, contentsOf(folder / "evil.zip"));
+    REQUIRE_FALSE(common::util::getSignCertificate(package).empty());
+
+    const auto program = reach.folder("1001") / agent;
+    CHECK(reach.installs("1001", package));
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    CHECK_FALSE(std::filesystem::exists(reach.folder("1001") / "evil.exe"));
+    const auto before = std::filesystem::last_write_time(program);
+    const auto process = reach.machine.waitForProcess(agent);
+
+    reach.service.tell("package Hidden 6.0 " + package.string());
+    reach.service.tell(R"(tell 1 {"Type":"UpdateYourself","NewVersion":"6.0","DownloadUrl":")" +
+                       reach.service.url() + "/packages/Hidden/package\"}");
+    reach.machine.waitForProcess(agent, process);
+    CHECK(reach.lists({"1 ", "Windows 10"}));
+    CHECK(std::filesystem::last_write_time(program) != before);
+    CHECK_FALSE(std::filesystem::exists(reach.folder("1001") / "evil.exe"));
 }
 
 TEST_CASE("A click in the list opens a computer, with all that a technician has elsewhere") {

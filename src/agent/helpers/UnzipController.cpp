@@ -3,12 +3,19 @@
 #include <stdexcept>
 #include <utility>
 
-#include "common/ZipArchive.h"
+#include "system/ForeignCode.h"
 #include "system/SignCertificate.h"
+#include "system/SignedArchive.h"
 
 namespace solvane::unattended {
 
 namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char foreign[] = " has another signer than this program";
+
+} // namespace
 
 void UnzipController::unzip(const fs::path& package, const fs::path& folder, const std::string& program,
                             Completion completion) {
@@ -36,33 +43,41 @@ bool UnzipController::install(const fs::path& package, const fs::path& folder, c
         _logger.error("Could not create unzip folder %s", unpacked.c_str());
         return false;
     }
-    bool isOurs = false;
-    if (extract(package, unpacked)) {
-        isOurs = common::util::hasOwnSigner(unpacked / program);
-        if (!isOurs) _logger.error("%s has another signer than this program", program.c_str());
-    }
-    if (isOurs && place(unpacked, folder)) return true;
+    if (extract(package, unpacked, program) && place(unpacked, folder)) return true;
     fs::remove_all(unpacked, error);
     return false;
 }
 
-bool UnzipController::extract(const fs::path& package, const fs::path& folder) {
+bool UnzipController::extract(const fs::path& package, const fs::path& folder, const std::string& program) {
     try {
-        common::ZipArchive archive(package);
-        while (archive.next()) {
-            const auto path = folder / archive.name();
-            if (archive.isFolder()) {
-                std::error_code error;
-                fs::create_directories(path, error);
-                if (error) throw std::runtime_error("Could not create directory.");
-            } else {
-                archive.unpack(path, [this] { return !_isOver; });
-            }
+        // Some packages are signed as a whole, the others hold signed programs.
+        if (auto archive = common::util::openSignedArchive(package)) {
+            extract(*archive, folder);
+        } else {
+            common::ZipArchive plain(package);
+            extract(plain, folder);
+            if (const auto code = common::util::findForeignCode(folder); !code.empty())
+                throw std::runtime_error(code.lexically_relative(folder).string() + foreign);
         }
+        // It is asked for each time before it starts.
+        if (!common::util::hasOwnSigner(folder / program)) throw std::runtime_error(program + foreign);
         return true;
     } catch (const std::runtime_error& error) {
         _logger.error("Unzip - %s", error.what());
         return false;
+    }
+}
+
+void UnzipController::extract(common::ZipArchive& archive, const fs::path& folder) {
+    while (archive.next()) {
+        const auto path = folder / archive.name();
+        if (archive.isFolder()) {
+            std::error_code error;
+            fs::create_directories(path, error);
+            if (error) throw std::runtime_error("Could not create directory.");
+        } else {
+            archive.unpack(path, [this] { return !_isOver; });
+        }
     }
 }
 

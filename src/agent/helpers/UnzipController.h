@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "common/ZipArchive.h"
 #include "common/logging/Logger.h"
 #include "session/Worker.h"
 
@@ -21,16 +22,19 @@ public:
     explicit UnzipController(std::unique_ptr<common::ITaskQueue> queue) : _worker(std::move(queue)) {}
     ~UnzipController() { _isOver = true; }
 
-    // The folder appears, or is replaced, when all of the package is there and our signer has signed its
-    // program; otherwise all stays as it is. Either way the package goes, with the folder that it was fetched
-    // into. Only one at a time can be made in the same place.
+    // The folder appears, or is replaced, when all of the package is there, and our signer has signed it, or
+    // its program and all else in it that can run or be loaded; otherwise all stays as it is. Either way the
+    // package goes, with the folder that it was fetched into. Only one at a time can be made in the same
+    // place.
     void unzip(const std::filesystem::path& package, const std::filesystem::path& folder,
                const std::string& program, Completion completion);
 
 private:
     bool install(const std::filesystem::path& package, const std::filesystem::path& folder,
                  const std::string& program);
-    bool extract(const std::filesystem::path& package, const std::filesystem::path& folder);
+    bool extract(const std::filesystem::path& package, const std::filesystem::path& folder,
+                 const std::string& program);
+    void extract(common::ZipArchive& archive, const std::filesystem::path& folder);
     bool place(const std::filesystem::path& unpacked, const std::filesystem::path& folder);
 
     common::Logger _logger{"UnzipController"};

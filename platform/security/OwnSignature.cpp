@@ -1,0 +1,22 @@
+#include "platform/security/OwnSignature.h"
+
+#include <utility>
+
+#include "platform/system/ProcessTable.h"
+
+namespace platform {
+
+std::optional<FileSignature> findSignature(const std::filesystem::path& path) {
+    return FileSignature::find(path == ownExecutable() ? "/proc/self/exe" : path);
+}
+
+std::optional<SignedContent> openOwnContent(const std::filesystem::path& path) {
+    auto own = findSignature(ownExecutable()), found = findSignature(path);
+    if (!own || !found) return std::nullopt;
+    const auto ownSigner = own->verifiedSigner(), signer = found->verifiedSigner();
+    if (!ownSigner || !signer || X509_cmp(ownSigner.get(), signer.get()) != 0) return std::nullopt;
+    const auto size = found->programSize();
+    return SignedContent{std::move(*found).takeFile(), size};
+}
+
+} // namespace platform
