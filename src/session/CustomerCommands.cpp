@@ -36,9 +36,10 @@ void IncomingMessages::addCustomerCommands() {
         [this](const StopSystemInfoPolling&) { _session.post(Event::ReceiveStopSystemInfoPolling); });
     commands.on<ServiceModeRequest>([this](const ServiceModeRequest& request) {
         if (!mayChangeComputer("Service mode")) return _session.sendServiceStatus(ElevationFailed{true});
+        std::string password = flatbuffers::GetCstring(request.password());
         _session.notify(&Client::onSessionControllerServiceModeRequest,
-                        flatbuffers::GetCstring(request.username()),
-                        flatbuffers::GetCstring(request.password()));
+                        flatbuffers::GetCstring(request.username()), password);
+        wipe(password);
     });
     commands.on<UnattendedInstallRequest>([this](const UnattendedInstallRequest& request) {
         _session.notify(&Client::onSessionControllerUnattendedInstallRequest,
@@ -46,8 +47,10 @@ void IncomingMessages::addCustomerCommands() {
                         flatbuffers::GetCstring(request.additional_cmd_args()));
     });
     commands.on<CheckVDKV4StoredCredentials>([this](const CheckVDKV4StoredCredentials& command) {
-        _session.notify(&Client::onSessionControllerCheckV4Credentials,
-                        std::make_shared<EncryptedString>(flatbuffers::GetCstring(command.credential())));
+        std::string text = flatbuffers::GetCstring(command.credential());
+        const auto key = std::make_shared<EncryptedString>(text);
+        wipe(text);
+        _session.notify(&Client::onSessionControllerCheckV4Credentials, key);
     });
     commands.on<InjectVDKV4Credentials>([this](const InjectVDKV4Credentials&) {
         _logger.debug("Inject vdkv4 credentials arrived");

@@ -1,12 +1,12 @@
 #include "session/Elevation.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "application/AppHandlerExitCode.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/logging/TelemetryTags.h"
+#include "session/EncryptedString.h"
 #include "session/protocol/backend_generated.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
@@ -40,7 +40,7 @@ Elevation::Credentials::Credentials(const std::string& fullName, const std::stri
 }
 
 Elevation::Credentials::~Credentials() {
-    std::fill(password.begin(), password.end(), L'\0');
+    wipe(password);
 }
 
 Elevation::Elevation(ISessionController& session, common::IParams& params, common::ITaskScheduler& scheduler)
@@ -70,13 +70,15 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
 void Elevation::switchToServiceModeWithUserCredential(const std::string& user, const std::string& password) {
     _logger.info("Starting service mode elevation.");
     _params.removeValue("RegisteredProcess");
-    _worker = std::async(std::launch::async, [this, user, password] {
-        const Credentials credentials(user, password);
-        auto start =
-            std::make_shared<Start>(common::util::isUserAdmin(nullptr) ? elevateAsAdminUser(credentials)
-                                                                       : elevateAsStandardUser(credentials));
-        _taskQueue->push([this, start](bool&, std::uint32_t) { onStarted(std::move(*start)); });
-    });
+    _worker = std::async(
+        std::launch::async, [this, given = std::make_shared<Credentials>(user, password)]() mutable {
+            // The future keeps the function, and would keep the password.
+            const auto credentials = std::move(given);
+            auto start = std::make_shared<Start>(common::util::isUserAdmin(nullptr)
+                                                     ? elevateAsAdminUser(*credentials)
+                                                     : elevateAsStandardUser(*credentials));
+            _taskQueue->push([this, start](bool&, std::uint32_t) { onStarted(std::move(*start)); });
+        });
 }
 
 Elevation::Start Elevation::elevateAsAdminUser(const Credentials& credentials) {

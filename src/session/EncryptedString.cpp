@@ -13,7 +13,9 @@
 namespace solvane::service {
 
 EncryptedString::EncryptedString(const std::string& text) {
-    auto units = text::toUtf16(text::toWide(text));
+    auto wide = text::toWide(text);
+    auto units = text::toUtf16(wide);
+    wipe(wide);
     const auto size = (units.size() + 1) * sizeof(char16_t);
     constexpr std::size_t block = CRYPTPROTECTMEMORY_BLOCK_SIZE;
     _bytes.resize((size + block - 1) / block * block);
@@ -40,6 +42,11 @@ std::wstring EncryptedString::decrypt() const {
     OPENSSL_cleanse(bytes.data(), bytes.size());
     OPENSSL_cleanse(units.data(), units.size() * sizeof(char16_t));
     return text;
+}
+
+void wipe(std::string& secret) {
+    OPENSSL_cleanse(secret.data(), secret.size());
+    secret.clear();
 }
 
 void wipe(std::wstring& secret) {

@@ -10,6 +10,7 @@ namespace solvane::service {
 // of it when the object goes.
 class EncryptedString {
 public:
+    // Who has the text wipes it.
     explicit EncryptedString(const std::string& text);
     ~EncryptedString();
     EncryptedString(const EncryptedString&) = delete;
@@ -23,6 +24,7 @@ private:
 };
 
 // Overwrites a secret before its memory is free for others.
+void wipe(std::string& secret);
 void wipe(std::wstring& secret);
 
 } // namespace solvane::service

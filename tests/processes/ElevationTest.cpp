@@ -8,6 +8,7 @@
 
 #include "support/Browser.h"
 #include "support/Customer.h"
+#include "support/SecretSearch.h"
 #include "support/SupportSession.h"
 
 namespace {
@@ -108,8 +109,12 @@ TEST_CASE("A standard user's computer needs an administrator, here or in the net
 
     session.ask();
     CHECK(session.says("AdministratorNeeded"));
-    session.ask("helper", "wrong");
+    const SecretSearch wrong("Wr0ng~Password/1");
+    session.ask("helper", wrong.secret());
     CHECK(session.says("WrongCredentials"));
+    const auto process = client.waitForProcess(service);
+    CHECK(Installation::waitFor([&] { return wrong.inMemoryOf(process).empty(); }, std::chrono::seconds(10)));
+    CHECK(wrong.inMemoryOf(process) == "");
     session.ask("other", secret);
     CHECK(session.says("NotAnAdministrator"));
 

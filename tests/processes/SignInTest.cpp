@@ -133,6 +133,11 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
     session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" +
                        std::string(credentialKey) + "\"}");
     CHECK(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
+    // Of the key nothing is left, and neither of a password that was for nothing.
+    const auto process = client.waitForProcess(service);
+    CHECK(Installation::waitFor([&] { return keySearch.inMemoryOf(process).empty(); },
+                                std::chrono::seconds(10)));
+    CHECK(keySearch.inMemoryOf(process) == "");
     client.play("lock");
     CHECK(session.says(R"("username": ")" + session.user + '"'));
     session.technician("command 1 InjectVDKV4Credentials {}");

@@ -1,6 +1,7 @@
 #include "support/SecretSearch.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <fstream>
 #include <sstream>
 
@@ -61,6 +62,31 @@ std::vector<std::filesystem::path> SecretSearch::filesWith(const std::filesystem
         if (!file->is_regular_file(ignored)) continue;
         ++searched;
         if (isIn(read(file->path()))) found.push_back(file->path());
+    }
+    return found;
+}
+
+std::string SecretSearch::inMemoryOf(unsigned process) const {
+    const auto folder = "/proc/" + std::to_string(process);
+    std::ifstream memory(folder + "/mem", std::ios::binary), regions(folder + "/maps");
+    std::string found;
+    for (std::string region; std::getline(regions, region);) {
+        unsigned long start = 0, end = 0;
+        char rights[5] = {};
+        if (std::sscanf(region.c_str(), "%lx-%lx %4s", &start, &end, rights) != 3 || rights[1] != 'w')
+            continue;
+        std::string bytes(end - start, '\0');
+        memory.clear();
+        memory.seekg(static_cast<std::streamoff>(start));
+        memory.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+        for (const auto& form : _forms) {
+            for (auto at = bytes.find(form); at != std::string::npos; at = bytes.find(form, at + 1)) {
+                auto text = bytes.substr(at - std::min<std::size_t>(at, 64), form.size() + 128);
+                std::replace_if(
+                    text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c > '~'; }, '.');
+                found += region.substr(0, region.find(' ')) + ' ' + text + '\n';
+            }
+        }
     }
     return found;
 }

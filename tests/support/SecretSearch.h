@@ -21,6 +21,8 @@ public:
     bool isIn(const std::string& text) const;
     // The files below a folder that have it, and how many have been looked at.
     std::vector<std::filesystem::path> filesWith(const std::filesystem::path& folder, int& searched) const;
+    // Where it stands in what a process may write to, a line each, with its neighbours.
+    std::string inMemoryOf(unsigned process) const;
     // Empty as long as none had it.
     std::string commandLine() const;
 

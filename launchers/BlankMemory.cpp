@@ -1,0 +1,48 @@
+// What a process gives back of its memory is blank. A password or a key passes through many hands on its way:
+// those of TLS, of Qt, of messages and JSON. Each keeps a copy for a moment, and hardly one wipes it, so it
+// would stay readable until the memory is used again.
+//
+// The libraries take these two functions from the program, as the C library lets them.
+
+#include <malloc.h>
+
+#include <cstddef>
+#include <cstdlib>
+#include <cstring>
+
+extern "C" {
+void __libc_free(void* memory);
+void* __libc_realloc(void* memory, std::size_t size);
+}
+
+namespace {
+
+// A picture is no secret, and takes its time.
+constexpr std::size_t largest = 256 * 1024;
+
+std::size_t secretRoom(void* memory) {
+    const auto room = memory ? malloc_usable_size(memory) : 0;
+    return room <= largest ? room : 0;
+}
+
+} // namespace
+
+extern "C" void free(void* memory) {
+    if (const auto room = secretRoom(memory)) explicit_bzero(memory, room);
+    __libc_free(memory);
+}
+
+// Moves what grows by itself, so that nothing stays behind in the old place.
+extern "C" void* realloc(void* memory, std::size_t size) {
+    const auto room = secretRoom(memory);
+    if (room == 0 || size == 0) return __libc_realloc(memory, size);
+    if (size <= room) {
+        explicit_bzero(static_cast<char*>(memory) + size, room - size);
+        return __libc_realloc(memory, size);
+    }
+    void* const larger = malloc(size);
+    if (!larger) return nullptr;
+    std::memcpy(larger, memory, room);
+    free(memory);
+    return larger;
+}
