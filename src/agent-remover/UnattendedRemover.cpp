@@ -16,6 +16,7 @@
 #include "system/CredentialProviderInstaller.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
+#include "system/Users.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
 
@@ -97,6 +98,12 @@ int unattendedRemoverMain() {
     logging.addLoggerProcessSink(platform);
 
     common::Logger logger("UnattendedRemover");
+    // It would do half of it, and leave an agent that is neither there nor gone.
+    if (!common::util::isElevated()) {
+        logger.error("Only an administrator can remove the agent");
+        common::Logger::shutdown();
+        return ERROR_ACCESS_DENIED;
+    }
     logger.info("Uninstall starting");
     const bool hasBegun = uninstall(params, logger);
     common::Logger::shutdown();

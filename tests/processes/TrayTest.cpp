@@ -297,6 +297,12 @@ TEST_CASE("An agent that does not run is removed as completely") {
     };
 
     stop("7001");
+    // Nobody but an administrator changes anything.
+    const auto before = client.play("services") + client.play("registry HKLM");
+    const auto remover = '\'' + (computer.folder("7001") / "VeyradeskUnattendedRemover.exe").string() + '\'';
+    CHECK(WEXITSTATUS(std::system(remover.c_str())) == ERROR_ACCESS_DENIED);
+    CHECK(client.play("services") + client.play("registry HKLM") == before);
+    CHECK(computer.isInRegistry("SolvaneCredProv"));
     CHECK(runRemover(computer.folder("7001")) == 0);
     CHECK(computer.isGone("7001"));
     CHECK_FALSE(contains(client.play("services"), "7001"));
