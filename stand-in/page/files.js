@@ -92,7 +92,7 @@ addEventListener("drop", event => {
 
 const save = guid => make("a", {href: `/page/files?file=${guid}`, download: ""}).click();
 
-// What the technician has asked for needs no further click.
+// Most files need no click.
 on("happened", ({session, it: {event_type, event}}) => {
     if (shortName(event_type) !== "FileTransferEventPayload") return;
     const from = sessions.get(session);

@@ -54,6 +54,8 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     std::ofstream(folder / "his & <b>her's.bin") << ours;
     reader.pressButton("Send file", "shift+Tab");
     choose("Open", folder / "his & <b>her's.bin");
+    // It comes without a click, and another time with one.
+    CHECK(Installation::waitFor([&] { return bytesOf(browser.download("his & _b_her's.bin")) == ours; }));
     browser.click(".transfers button", "Save");
     browser.waitFor("document.querySelector('.transfers').innerText.includes('Saved')");
     // Chromium has its own ideas of a good name.

@@ -281,7 +281,10 @@ void FileTransfers::tellService(const std::string& guid, Transfer& transfer) {
     if (isNews(FileTransferEvent::FileOffered)) {
         // One that is cancelled before anybody has seen it was never there.
         if (!_isTechnicianHere || transfer.done.count(FileTransferEvent::FileTransferCancelled)) return;
-        tell(FileTransferEvent::FileOffered, ComposeFileOffered(sessionId, _manager.getFileInfo(guid)));
+        auto info = _manager.getFileInfo(guid);
+        // Only the customer's windows tell what he offers, and can take back, from what was asked for.
+        info.isAutoDownload = true;
+        tell(FileTransferEvent::FileOffered, ComposeFileOffered(sessionId, info));
     }
     if (isNews(FileTransferEvent::FileUploaded))
         tell(FileTransferEvent::FileUploaded, ComposeFileUploaded(sessionId, guid));
