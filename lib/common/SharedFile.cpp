@@ -38,7 +38,7 @@ HANDLE openPrivateFile(const fs::path& path) {
         const auto file = open(path, GENERIC_READ | GENERIC_WRITE);
         if (file == INVALID_HANDLE_VALUE) break;
         std::error_code ignored;
-        if (!isForeign(path)) {
+        if (!platform::isForeign(file, path)) {
             fs::permissions(path, fs::perms::owner_read | fs::perms::owner_write, ignored);
             return file;
         }
@@ -46,6 +46,14 @@ HANDLE openPrivateFile(const fs::path& path) {
         CloseHandle(file);
     }
     return INVALID_HANDLE_VALUE;
+}
+
+int openOwnFile(const fs::path& path) {
+    return platform::openOwnFile(path);
+}
+
+std::optional<std::string> readOwnFile(const fs::path& path) {
+    return platform::readOwnFile(path);
 }
 
 bool isForeign(const fs::path& path) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
+#include <string>
 #include <string_view>
 
 #include "windef.h"
@@ -17,7 +19,13 @@ bool appendToSharedFile(const std::filesystem::path& path, std::string_view text
 // can read it, and what others have put in its place is removed. INVALID_HANDLE_VALUE when that fails.
 HANDLE openPrivateFile(const std::filesystem::path& path);
 
-// Whether what lies there may be another user's work, or lead to where only we may go.
+// Opens a file for reading that is there, as the C library and Qt take it. -1 when it is foreign, or can't be
+// read.
+int openOwnFile(const std::filesystem::path& path);
+std::optional<std::string> readOwnFile(const std::filesystem::path& path);
+
+// Whether what lies there may be another user's work, or lead to where only we may go. That can change at any
+// moment: whoever goes on to read the file opens it by a function of this page.
 bool isForeign(const std::filesystem::path& path);
 
 // Removes what another user of the computer has put there; false when it stays.

@@ -9,6 +9,7 @@
 
 #include <QFileInfo>
 
+#include "qt-platform/OwnFile.h"
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtAddress.h"
 #include "qt-platform/QtSslErrors.h"
@@ -192,7 +193,13 @@ void HttpQuery::downloadFile(const std::string& path) {
 void HttpQuery::transferFile(const std::string& path) {
     settle(_fileNetwork());
     post(this, category(), "internalTransferFile",
-         [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
+         [this, path = QString::fromStdString(path)] { internalTransferFile(path, false); });
+}
+
+void HttpQuery::transferOwnFile(const std::string& path) {
+    settle(_fileNetwork());
+    post(this, category(), "internalTransferFile",
+         [this, path = QString::fromStdString(path)] { internalTransferFile(path, true); });
 }
 
 void HttpQuery::abort() {
@@ -266,14 +273,14 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     follow(reply);
 }
 
-void HttpQuery::internalTransferFile(const QString& path) {
+void HttpQuery::internalTransferFile(const QString& path, bool isOwn) {
     if (!prepare()) return;
     if (path.isEmpty()) {
         qCWarning(category, "File path is empty in transfer file.");
         return finish(Error::OperationCanceledError);
     }
     auto file = std::make_unique<QFile>(path);
-    if (!file->open(QIODevice::ReadOnly)) {
+    if (!(isOwn ? openOwn(*file) : file->open(QIODevice::ReadOnly))) {
         qCWarning(category).noquote()
             << "failed to open for read the requested file to transfer, file path:" << path
             << " Error:" << file->errorString();

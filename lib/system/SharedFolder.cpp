@@ -16,7 +16,11 @@ void get_shared_dir(std::string& folder) {
     std::error_code error;
     // The system's processes, an administrator's and the session user's are all run by the owner of the
     // installation. Nobody else gets in.
-    if (fs::create_directory(path, error)) fs::permissions(path, fs::perms::owner_all, error);
+    if (fs::create_directory(path, error)) {
+        fs::permissions(path, fs::perms::owner_all, error);
+    } else if (common::isForeign(path)) {
+        throw interprocess_exception("another user has just made the folder for queues");
+    }
     if (error) throw interprocess_exception(error.message().c_str());
     folder = path.string();
 }

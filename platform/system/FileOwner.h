@@ -1,11 +1,27 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
+#include <limits>
+#include <optional>
+#include <string>
 
+#include "windef.h"
+
+// Whose a file is, in a folder where others may write too.
 namespace platform {
 
 // Whether what lies there may be another user's work: no plain file or folder, or not made by this user or by
-// one who could replace it anyhow, the system's or the owner of the folder around it.
+// one who could replace it anyhow, the system's or the owner of the folder around it. The answer is as old as
+// the call: what is to be used is opened first, and asked of then.
 bool isForeign(const std::filesystem::path& path);
+// The same of a file that was opened under this path, wherever that leads by now.
+bool isForeign(HANDLE file, const std::filesystem::path& path);
+
+// Opens a file for reading, as the C library does, if it is not foreign; else -1.
+int openOwnFile(const std::filesystem::path& path);
+// What stands in it, or only so many bytes at its end.
+std::optional<std::string> readOwnFile(const std::filesystem::path& path,
+                                       std::uint64_t most = std::numeric_limits<std::uint64_t>::max());
 
 } // namespace platform

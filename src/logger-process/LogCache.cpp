@@ -8,6 +8,7 @@
 #include "common/SharedFile.h"
 #include "io.h"
 #include "logger-process/JsonDataTypes.h"
+#include "qt-platform/OwnFile.h"
 
 namespace loggerprocess {
 namespace {
@@ -72,15 +73,16 @@ std::vector<LogCache::Batch> LogCache::readCachedLogs() {
             name.mid(static_cast<int>(strlen(batchFiles)) + 1, static_cast<int>(strlen(timeFormat)));
         _lastTime = std::max(_lastTime, QDateTime::fromString(time + "Z", QString(timeFormat) + "t"));
 
-        QFile file(QDir(folder).filePath(name));
-        if (!file.open(QIODevice::ReadOnly)) {
+        const auto path = QDir(folder).filePath(name);
+        QFile file(path);
+        if (!openOwn(file)) {
             qCWarning(category) << "Couldn't open cache file with name:" << name;
             continue;
         }
         const auto records = readRecords(file);
-        _batches[file.fileName()] = static_cast<int>(records.size());
-        for (const auto& text : records) batches.push_back({text, file.fileName()});
-        if (records.empty()) file.remove();
+        _batches[path] = static_cast<int>(records.size());
+        for (const auto& text : records) batches.push_back({text, path});
+        if (records.empty()) QFile::remove(path);
     }
     return batches;
 }

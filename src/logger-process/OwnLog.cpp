@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFile>
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <mutex>
@@ -41,8 +42,11 @@ OwnLog& ownLog() {
 }
 
 QFileInfoList listFiles(QDir::SortFlags order) {
-    return ownLog().folder.entryInfoList({QString("*%1*").arg(processName)}, QDir::Files | QDir::NoSymLinks,
-                                         order);
+    auto files = ownLog().folder.entryInfoList({QString("*%1*").arg(processName)},
+                                               QDir::Files | QDir::NoSymLinks, order);
+    const auto isForeign = [](const auto& file) { return common::isForeign(file.filePath().toStdString()); };
+    files.erase(std::remove_if(files.begin(), files.end(), isForeign), files.end());
+    return files;
 }
 
 void removeOldOwnLogFiles() {

@@ -6,6 +6,7 @@
 
 #include "common/SharedFile.h"
 #include "common/logging/LogEvent.h"
+#include "qt-platform/OwnFile.h"
 
 namespace loggerprocess {
 namespace {
@@ -36,7 +37,7 @@ bool updaterLogExists() {
 
 bool isUpdaterFinished() {
     QFile file(updaterLog);
-    if (!file.open(QIODevice::ReadOnly)) return false;
+    if (!openOwn(file)) return false;
     file.seek(std::max<qint64>(0, file.size() - endBytes));
     if (!file.read(endBytes).contains(finishMark)) return false;
     qCInfo(category, "Finished signal found.");
@@ -45,7 +46,7 @@ bool isUpdaterFinished() {
 
 std::vector<std::string> readUpdaterLog() {
     QFile file(updaterLog);
-    if (!file.open(QIODevice::ReadOnly)) {
+    if (!openOwn(file)) {
         qCWarning(category, "Cannot open updater log file");
         return {};
     }
@@ -66,6 +67,11 @@ std::vector<std::string> readUpdaterLog() {
         if (const auto text = event.toJsonText()) events.push_back(*text);
     }
     return events;
+}
+
+void removeUpdaterLog() {
+    if (!QFile::remove(updaterLog))
+        qCWarning(category, "Could not remove the updater log, it will be sent again");
 }
 
 } // namespace loggerprocess

@@ -11,5 +11,7 @@ bool updaterLogExists();
 bool isUpdaterFinished();
 // Its lines as log events.
 std::vector<std::string> readUpdaterLog();
+// Once its events are kept elsewhere, so that they are sent once.
+void removeUpdaterLog();
 
 } // namespace loggerprocess

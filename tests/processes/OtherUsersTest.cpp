@@ -59,6 +59,12 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     REQUIRE(run(stranger, data, "cat VeyradeskService.srv.log").find("SessionController") !=
             std::string::npos);
 
+    const auto restartLogger = [&] {
+        const auto former = session.client.waitForProcess("VeyradeskLoggerProcess.exe");
+        kill(static_cast<pid_t>(former), SIGKILL);
+        session.client.waitForProcess("VeyradeskLoggerProcess.exe", former);
+    };
+
     const auto secret = machine / "secret";
     std::ofstream(secret) << "untouched";
     fs::permissions(secret, fs::perms::owner_read | fs::perms::owner_write);
@@ -79,9 +85,7 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     REQUIRE(number.secret().size() > 10);
     // What has not been sent lies in files, and the logger process begins anew.
     session.technician("answer 503");
-    const auto logger = session.client.waitForProcess("VeyradeskLoggerProcess.exe");
-    kill(static_cast<pid_t>(logger), SIGKILL);
-    session.client.waitForProcess("VeyradeskLoggerProcess.exe", logger);
+    restartLogger();
     session.technician("cut");
     REQUIRE(Installation::waitFor([&] {
         int searched = 0;
@@ -90,6 +94,26 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     std::ofstream(machine / "number") << number.secret();
     CHECK(run(stranger, machine, "grep -rlaFf number . 2> /dev/null") == "./number\n");
     CHECK(number.commandLine() == "");
+
+    // A log that he has made, and exchanged for a link once it was in use.
+    session.technician("back");
+    CHECK(run(stranger, data,
+              "touch -d tomorrow theirLoggerProcess.log && chmod 666 theirLoggerProcess.log") == "");
+    const auto timesOwned = [&] {
+        return outputOf("cat '" + data.string() + "'/*LoggerProcess*.log | grep -c 'Identified owner'");
+    };
+    const auto before = timesOwned();
+    restartLogger();
+    REQUIRE(Installation::waitFor([&] { return timesOwned() != before; }));
+    const auto process = static_cast<pid_t>(session.client.waitForProcess("VeyradeskLoggerProcess.exe"));
+    // It would remove the link with its next line.
+    kill(process, SIGSTOP);
+    CHECK(run(stranger, data, "ln -sf '" + secret.string() + "' theirLoggerProcess.log") == "");
+    kill(process, SIGSEGV);
+    kill(process, SIGCONT);
+    REQUIRE(Installation::waitFor([&] { return !session.backend.crashReports().empty(); }));
+    for (const auto& report : session.backend.crashReports())
+        CHECK(report.find("untouched") == std::string::npos);
 
     CHECK(run(client, machine, connect).find("Attended_") != std::string::npos);
     CHECK(session.client.waitForLog("VeyradeskService", "Refused a connection to Attended_", "srv"));

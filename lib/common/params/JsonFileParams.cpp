@@ -11,6 +11,7 @@
 #include <sstream>
 
 #include "common/AtomicFile.h"
+#include "common/SharedFile.h"
 #include "text/Number.h"
 #include "text/Text.h"
 #include "text/json/Json.h"
@@ -96,7 +97,8 @@ void JsonFileParams::load() {
     if (path.empty()) {
         _logger.error("The input file path is empty.");
     } else {
-        auto content = readFile(path);
+        // Those with a spare lie where others may write.
+        auto content = _hasSpare ? readOwnFile(path).value_or("") : readFile(path);
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
             content.erase(0, byteOrderMark.size());
         rapidjson::Document parsed;

@@ -6,12 +6,12 @@
 #include <strings.h>
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
+
+#include "platform/system/FileOwner.h"
 
 namespace {
 
-constexpr std::streamoff largest = 1024 * 1024;
+constexpr std::uint64_t largest = 1024 * 1024;
 
 std::string lower(std::string text) {
     std::transform(text.begin(), text.end(), text.begin(),
@@ -64,14 +64,9 @@ std::string masked(std::string json, const std::vector<std::string>& secretWords
 } // namespace
 
 std::string readAttachment(const std::filesystem::path& path, const std::vector<std::string>& secretWords) {
-    std::ifstream file(path, std::ios::binary);
-    if (!file) return "(could not be read)";
     const bool isJson = path.extension() == ".json";
-    if (!isJson && file.seekg(0, std::ios::end) && file.tellg() > largest) {
-        file.seekg(-largest, std::ios::end);
-    } else {
-        file.seekg(0);
-    }
-    std::string content(std::istreambuf_iterator<char>(file), {});
-    return isJson ? masked(std::move(content), secretWords) : content;
+    // Some lie where everybody may put a link to what only this process may read.
+    auto content = isJson ? platform::readOwnFile(path) : platform::readOwnFile(path, largest);
+    if (!content) return "(could not be read)";
+    return isJson ? masked(std::move(*content), secretWords) : *content;
 }
