@@ -173,6 +173,7 @@ void LogCollector::onRequestFinished(std::uint64_t number, const QNetworkReply& 
         qCDebug(category) << "Request was sent successfully, erasing from runningRequests with id:" << number;
         _cache.remove(request.batch);
         _lastError = 0;
+        ++_taken;
         setNetworkDown(false);
     } else {
         onRequestError(number, std::move(request), error, reply);
@@ -197,7 +198,9 @@ void LogCollector::onRequestError(std::uint64_t number, PendingRequest request,
             "possible log loss.");
         _cache.remove(request.batch);
     } else {
-        ++request.tries;
+        // One that takes nothing at all has nothing against this one.
+        const bool hasTakenOthers = std::exchange(request.takenBefore, _taken) != _taken;
+        if (hasTakenOthers || error != QNetworkReply::ContentAccessDenied) ++request.tries;
         keep(number, std::move(request));
     }
     qCCritical(category) << "Failed to send request with error:" << reply.errorString()
@@ -249,6 +252,7 @@ void LogCollector::onResendTimer() {
 }
 
 void LogCollector::resendPendingRequests() {
+    const bool hasTakenNone = std::exchange(_takenAtResend, _taken) == _taken;
     if (_lastError == 0) {
         qCInfo(category) << "Resend" << _pendingRequests.size() << "pending request(s)";
         for (const auto& [number, request] : _pendingRequests)
@@ -260,7 +264,8 @@ void LogCollector::resendPendingRequests() {
                                PendingRequest::Kind::Probe};
     }
 
-    if (_pendingRequests.empty()) {
+    // Those that have just been sent may come back at once, from a server that forbids everything.
+    if (_pendingRequests.empty() && (_lastError != 0 || !hasTakenNone)) {
         _resendIntervalMs = shortestResendIntervalMs;
         _resendTimer.start(_resendIntervalMs);
     } else {
@@ -276,6 +281,8 @@ void LogCollector::finalFlush(std::chrono::seconds updaterLimit) {
     checkUpdaterLog(QDeadlineTimer(updaterLimit), [this] {
         _flushStarted = true;
         _resendTimer.stop();
+        // Its updater has been waited for.
+        if (updaterLogExists()) removeUpdaterLog();
         _runningRequests.merge(_pendingRequests);
         _runningRequests[++_lastNumber] = {closeBatch(), PendingRequest::Kind::Final};
         sendRequest();
@@ -287,7 +294,13 @@ void LogCollector::checkUpdaterLog(const QDeadlineTimer& limit, const std::funct
     if (!isUpdaterFinished() && !limit.hasExpired()) {
         return QTimer::singleShot(updaterPollMs, this, [=] { checkUpdaterLog(limit, done); });
     }
-    for (const auto& event : readUpdaterLog()) addEvent(event);
+    const bool isFinished = isUpdaterFinished();
+    const auto events = readUpdaterLog();
+    for (; _sentUpdaterEvents < events.size(); ++_sentUpdaterEvents) addEvent(events[_sentUpdaterEvents]);
+    if (isFinished) {
+        removeUpdaterLog();
+        _sentUpdaterEvents = 0;
+    }
     done();
 }
 

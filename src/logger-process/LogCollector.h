@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -42,8 +43,10 @@ private:
 
         LogCache::Batch batch;
         Kind kind = Kind::Events;
-        // How often it has been sent and failed.
+        // How often it has been sent and failed, while the server took others.
         int tries = 0;
+        // How many others the server had taken by the last try.
+        std::uint64_t takenBefore = 0;
     };
     // In the order in which they go out.
     using Requests = std::map<std::uint64_t, PendingRequest>;
@@ -97,10 +100,15 @@ private:
     Requests _pendingRequests;
     std::size_t _mostPendingRequests;
 
+    // How many the server has taken, now and when requests were last sent again.
+    std::uint64_t _taken = 0;
+    std::optional<std::uint64_t> _takenAtResend;
     // The network error of the last upload that failed; 0 after a success.
     int _lastError = 0;
     bool _networkDown = false;
     bool _flushStarted = false;
+    // Of an updater that may go on writing.
+    std::size_t _sentUpdaterEvents = 0;
 
     QTimer _sendTimer;
     QTimer _resendTimer;

@@ -6,6 +6,7 @@
 #include <map>
 #include <numeric>
 #include <set>
+#include <thread>
 
 #include "deployment/Settings.h"
 #include "network/RawServer.h"
@@ -339,6 +340,22 @@ TEST_CASE("The updater's log is sent as events") {
               R"("message":"message \"one\"","sessionId":"s","tag":"tag-1"})",
               R"({"time":"t","processId":"1","threadId":"2","level":"Info","app":"Updater","facility":"f",)"
               R"("message":"finished","sessionId":"s"})"});
+
+    // Those that come later have nothing to add.
+    test.start();
+    CHECK(test.end() == 0u);
+    CHECK(test.server.events().size() == 2);
+}
+
+// Longer than any batch would have lived on being sent every few seconds.
+TEST_CASE("Two minutes in which the server forbids everything cost nothing", "[.long]") {
+    LoggerTest test;
+    test.server.tell("answer 403");
+    test.report("ProcessChecker", 12);
+    std::this_thread::sleep_for(std::chrono::minutes(2));
+    test.report("ProcessChecker", 13);
+    test.server.tell("back");
+    CHECK(Installation::waitFor([&] { return test.haveAllArrived(); }, std::chrono::minutes(3)));
 }
 
 TEST_CASE("The logger process keeps five old files of its own log and one of at most a megabyte in use") {
