@@ -7,6 +7,7 @@
 
 #include "qt-platform/Posting.h"
 #include "shellapi.h"
+#include "widgets/Foreground.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 
@@ -66,8 +67,8 @@ void AppletUiProvider::createWindows() {
     _bottomBar = std::make_unique<SessionFinisherBottomBar>(_options);
     _mainWindow = std::make_unique<MainWindow>(_theme, _options);
     if (_options.chatEnabled) {
-        _bottomBar->setChatHandler([this] { _mainWindow->showAndRaise(); });
-        _mainWindow->setActivationHandler([this] {
+        _bottomBar->setChatHandler([this] { _mainWindow->openToWrite(); });
+        _mainWindow->setForwardHandler([this] {
             if (_proxyDialog) _proxyDialog->raise();
         });
     }
@@ -100,11 +101,11 @@ void AppletUiProvider::setTitle(const std::string& title) {
 void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
     // Asked again, a question takes the former one's place: that one's countdown would answer it once more.
     for (auto* const other : _bottomBar->findChildren<Dialog*>(QString(), Qt::FindDirectChildrenOnly)) {
-        if (other != dialog && other->metaObject() == dialog->metaObject()) other->deleteLater();
+        if (other != dialog && other->metaObject() == dialog->metaObject()) dialog->replace(*other);
     }
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->openOver(_mainWindow.get());
-    if (bringsChatForward && _mainWindow->isVisible()) _mainWindow->bringForward();
+    if (bringsChatForward && _mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
 }
 

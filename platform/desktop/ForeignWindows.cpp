@@ -3,6 +3,7 @@
 #include <xcb/res.h>
 
 #include <algorithm>
+#include <cstring>
 #include <mutex>
 #include <stdexcept>
 #include <string>
@@ -110,6 +111,41 @@ HWND GetForegroundWindow() {
     if (!screen) return nullptr;
     const auto active = windowsOf(*screen, screen->findAtom("_NET_ACTIVE_WINDOW"));
     return active.empty() || active.front() == XCB_NONE ? nullptr : toHandle(active.front());
+}
+
+BOOL SetForegroundWindow(HWND handle) {
+    const auto* const screen = findScreen();
+    const auto window = screen ? xWindowOf(handle) : 0;
+    if (!window) return FALSE;
+    auto* const connection = screen->connection();
+    xcb_client_message_event_t wish{};
+    wish.response_type = XCB_CLIENT_MESSAGE;
+    wish.format = 32;
+    wish.window = window;
+    wish.type = screen->findAtom("_NET_ACTIVE_WINDOW");
+    // The user's own wish: window managers refuse that of a program.
+    wish.data.data32[0] = 2;
+    xcb_send_event(connection, 0, screen->root(),
+                   XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                   reinterpret_cast<const char*>(&wish));
+    // Comes to the window manager before anything that the caller does next.
+    XcbReply<xcb_get_input_focus_reply_t>(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    return TRUE;
+}
+
+HWND GetShellWindow() {
+    const auto* const screen = findScreen();
+    if (!screen) return nullptr;
+    const auto type = screen->findAtom("_NET_WM_WINDOW_TYPE");
+    const auto desktop = screen->findAtom("_NET_WM_WINDOW_TYPE_DESKTOP");
+    for (const auto window : windowsOf(*screen, screen->findAtom("_NET_CLIENT_LIST"))) {
+        xcb_atom_t first = XCB_ATOM_NONE;
+        const auto types = propertyOf(*screen, window, type);
+        std::memcpy(&first, types.data(), std::min(types.size(), sizeof(first)));
+        if (first != XCB_ATOM_NONE && first == desktop) return toHandle(window);
+    }
+    return nullptr;
 }
 
 DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {

@@ -103,6 +103,10 @@ BOOL EnumDesktopsW(HANDLE station, DESKTOPENUMPROCW visit, LPARAM parameter);
 
 // The window that has the user's attention, of whatever program; null when there is none.
 HWND GetForegroundWindow();
+// Gives the user's attention, and with it the keyboard, to a window that had it.
+BOOL SetForegroundWindow(HWND window);
+// The desktop itself, which has the attention when nothing else has it; null when there is none.
+HWND GetShellWindow();
 // Returns 0 when there is no such window.
 DWORD GetWindowThreadProcessId(HWND window, DWORD* processId);
 

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 #include <random>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
@@ -89,6 +90,8 @@ TEST_CASE("The customer and the technician send each other files, and the techni
         const auto window = activeWindow();
         return !window.empty() && window != chatWindow;
     }));
+    // Nobody answers what they have not read.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     runOnHost("xdotool key Tab space");
     for (const char* const name : {"/", "tmp"}) browser.click(".folders td button", name);
     browser.click(".folders td button", folder.parent_path().parent_path().filename().string());

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <iterator>
 #include <memory>
+#include <thread>
 
 #include "support/ActAs.h"
 #include "support/Built.h"
@@ -126,8 +127,9 @@ TEST_CASE("The icon follows its agent whatever is killed, and keeps what the use
 
     REQUIRE(agent.waitForExit(agent.start(InstalledAgent::program, {"-regsvc"})) == 0u);
     REQUIRE(desk.sees("label: Enter your proxy information. (127.0.0.1:"));
-    REQUIRE(desk.reader.hasFocus("dialog: Veyradesk Remote Support"));
-    pressKeys("Tab");
+    REQUIRE(desk.reader.hasFocus("text: Username:"));
+    // Nobody answers what they have not read.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     typeText("anna");
     pressKeys("Tab");
     typeText("geheim");

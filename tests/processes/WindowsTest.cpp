@@ -2,8 +2,6 @@
 #include <catch2/catch.hpp>
 #include <cstdio>
 #include <fstream>
-#include <optional>
-#include <set>
 #include <thread>
 
 #include "interprocess/IpcMessage.h"
@@ -12,6 +10,7 @@
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenReader.h"
+#include "support/SpokenService.h"
 
 using namespace interprocess::ipcmessages;
 using namespace std::chrono_literals;
@@ -27,70 +26,6 @@ std::string run(const std::string& command) {
     pclose(pipe);
     return output;
 }
-
-// The service as the windows know it, speaking for the test.
-class Service {
-public:
-    explicit Service(const Installation& client) : _output(client.folder() / "heard.txt") {
-        const std::string name = "VeyradeskService.exe";
-        client.install(built("tests/SpokenService"), name);
-        _input = popen(
-            ("exec '" + (client.folder() / name).string() + "' > '" + _output.string() + "'").c_str(), "we");
-    }
-    ~Service() { pclose(_input); }
-    Service(const Service&) = delete;
-    Service& operator=(const Service&) = delete;
-
-    void say(const IpcMessage& message) const {
-        std::fputs((persistence::json_serialize(message) + '\n').c_str(), _input);
-        std::fflush(_input);
-    }
-
-    bool hasWindows() const {
-        return Installation::waitFor([&] { return find("AttendedUi is here"); }, 20s);
-    }
-
-    // The next record of this kind that the windows send.
-    template <typename Record>
-    Record hear() {
-        std::optional<Record> heard;
-        Installation::waitFor([&] { return (heard = next<Record>()).has_value(); }, 20s);
-        if (!heard) throw std::runtime_error("the windows say nothing of the kind");
-        return *heard;
-    }
-    template <typename Record>
-    bool hearsNothing(std::chrono::milliseconds time) {
-        std::this_thread::sleep_for(time);
-        return !next<Record>();
-    }
-
-private:
-    bool find(const std::string& text) const {
-        std::ifstream file(_output);
-        for (std::string line; std::getline(file, line);) {
-            if (line == text) return true;
-        }
-        return false;
-    }
-
-    template <typename Record>
-    std::optional<Record> next() {
-        std::ifstream file(_output);
-        std::size_t number = 0;
-        for (std::string line; std::getline(file, line) && !file.eof(); ++number) {
-            if (_taken.count(number) || line.empty() || line.front() != '{') continue;
-            const auto message = persistence::json_deserialize(line);
-            if (!message || !std::holds_alternative<Record>(*message)) continue;
-            _taken.insert(number);
-            return std::get<Record>(*message);
-        }
-        return std::nullopt;
-    }
-
-    const std::filesystem::path _output;
-    std::FILE* _input;
-    std::set<std::size_t> _taken;
-};
 
 void write(const Installation& client, const std::string& parameters) {
     std::ofstream(client.folder() / "params.json")
@@ -109,9 +44,12 @@ int widthOfActiveWindow() {
 bool chatIsActive() {
     return Installation::waitFor([] { return widthOfActiveWindow() == 400; }, 20s);
 }
+// Whoever answers has read it.
 bool dialogIsActive(const std::string& title = "Veyradesk") {
-    return Installation::waitFor(
+    const bool isActive = Installation::waitFor(
         [&] { return widthOfActiveWindow() != 400 && titleOfActiveWindow().find(title) == 0; }, 20s);
+    std::this_thread::sleep_for(1s);
+    return isActive;
 }
 
 void press(const std::string& keys) {
@@ -158,14 +96,6 @@ private:
     const platform::Screen _screen;
 };
 
-ChatMessage chat(const std::string& id, const std::string& text) {
-    ChatMessage message;
-    message.messageId = id;
-    message.sender = "Ann";
-    message.message.value = text;
-    return message;
-}
-
 DisplayChanged share(ScreenShareState state, std::vector<MonitorRect> monitors) {
     DisplayChanged change;
     change.state = state;
@@ -183,7 +113,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     const MachineScreen screen;
     reader.start();
     write(client, R"("ChatEnabled":1,"ApplicationType":1,"LogLevel":0)");
-    Service service(client);
+    SpokenService service(client);
     const auto process = client.start(program);
     const bool isConnected = service.hasWindows();
     INFO(client.log(program));
@@ -225,7 +155,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     REQUIRE(chatIsActive());
     service.say(ProxyPasswordRequest{"proxy:3128", "somebody"});
     REQUIRE(dialogIsActive());
-    run("xdotool key Tab type --delay 5 ann");
+    run("xdotool type --delay 5 ann");
     run("xdotool key Tab type --delay 5 secret");
     press("Return");
     const auto credentials = service.hear<ProxyPasswordResponse>();
@@ -287,6 +217,11 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     press("Escape");
     REQUIRE(dialogIsActive());
     press("Return");
+    REQUIRE(chatIsActive());
+    CHECK(service.hearsNothing<CustomerCloseRequest>(300ms));
+    press("Escape");
+    REQUIRE(dialogIsActive());
+    press("Tab Return");
     CHECK_FALSE(service.hear<CustomerCloseRequest>().logoff);
     service.say(QuitRequest{});
     CHECK(client.waitForExit(process) == 0u);
@@ -301,7 +236,7 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     // The chat was off at the client's first start.
     std::ofstream(client.folder() / "mandatory.json") << R"({"ChatEnabled":0})";
     write(client, R"("ChatEnabled":1)");
-    Service service(client);
+    SpokenService service(client);
     const auto process = client.start(program);
     REQUIRE(service.hasWindows());
     const auto offer = [&](const char* guid) {
@@ -353,7 +288,7 @@ TEST_CASE("the windows wait some seconds for a service that has gone") {
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen;
-    auto service = std::make_unique<Service>(client);
+    auto service = std::make_unique<SpokenService>(client);
     const auto process = client.start(program);
     REQUIRE(service->hasWindows());
     service.reset();
@@ -368,7 +303,7 @@ TEST_CASE("what the customer has decided is not lost with the service that has h
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen;
     write(client, R"("ChatEnabled":1,"ApplicationType":1)");
-    auto service = std::make_unique<Service>(client);
+    auto service = std::make_unique<SpokenService>(client);
     const auto process = client.start(program);
     REQUIRE(service->hasWindows());
     service->say(share(ScreenShareState::CustomerStarted, {{0, 0, 1280, 800}}));
@@ -380,12 +315,12 @@ TEST_CASE("what the customer has decided is not lost with the service that has h
     REQUIRE(service->hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
     press("Tab Escape");
     REQUIRE(dialogIsActive());
-    press("Return");
+    press("Tab Return");
     service->hear<CustomerCloseRequest>();
 
     service.reset();
     std::filesystem::remove(client.folder() / "heard.txt");
-    service = std::make_unique<Service>(client);
+    service = std::make_unique<SpokenService>(client);
     CHECK(service->hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
     service->hear<CustomerCloseRequest>();
     service->say(QuitRequest{});
@@ -397,7 +332,7 @@ TEST_CASE("windows that crash leave a report") {
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen;
     write(client, R"("MonitoringUrl":"https://127.0.0.1:9","MonitoringToken":"token")");
-    Service service(client);
+    SpokenService service(client);
     const auto process = client.start(program);
     REQUIRE(service.hasWindows());
     service.say(DiagCommand{SimulateCrash{}});

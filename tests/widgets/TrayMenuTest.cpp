@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -103,4 +104,30 @@ TEST_CASE_METHOD(TrayFixture, "the customer's own application has sessions to jo
     find<UninstallConfirmationDialog>()->accept();
     CHECK(agent.heard == QStringList{"join 123456789", "revoke", "uninstall"});
     tray.setDelegate(nullptr);
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a support key can be typed and pasted wherever one clicks") {
+    std::string heard;
+    JoinASessionDialog dialog([&](const std::string& key) { heard = key; });
+    dialog.show();
+    auto* const entry = dialog.findChild<QLineEdit*>("supportKeyLineEdit");
+    const auto click = [&] {
+        QTest::mouseClick(entry, Qt::LeftButton, {}, entry->rect().center() + QPoint(8, 0));
+    };
+    click();
+    QTest::keyClicks(entry, "123");
+    click();
+    QTest::keyClicks(entry, "456789");
+    CHECK(entry->text() == "123-456-789");
+
+    for (const auto* const copied : {"123-456-789", "123456789", " 123 456 789\n"}) {
+        INFO(copied);
+        entry->clear();
+        click();
+        QGuiApplication::clipboard()->setText(copied);
+        QTest::keySequence(entry, QKeySequence::Paste);
+        CHECK(entry->text() == "123-456-789");
+    }
+    QTest::keyClick(entry, Qt::Key_Return);
+    CHECK(heard == "123456789");
 }

@@ -6,13 +6,13 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QGridLayout>
-#include <QMessageBox>
 #include <QPainter>
 #include <QStandardPaths>
 
 #include "widgets/Drawing.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/ChatMetrics.h"
+#include "widgets/dialogs/Notice.h"
 
 using namespace chatmetrics;
 
@@ -148,10 +148,8 @@ void FileTransferItemWidget::chooseTarget() {
 }
 
 void FileTransferItemWidget::askToCancel() {
-    auto* const question =
-        new QMessageBox(QMessageBox::NoIcon, tr("QMSG_FILETRANSFER"), tr("QMSG_FILESENDCANCELPROMPT"),
-                        QMessageBox::Yes | QMessageBox::No, this);
-    question->setAttribute(Qt::WA_DeleteOnClose);
+    auto* const question = createNotice(tr("QMSG_FILETRANSFER"), tr("QMSG_FILESENDCANCELPROMPT"),
+                                        QMessageBox::Yes | QMessageBox::No, this);
     question->setWindowModality(Qt::NonModal);
     connect(question, &QMessageBox::buttonClicked, this, [this, question](QAbstractButton* button) {
         const bool isYes = question->buttonRole(button) == QMessageBox::YesRole;

@@ -15,6 +15,7 @@
 
 #include "qt-platform/Posting.h"
 #include "widgets/Drawing.h"
+#include "widgets/Foreground.h"
 
 namespace {
 
@@ -176,8 +177,9 @@ void MainWindow::togglePause() {
     if (_onPause) _onPause(isPaused);
 }
 
-void MainWindow::bringForward() {
+void MainWindow::openToWrite() {
     setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
     raise();
     activateWindow();
 }
@@ -188,13 +190,9 @@ void MainWindow::showAndRaise() {
 
 void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
-    if (isVisible()) {
-        activateWindow();
-        _input->takeFocus();
-    } else {
-        show();
-    }
-    raise();
+    comeForward(*this);
+    _input->takeFocus();
+    if (_onForward) _onForward();
 }
 
 void MainWindow::reconnecting() {
@@ -232,7 +230,7 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     if (hasFocus() || type == ChatMessageContainerWidget::ChatItemType::System) return;
     // A question stays in front until it is answered.
     if (QApplication::activeModalWidget()) return;
-    if (!isVisible() || !isActiveWindow()) showNow();
+    if (!isActiveWindow()) showNow();
     _input->takeFocus();
 }
 
@@ -268,7 +266,7 @@ void MainWindow::showEvent(QShowEvent* event) {
 void MainWindow::changeEvent(QEvent* event) {
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         _input->takeFocus();
-        if (_onActivated) _onActivated();
+        if (_onForward) _onForward();
     }
     QDialog::changeEvent(event);
 }

@@ -26,12 +26,12 @@ public:
 
     MainWindow(const ThemeController& theme, const AppletUiOptions& options);
 
-    // Called whenever this becomes the active window.
-    void setActivationHandler(std::function<void()> handler) { _onActivated = std::move(handler); }
+    // Called whenever this comes to the front.
+    void setForwardHandler(std::function<void()> handler) { _onForward = std::move(handler); }
     // What is shared now, which the pause button shows.
     void setScreenSharingStatus(ScreenSharingStatus status);
-    // Out of the task bar and to the front, if it is there at all.
-    void bringForward();
+    // The customer wants to write.
+    void openToWrite();
 
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
@@ -73,5 +73,5 @@ private:
     ScreenSharingStatus _status = ScreenSharingStatus::Stopped;
     bool _hasBeenShown = false;
     std::function<void(bool)> _onPause;
-    std::function<void()> _onActivated;
+    std::function<void()> _onForward;
 };

@@ -8,6 +8,7 @@
 #include <QWindow>
 
 #include "widgets/Drawing.h"
+#include "wingdi.h"
 
 namespace {
 
@@ -68,7 +69,20 @@ QDialogButtonBox* Dialog::createQuestion(const QString& text) {
     return buttonBox;
 }
 
+void Dialog::replace(Dialog& other) {
+    _interrupted = other._interrupted;
+    other.deleteLater();
+}
+
+// Window managers would give the keyboard to the chat, where the rest of a password would be sent.
+void Dialog::done(int result) {
+    if (isActiveWindow() && _interrupted) SetForegroundWindow(_interrupted);
+    _interrupted = nullptr;
+    QDialog::done(result);
+}
+
 void Dialog::showEvent(QShowEvent* event) {
+    if (!_interrupted) _interrupted = GetForegroundWindow();
     if (windowTitle().isEmpty()) setAccessibleName(QGuiApplication::applicationDisplayName());
     if (parentWidget()) parentWidget()->raise();
     raise();

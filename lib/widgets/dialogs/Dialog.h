@@ -6,8 +6,10 @@
 #include <QPointer>
 #include <QPushButton>
 
+#include "windef.h"
+
 // The base of every dialog. Opens in front, with the focus on the dialog itself: what somebody is typing
-// elsewhere must not press a button here.
+// elsewhere must not press a button here. Whoever had the keyboard has it again afterwards.
 class Dialog : public QDialog {
     Q_OBJECT
 
@@ -16,6 +18,10 @@ public:
 
     // Opens over the middle of this window, as long as that is visible, and stays in front of it.
     void openOver(QWidget* window) { _window = window; }
+    // This one is asked in its place.
+    void replace(Dialog& other);
+
+    void done(int result) override;
 
 protected:
     QLabel* createLogo();
@@ -27,4 +33,6 @@ protected:
 
 private:
     QPointer<QWidget> _window;
+    // Had the keyboard, and may be another program's.
+    HWND _interrupted = nullptr;
 };

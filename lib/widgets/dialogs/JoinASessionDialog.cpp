@@ -24,6 +24,11 @@ JoinASessionDialog::JoinASessionDialog(std::function<void(const std::string&)> o
     setFontSize(*_key, keyFontSize);
     _key->setAlignment(Qt::AlignCenter);
     _key->setInputMask("999-999-999");
+    // Who clicks into the middle goes on where the key does.
+    connect(_key, &QLineEdit::cursorPositionChanged, this, [this](int, int position) {
+        const int end = _key->displayText().indexOf(' ');
+        if (end >= 0 && position > end && !_key->hasSelectedText()) _key->setCursorPosition(end);
+    });
     auto* const label = static_cast<QFormLayout*>(layout())->labelForField(_key);
     label->setObjectName("supportKeyLabel");
     setFontSize(*label, labelFontSize);

@@ -2,9 +2,9 @@
 
 #include <QCoreApplication>
 #include <QDebug>
-#include <QMessageBox>
 
 #include "lmaccess.h"
+#include "widgets/dialogs/Notice.h"
 #include "winbase.h"
 
 LogonCredentialsDialog::LogonCredentialsDialog(ResultHandler onResult)
@@ -64,11 +64,8 @@ void LogonCredentialsDialog::onChecked(const QString& password, bool isRight) {
         return;
     }
     _password->setFocus();
-    auto* const notice =
-        new QMessageBox(QMessageBox::NoIcon, {},
-                        QCoreApplication::translate("QMessageBox", "QMSG_LOGON_FAIL"), QMessageBox::Ok, this);
-    notice->setAttribute(Qt::WA_DeleteOnClose);
-    notice->open();
+    createNotice({}, QCoreApplication::translate("QMessageBox", "QMSG_LOGON_FAIL"), QMessageBox::Ok, this)
+        ->open();
 }
 
 void LogonCredentialsDialog::done(int result) {

@@ -1,5 +1,7 @@
 #include "widgets/dialogs/PermissionDialog.h"
 
+#include <QKeyEvent>
+
 PermissionDialog::PermissionDialog(int seconds, QWidget* parent) : Dialog(parent), _secondsLeft(seconds) {
     setWindowModality(Qt::ApplicationModal);
     _timer.setInterval(1000);
@@ -29,6 +31,13 @@ void PermissionDialog::showEvent(QShowEvent* event) {
     Dialog::showEvent(event);
     // The button box has just made one the default.
     for (auto* const button : findChildren<QPushButton*>()) button->setDefault(false);
+    _guard.start(*this);
+}
+
+void PermissionDialog::keyPressEvent(QKeyEvent* event) {
+    const auto text = event->text();
+    if (!text.isEmpty() && text[0].isPrint() && !text[0].isSpace()) setFocus(Qt::OtherFocusReason);
+    Dialog::keyPressEvent(event);
 }
 
 void PermissionDialog::tick() {

@@ -3,12 +3,13 @@
 #include <QTimer>
 
 #include "widgets/dialogs/Dialog.h"
+#include "widgets/dialogs/HurryGuard.h"
 
 // May the technician do something? Asks in front of everything else, with a number on one button that counts
 // the seconds down to the moment at which that button's answer is given by itself.
 //
-// No button is the default one and none has the focus at first: a Return or a space that was typed for the
-// chat must not grant anything.
+// No button is the default one and none has the focus at first, nor once somebody types words: a Return or a
+// space that was typed for another window must not grant anything.
 class PermissionDialog : public Dialog {
     Q_OBJECT
 
@@ -21,11 +22,13 @@ protected:
     bool hasTimedOut() const { return _secondsLeft == 0; }
 
     void showEvent(QShowEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void tick();
     QString countingText() const;
 
+    HurryGuard _guard;
     QDialogButtonBox* _buttonBox = nullptr;
     int _secondsLeft;
     QTimer _timer{this};

@@ -1,9 +1,10 @@
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
 
 #include <QLoggingCategory>
-#include <QMessageBox>
+#include <QShowEvent>
 
 #include "widgets/Texts.h"
+#include "widgets/dialogs/Notice.h"
 
 namespace {
 
@@ -29,10 +30,7 @@ void ProxyCredentialsDialog::confirm() {
         accept();
         return;
     }
-    auto* const notice =
-        new QMessageBox(QMessageBox::NoIcon, {}, tr("QMSG_PROXY_EMPTY_CREDENTIALS"), QMessageBox::Ok, this);
-    notice->setAttribute(Qt::WA_DeleteOnClose);
-    notice->open();
+    createNotice({}, tr("QMSG_PROXY_EMPTY_CREDENTIALS"), QMessageBox::Ok, this)->open();
 }
 
 void ProxyCredentialsDialog::done(int result) {
@@ -44,6 +42,13 @@ void ProxyCredentialsDialog::done(int result) {
     _password->clear();
     Dialog::done(result);
     _onResult(isCancelled, user, password);
+}
+
+void ProxyCredentialsDialog::showEvent(QShowEvent* event) {
+    Dialog::showEvent(event);
+    if (event->spontaneous()) return;
+    _user->setFocus();
+    _guard.start(*this);
 }
 
 void ProxyCredentialsDialog::closeEvent(QCloseEvent* event) {

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "widgets/dialogs/EntryDialog.h"
+#include "widgets/dialogs/HurryGuard.h"
 
 // The way to the service leads through a proxy that asks who we are.
 class ProxyCredentialsDialog final : public EntryDialog {
@@ -22,11 +23,13 @@ public:
     void done(int result) override;
 
 protected:
+    void showEvent(QShowEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
     void confirm() override;
 
+    HurryGuard _guard;
     const ResultHandler _onResult;
     QLabel* const _title;
     QLineEdit* const _user;

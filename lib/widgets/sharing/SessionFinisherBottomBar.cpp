@@ -8,6 +8,8 @@
 #include <QScreen>
 #include <QTimer>
 
+#include "widgets/Foreground.h"
+
 namespace {
 
 constexpr int distanceFromBottom = 10;
@@ -56,7 +58,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     }
     connect(QGuiApplication::primaryScreen(), &QScreen::availableGeometryChanged, this,
             &SessionFinisherBottomBar::place);
-    if (!options.chatEnabled) show();
+    if (!options.chatEnabled) comeForward(*this);
 }
 
 void SessionFinisherBottomBar::place() {
@@ -75,7 +77,6 @@ void SessionFinisherBottomBar::showEvent(QShowEvent* event) {
     place();
     QTimer::singleShot(raiseDelayMs, this, [this] {
         raise();
-        activateWindow();
         setFocus(Qt::OtherFocusReason);
     });
     QWidget::showEvent(event);

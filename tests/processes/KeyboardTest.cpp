@@ -1,0 +1,151 @@
+// Whose the customer's keyboard is when something happens on the screen that nobody there has asked for.
+
+#include <catch2/catch.hpp>
+
+#include "support/Editor.h"
+#include "support/HostPrograms.h"
+#include "support/MachineScreen.h"
+#include "support/SpokenService.h"
+
+using namespace interprocess::ipcmessages;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr char program[] = "VeyradeskUi.exe";
+
+FileTransferItem offer(const std::string& guid) {
+    FileTransferItem item;
+    item.info.guid = guid;
+    item.info.sender = "Ann";
+    item.info.name = item.info.path = "fix.exe";
+    item.info.size = 2048;
+    item.info.isAutoDownload = false;
+    item.info.status = common::FileTransferInfo::Status::New;
+    return item;
+}
+
+void type(const std::string& text) {
+    runOnHost("xdotool type --delay 5 '" + text + "'");
+}
+void press(const std::string& keys) {
+    runOnHost("xdotool key " + keys);
+}
+std::string activeWindow() {
+    return outputOf("xdotool getactivewindow 2> /dev/null");
+}
+// Of the client, on the screen.
+int countWindows() {
+    return std::stoi(outputOf("xdotool search --onlyvisible --class VeyradeskUi 2> /dev/null | wc -l"));
+}
+
+struct Windows {
+    explicit Windows(bool hasChat = true) {
+        client.install(built("bin/VeyradeskUi.exe"), program);
+        std::ofstream(client.folder() / "params.json") << "{" << Installation::session << R"(,"ChatEnabled":)"
+                                                       << hasChat << R"(,"ApplicationType":1,"LogLevel":0})";
+    }
+
+    void start() {
+        service.emplace(client);
+        client.start(program);
+        REQUIRE(service->hasWindows());
+        REQUIRE(showsWindows(1));
+    }
+    static bool showsWindows(int count) {
+        return Installation::waitFor([&] { return countWindows() == count; });
+    }
+    // Once it has the keyboard.
+    void ask(const IpcMessage& question) {
+        const auto before = activeWindow();
+        service->say(question);
+        REQUIRE(Installation::waitFor([&] {
+            const auto window = activeWindow();
+            return !window.empty() && window != before;
+        }));
+    }
+    // As long as somebody takes to read it.
+    static void read() { std::this_thread::sleep_for(1s); }
+
+    const Installation client;
+    const MachineScreen screen;
+    std::optional<SpokenService> service;
+};
+
+} // namespace
+
+TEST_CASE("whoever is typing in another program goes on there, whatever the technician does") {
+    Windows windows;
+    const Editor editor(Editor::Kind::Xterm, windows.client.machine().folder());
+    windows.start();
+    auto& service = *windows.service;
+    // Time for a window to take the keyboard.
+    const auto typeLater = [](const std::string& text) {
+        std::this_thread::sleep_for(500ms);
+        type(text);
+    };
+    typeLater("my ");
+    service.say(chat("1", "Hello!"));
+    typeLater("pass");
+    service.say(offer("2"));
+    typeLater("word ");
+    runOnHost("xdotool search --onlyvisible --class VeyradeskUi windowminimize %@");
+    REQUIRE(windows.showsWindows(0));
+    service.say(chat("3", "Are you there?"));
+    CHECK(windows.showsWindows(1));
+    typeLater("is ");
+
+    // Who fills in a form: none of it is an answer.
+    windows.ask(FileBrowserPermissionRequest{});
+    press("Tab Return Tab space Escape");
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(1s));
+    press("Tab s e c r e t Return");
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
+    press("Escape");
+    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+    typeLater("secret\n");
+    CHECK(editor.text("my password is secret\n") == "my password is secret\n");
+    CHECK(service.hearsNothing<ChatMessage>(0ms));
+}
+
+TEST_CASE("whoever is typing in a window of the client goes on there") {
+    Windows windows;
+    windows.start();
+    auto& service = *windows.service;
+    windows.ask(ProxyPasswordRequest{"proxy:3128", "somebody"});
+    windows.read();
+    type("an");
+    service.say(chat("1", "Hello!"));
+    service.say(offer("2"));
+    std::this_thread::sleep_for(500ms);
+    type("n");
+    press("Tab");
+    type("secret");
+    press("Return");
+    const auto credentials = service.hear<ProxyPasswordResponse>();
+    CHECK(credentials.username == L"ann");
+    CHECK(credentials.password == L"secret");
+    CHECK(service.hearsNothing<ChatMessage>(0ms));
+
+    // A question over the choice of a file.
+    press("shift+Tab space");
+    REQUIRE(windows.showsWindows(2));
+    windows.ask(FileBrowserPermissionRequest{});
+    windows.read();
+    press("Escape");
+    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+    std::this_thread::sleep_for(500ms);
+    const auto file = (windows.client.folder() / "params.json").string();
+    type(file);
+    press("Return");
+    CHECK(service.hear<FileSendRequest>().path == file);
+}
+
+TEST_CASE("the sharing bar leaves the keyboard to whoever is typing") {
+    Windows windows(false);
+    const Editor editor(Editor::Kind::Xterm, windows.client.machine().folder());
+    windows.start();
+    std::this_thread::sleep_for(500ms);
+    type("hello\n");
+    CHECK(editor.text("hello\n") == "hello\n");
+}
