@@ -1,5 +1,6 @@
 #include "component-test/ComponentTestHelper.h"
 
+#include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <optional>
@@ -67,23 +68,30 @@ std::uint32_t startProcess(const std::wstring& file, const std::wstring& paramet
     return id;
 }
 
-void simulateReboot(ApplicationType type, bool isService) {
+bool simulateReboot(ApplicationType type, bool isService) {
     common::Logger logger("ComponentTestHelper");
     logger.debug("Simulating reboot on %s application in %s mode.", helper::toString(type),
                  isService ? "service" : "user");
-    std::vector<DWORD> processes;
-    if (!isService) {
-        processes.push_back(common::wts::FindProcessByName(helper::GetApplicationName(type)));
-        processes.push_back(common::wts::FindProcessByName(helper::GetApplicationName(uiOf(type))));
-    }
-    processes.push_back(
-        common::wts::FindProcessByName(helper::GetApplicationName(ApplicationType::ProcessChecker)));
+    std::vector<ApplicationType> components{ApplicationType::ProcessChecker};
+    if (!isService) components.insert(components.begin(), {type, uiOf(type)});
+    const auto processOf = [](ApplicationType component) {
+        return common::wts::FindProcessByName(helper::GetApplicationName(component));
+    };
+    // All of them before the first one ends, which may take others along.
+    std::vector<DWORD> processes(components.size());
+    std::transform(components.begin(), components.end(), processes.begin(), processOf);
     const auto folder = text::toWide(common::util::getSystemDirectory().string());
+    bool isPlayed = true;
     for (const auto id : processes) {
-        if (id == common::wts::noProcess) continue;
-        if (startProcess(restartTool, std::to_wstring(id), folder, true) == 0)
-            logger.error("The restart of process %u could not be played.", id);
+        if (id != common::wts::noProcess && startProcess(restartTool, std::to_wstring(id), folder, true) != 0)
+            continue;
+        logger.error("The restart of process %u could not be played.", id);
+        isPlayed = false;
     }
+    return isPlayed && checkWithTimeout([&] {
+               return std::equal(components.begin(), components.end(), processes.begin(),
+                                 [&](auto component, DWORD id) { return processOf(component) != id; });
+           });
 }
 
 void killUnattendedUpdater() {

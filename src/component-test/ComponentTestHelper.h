@@ -21,8 +21,8 @@ std::uint32_t startProcess(const std::wstring& file, const std::wstring& paramet
                            const std::wstring& folder, bool isElevated);
 
 // Puts the component's processes through what a restart of the computer means for them; as a service, only
-// its process checker.
-void simulateReboot(helper::ApplicationType type, bool isService);
+// its process checker. False when one of them is missing, or has not ended.
+bool simulateReboot(helper::ApplicationType type, bool isService);
 
 void killUnattendedUpdater();
 // Gives a client of its own to the updater, if there is one.

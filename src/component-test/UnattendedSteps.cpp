@@ -58,7 +58,7 @@ void checkThatAgentIsBack(UnattendedComponent& unattended) {
 }
 
 void restartComputer(helper::ApplicationType type) {
-    ComponentTestHelper::simulateReboot(type, true);
+    CHECK(ComponentTestHelper::simulateReboot(type, true));
     if (ComponentTest::checkIfApplicationStoppedWithTimeout(type)) ComponentTest::instance().startApplication(type);
 }
 

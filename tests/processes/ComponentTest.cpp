@@ -60,11 +60,13 @@ public:
         if (_process) kill();
     }
 
-    // Plays a test case. Only an administrator sees how services are.
-    void start(const std::string& name) {
+    // Plays a test case, in the user's session unless another is given. Only an administrator sees how
+    // services are.
+    void start(const std::string& name, std::optional<DWORD> session = {}) {
         // After the third failure there is no session left in which something could still be found out.
         platform::Launch what{{text::toWide(runner), text::toWide(name), L"-w", L"NoTests", L"-x", L"3"},
                               platform::processIdentity()};
+        if (session) what.identity.session = *session;
         what.identity.elevated = true;
         what.program = client.folder() / runner;
         what.folder = client.folder();
@@ -233,7 +235,8 @@ private:
 };
 
 // It gets three times as long as it usually takes, and leaves nothing behind.
-void play(const std::string& name, std::chrono::minutes limit, const std::string& parameters = {}) {
+void play(const std::string& name, std::chrono::minutes limit, const std::string& parameters = {},
+          std::optional<DWORD> session = {}) {
     fs::path folder;
     {
         TestedClient tested(parameters);
@@ -243,7 +246,7 @@ void play(const std::string& name, std::chrono::minutes limit, const std::string
         std::system("trayer > /dev/null 2>&1 &");
         const Onlooker technician(*tested.servers);
         const Secrets secrets;
-        tested.start(name);
+        tested.start(name, session);
         const auto result = tested.waitForEnd(limit);
         // The framework would break the lines.
         if (result != 0u) std::cout << tested.failures();
@@ -284,13 +287,15 @@ TEST_CASE("Customer Attended App Smoke Test") {
     play("Customer Attended App Smoke Test", 9min);
 }
 
-// For whoever changes the agent, the process checker or their updates.
+// For CI, and whoever changes the agent, the process checker or their updates.
 TEST_CASE("Unattended Websocket Test", "[.long]") {
     play("Unattended Websocket Test", 6min);
 }
 
 TEST_CASE("Unattended Stability Test", "[.long]") {
-    play("Unattended Stability Test", 30min);
+    // It signs the user out, and starts programs after that: in their session it could not.
+    constexpr DWORD servicesSession = 0;
+    play("Unattended Stability Test", 30min, {}, servicesSession);
 }
 
 TEST_CASE("A component test that can't go on fails and leaves nothing behind") {
