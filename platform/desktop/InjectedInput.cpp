@@ -21,7 +21,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr WORD leftCtrl = 0x1D, rightAlt = 0xE038, capsLock = 0x3A;
+constexpr WORD leftCtrl = 0x1D, rightCtrl = 0xE01D, leftAlt = 0x38, rightAlt = 0xE038, capsLock = 0x3A;
+constexpr WORD leftShift = 0x2A, rightShift = 0x36, leftWindows = 0xE05B, rightWindows = 0xE05C;
 
 // Programs read the keyboard's new map when they come to it. Before that, a code that writes something else
 // already would write that.
@@ -43,7 +44,7 @@ XcbReply<xcb_xkb_get_state_reply_t> keyboardState(const Screen& screen, std::uin
         screen.connection(), xcb_xkb_get_state(screen.connection(), device), nullptr));
 }
 
-bool isCapsLocked(const Screen& screen, std::uint16_t device) {
+bool isLockedOn(const Screen& screen, std::uint16_t device) {
     const auto state = keyboardState(screen, device);
     return state && state->lockedMods & XCB_MOD_MASK_LOCK;
 }
@@ -140,6 +141,8 @@ const KeyboardMap& InjectedInput::keyboard() {
         if (_keyboard->writes(code, about.character)) {
             ++loan;
         } else {
+            // Its release would find it no more.
+            release(code);
             _note.lent[code] = false;
             loan = _loans.erase(loan);
         }
@@ -214,11 +217,41 @@ bool InjectedInput::setKey(WORD scanCode, bool isDown) {
     if (scanCode == leftCtrl || scanCode == rightAlt) {
         setAltGr(scanCode, isDown);
     } else if (isDown) {
-        press(code);
+        pressAsLocked(scanCode, code);
     } else {
         release(code);
     }
     return true;
+}
+
+bool InjectedInput::isCapsLocked() const {
+    return _note.capsLockDevice || isLockedOn(_screen, anyKeyboard);
+}
+
+// While keys are played, Caps Lock is off: Shift does in its place what it would have done to a letter.
+void InjectedInput::pressAsLocked(WORD scanCode, xcb_keycode_t code) {
+    const auto isHeld = [&](WORD key) { return _codesDown.count(keyboard().keyCode(key)) > 0; };
+    const bool isAltGr = isHeld(rightAlt) && keyboard().hasAltGr(layout());
+    const bool isShortcut = isHeld(leftCtrl) || isHeld(rightCtrl) || isHeld(leftAlt) || isHeld(leftWindows) ||
+                            isHeld(rightWindows) || (isHeld(rightAlt) && !isAltGr);
+    if (isShortcut || !isCapsLocked()) return press(code);
+
+    const bool isShifted = isHeld(leftShift) || isHeld(rightShift);
+    const auto written = [&](bool withShift, bool withCapsLock) {
+        const auto held = static_cast<BYTE>(withShift | (isAltGr ? 6 : 0));
+        return keyboard().write(scanCode, held, withCapsLock, layout()).character;
+    };
+    const auto wanted = written(isShifted, true);
+    if (wanted == written(isShifted, false) || wanted != written(!isShifted, false)) return press(code);
+
+    std::vector<xcb_keycode_t> shifts;
+    for (const auto key : {leftShift, rightShift}) {
+        if (isHeld(key) || (!isShifted && key == leftShift)) shifts.push_back(keyboard().keyCode(key));
+    }
+    switchCapsLockOff();
+    for (const auto shift : shifts) fakeKey(_screen, shift, !isShifted);
+    press(code);
+    for (const auto shift : shifts) fakeKey(_screen, shift, isShifted);
 }
 
 // Where the right Alt key chooses a key's third character, Windows has it as Alt with Ctrl. Here it is a key
@@ -260,10 +293,10 @@ void InjectedInput::release(xcb_keycode_t code) {
 // Programs disagree about what a played key writes while Caps Lock is on. Its state can only be changed in a
 // way that all of them follow by the key of the keyboard that has switched it on.
 void InjectedInput::switchCapsLockOff() {
-    if (_note.capsLockDevice || !isCapsLocked(_screen, anyKeyboard)) return;
+    if (_note.capsLockDevice || !isCapsLocked()) return;
     for (const auto& device : inputDevices(_screen)) {
         if (!device.isKeyboard || device.isPlayed) continue;
-        if (!_note.capsLockDevice || isCapsLocked(_screen, device.id)) _note.capsLockDevice = device.id;
+        if (!_note.capsLockDevice || isLockedOn(_screen, device.id)) _note.capsLockDevice = device.id;
     }
     if (!_note.capsLockDevice) return;
     _note.capsLock = keyboard().keyCode(capsLock);

@@ -160,7 +160,9 @@ field.onblur = releaseAll;
 addEventListener("pagehide", releaseAll);
 addEventListener("blur", () => isTheirs = false);
 
+// A shortcut is no text, so no key may be held meanwhile that would make one of it.
 function write() {
+    for (const code of modifiers.keys()) release(code);
     for (const character of field.value) {
         if (character === "\n") {
             press("Enter");

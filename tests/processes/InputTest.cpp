@@ -272,7 +272,21 @@ TEST_CASE(
         field.dispatchEvent(new CompositionEvent('compositionend', {data: field.value}));
         return true;
     })())");
-    const std::string written = "zß€@ 漢字 😀 \n";
+    // It takes the key that is pressed with Shift, and writes another character.
+    browser.waitFor(R"((() => {
+        const field = document.querySelector('.keys');
+        const say = (type, code, key, shiftKey) => field.dispatchEvent(new KeyboardEvent(type, {code, key, shiftKey}));
+        for (const [key, character] of [['Shift', '？'], ['Control', '！']]) {
+            say('keydown', key + 'Left', key, key === 'Shift');
+            say('keydown', 'Slash', 'Process', key === 'Shift');
+            field.value = character;
+            field.dispatchEvent(new InputEvent('input', {data: character}));
+            say('keyup', 'Slash', 'Process', key === 'Shift');
+            say('keyup', key + 'Left', key, false);
+        }
+        return true;
+    })())");
+    const std::string written = "zß€@ 漢字 😀 ？！\n";
     screen.act("sleep 0.5 key ctrl+s");
     CHECK(editor.text(written) == written);
 

@@ -107,6 +107,13 @@ TEST_CASE("Each stroke becomes the keys that mean it on the customer's keyboard"
         {"such a character while Alt is held",
          {{character | down, leftAlt}, {character | down, none, 0x20AC, 1}},
          "+38 +1D +'20AC' -1D "},
+        {"what an input method writes while Shift is held",
+         {{character | down, leftShift},
+          {character | down, 0, 0xFF1F},
+          {character | released, 0, 0xFF1F},
+          {character | down, 0, 'a'},
+          {character | released, 0, 'a'}},
+         "+2A +'FF1F' -'FF1F' -2A +1E +2A -1E "},
         {"a shortcut",
          {{character | down, ctrl}, {character | down, keyA, 'a'}, {character | released, keyA, 'a'}},
          "+1D +1E -1E "},
@@ -118,6 +125,9 @@ TEST_CASE("Each stroke becomes the keys that mean it on the customer's keyboard"
         {"a lock that is held", {{character | down, capsLock}, {character | down, capsLock}}, "+3A "},
         {"a held key", {{transportKey | down, keyA}, {transportKey | down, keyA}}, "+1E +1E "},
         {"a virtual key", {{virtualKey | down, 37}, {virtualKey | released, 37}}, "+v25 -v25 "},
+        {"a virtual key that writes with Shift what needs none here",
+         {{virtualKey | down, 16}, {virtualKey | down, '7', '/'}, {virtualKey | released, '7', '/'}},
+         "+vA0 -2A +35 +2A -35 "},
         {"a virtual key that writes",
          {{virtualKey | down, 'Z', 'z'}, {virtualKey | released, 'Z', 'z'}},
          "+2C -2C "},
@@ -153,6 +163,19 @@ TEST_CASE("Each stroke becomes the keys that mean it on the customer's keyboard"
     host.SetRawScancodeMode(true);
     host.HandlePacket({virtualKey | down, 0x2C << 16});
     CHECK(log == "+2C ");
+
+    // A character stays as it is while Caps Lock is on, and a shortcut too.
+    CustomerHand().tap(66);
+    log.clear();
+    CQDMKbHost locked(std::make_unique<FakeInjector>(log));
+    for (const auto& packet : {QDMKeyboardPacket{virtualKey | down, 'A', 'a'},
+                               {virtualKey | released, 'A', 'a'},
+                               {virtualKey | down, 17},
+                               {virtualKey | down, 'A', 'a'}}) {
+        locked.HandlePacket(packet);
+    }
+    CHECK(log == "+2A +1E -2A -1E +vA2 +1E ");
+    CustomerHand().tap(66);
 
     // A letter is where the customer's layout has it.
     runOnHost("setxkbmap de");

@@ -21,6 +21,13 @@ void type(IQDMTerminalInputServer& server, const std::string& text) {
     }
 }
 
+void hold(IQDMTerminalInputServer& server, int key, bool isDown) {
+    CQDMKeyboardEventArgs event;
+    event.action = 4 + isDown;
+    event.key = key;
+    CHECK(server.OnKeyboardEvent(event) == 0);
+}
+
 void press(IQDMTerminalInputServer& server, std::initializer_list<int> keys) {
     CQDMKeyboardEventArgs event;
     for (const int action : {5, 4}) {
@@ -29,6 +36,16 @@ void press(IQDMTerminalInputServer& server, std::initializer_list<int> keys) {
             event.key = key;
             server.OnKeyboardEvent(event);
         }
+    }
+}
+
+// The editor writes down what it has.
+void finish(IQDMTerminalInputServer& server, Editor::Kind kind) {
+    constexpr int enter = 56, ctrl = 98, s = 66;
+    if (kind == Editor::Kind::Xterm) {
+        press(server, {enter});
+    } else {
+        press(server, {ctrl, s});
     }
 }
 
@@ -68,15 +85,66 @@ TEST_CASE("Text arrives as it was typed, whatever the customer's keyboard writes
     server->SetLocalInputPriority(false);
     REQUIRE(server->Start());
 
-    const std::string text = "Aß€漢é😀z, \"Naïve\" {x|y} @ ~100% Привет";
+    const std::string text = "Aß€漢é😀z, \"Naïve\" {x|y} @ ~100% Привет", shifted = "好？！Éa";
     type(*server, text);
-    constexpr int enter = 56, ctrl = 98, s = 66;
-    if (kind == Editor::Kind::Xterm) {
-        press(*server, {enter});
-    } else {
-        press(*server, {ctrl, s});
-    }
-    CHECK(editor.text(text + "\n") == text + "\n");
+    // An input method writes them while the technician holds Shift.
+    constexpr int leftShift = 80;
+    hold(*server, leftShift, true);
+    type(*server, shifted);
+    hold(*server, leftShift, false);
+    finish(*server, kind);
+    CHECK(editor.text(text + shifted + "\n") == text + shifted + "\n");
     // The customer finds the keyboard as it was.
     CHECK(Installation::waitFor([&] { return keyboard() == before; }, std::chrono::seconds(10)));
+}
+
+TEST_CASE("Keys that are sent by their place follow Caps Lock, whoever has switched it on") {
+    const auto kind = GENERATE(Editor::Kind::Xterm, Editor::Kind::FeatherPad);
+    const bool isTechnicians = GENERATE(false, true);
+    INFO(isTechnicians);
+    const TestMachine machine;
+    const MachineScreen screen("1024x768");
+    const Editor editor(kind, machine.folder());
+    const auto server = CreateTerminalInputServer();
+    server->SetLocalInputPriority(false);
+    REQUIRE(server->Start());
+    constexpr int a = 65, b = 86, one = 23, leftShift = 80, capsLock = 64, customersCapsLock = 66;
+    if (isTechnicians) {
+        press(*server, {capsLock});
+    } else {
+        CustomerHand().tap(customersCapsLock);
+    }
+    press(*server, {a});
+    press(*server, {leftShift, b});
+    press(*server, {one});
+    type(*server, "aB€");
+    press(*server, {b});
+    finish(*server, kind);
+    CHECK(editor.text("Ab1aB€B\n") == "Ab1aB€B\n");
+}
+
+TEST_CASE("A key that is held while the customer changes the layout does not stay down") {
+    const TestMachine machine;
+    const MachineScreen screen("1024x768");
+    const auto server = CreateTerminalInputServer();
+    server->SetLocalInputPriority(false);
+    REQUIRE(server->Start());
+    const auto isDown = [](bool expected) {
+        const auto look = [&] {
+            const auto state = outputOf("xinput query-state 'Virtual core XTEST keyboard'");
+            return (state.find("=down") != std::string::npos) == expected;
+        };
+        return Installation::waitFor(look, std::chrono::seconds(10));
+    };
+    CQDMKeyboardEventArgs euro;
+    euro.character = 0x20AC;
+    euro.action = 5;
+    server->OnKeyboardEvent(euro);
+    CHECK(isDown(true));
+    runOnHost("setxkbmap de");
+    constexpr int a = 65;
+    press(*server, {a});
+    euro.action = 4;
+    server->OnKeyboardEvent(euro);
+    CHECK(isDown(false));
 }

@@ -17,9 +17,9 @@ std::FILE* start(Editor::Kind kind, const std::filesystem::path& file) {
                              : "env HOME=" + file.parent_path().string() +
                                    " QT_QPA_PLATFORM=xcb featherpad --standalone " + name;
     // It ends with the pipe. The system's plain shell now and then waits for ever for a program that has
-    // ended.
+    // ended; and a terminal that is just ending may hang at a signal that it can hear.
     std::FILE* const shell = popen("exec bash 2> /dev/null", "we");
-    std::fprintf(shell, "%s < /dev/null > /dev/null & read end; kill $!; wait\n", command.c_str());
+    std::fprintf(shell, "%s < /dev/null > /dev/null & read end; kill -9 $!; wait\n", command.c_str());
     std::fflush(shell);
     return shell;
 }

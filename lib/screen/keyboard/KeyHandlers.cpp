@@ -25,10 +25,10 @@ bool CQDMKbHostUnicodeHandler::HandleTransportChar(int key, char32_t character, 
     const int stroke = key > 0 ? key : -static_cast<int>(character);
     if (!isDown) {
         release(stroke);
-    } else if (modifier == 0 && _state.modifiers()) {
+    } else if (modifier == 0 && _state.modifiers() & ~modifiers::anyShift) {
         useShortcut(stroke, character);
     } else {
-        type(stroke, character, key == transportkeys::none, true);
+        type(stroke, character, key == transportkeys::none);
     }
     return true;
 }
@@ -38,16 +38,19 @@ void CQDMKbHostUnicodeHandler::press(int key, QDMKeyCode code) {
     _strokes[key] = {code, 0};
 }
 
-void CQDMKbHostUnicodeHandler::type(int key, char32_t character, bool keepsModifiers, bool isVerified) {
+void CQDMKbHostUnicodeHandler::type(int key, char32_t character, bool keepsModifiers) {
     const auto held = _state.modifiers();
-    const auto found = QDMKeyboardLayout().find(character, isVerified);
+    // In a shortcut, Caps Lock does not count.
+    const bool isShortcut = keepsModifiers && held & ~modifiers::anyShift;
+    const auto found = QDMKeyboardLayout().find(character, !isShortcut);
     int wanted = held;
     if (found) {
         wanted = found->modifiers;
         if (wanted & modifiers::anyShift && held & modifiers::anyShift) {
             wanted = (wanted & ~modifiers::anyShift) | (held & modifiers::anyShift);
         }
-        if (keepsModifiers) wanted |= held;
+        // Shift chooses between the characters of a key, which may be another one here.
+        if (keepsModifiers) wanted |= held & ~modifiers::anyShift;
     } else if (held & modifiers::anyAlt && !(held & modifiers::anyCtrl)) {
         // Alt alone would make a shortcut of it.
         wanted |= modifiers::leftCtrl;
@@ -108,7 +111,7 @@ void CQDMKbHostLegacyHandler::HandleVirtualKey(DWORD key, char32_t character, bo
     // Transport keys have numbers of their own.
     const int stroke = static_cast<int>(key + 0x10000);
     if (isTyped && isDown) {
-        type(stroke, character, true, false);
+        type(stroke, character, true);
     } else if (isTyped) {
         release(stroke);
     } else {

@@ -28,7 +28,7 @@ public:
 protected:
     // What is pressed for a character is known by `key`, since its release may find another layout and other
     // modifiers.
-    void type(int key, char32_t character, bool keepsModifiers, bool isVerified);
+    void type(int key, char32_t character, bool keepsModifiers);
     void release(int key);
 
 private:
