@@ -344,9 +344,11 @@ void RCApplication::reportCaptureFailure(FatalError::RequiredAction action, cons
 RECT RCApplication::maximumResolution() const {
     constexpr RECT least{0, 0, 1920, 1080};
     const auto monitor = _capturers.selectedMonitor();
-    if (!monitor) return least;
-    const auto& rect = monitor->rect;
-    return rect.right - rect.left >= least.right && rect.bottom - rect.top >= least.bottom ? rect : least;
+    // One side alone says nothing: a monitor may stand upright, and several are wide together.
+    const auto area = [](const RECT& rect) {
+        return std::int64_t{rect.right - rect.left} * (rect.bottom - rect.top);
+    };
+    return monitor && area(monitor->rect) > area(least) ? monitor->rect : least;
 }
 
 // -- The technician's page

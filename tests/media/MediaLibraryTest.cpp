@@ -27,9 +27,8 @@ public:
         sinks.put(sink != nullptr);
         if (sink) paint(0xFFC83232);
     }
-    void paint(std::uint32_t colour) {
-        constexpr int width = 640, height = 480;
-        const std::vector<std::uint32_t> pixels(width * height, colour);
+    void paint(std::uint32_t colour, int width = 640, int height = 480) {
+        const std::vector<std::uint32_t> pixels(static_cast<std::size_t>(width * height), colour);
         _sink.load()->push(
             IVideoFrame::CreateFromARGB(pixels.data(), pixels.size() * 4, width, height, true, 0, 0));
     }
@@ -217,4 +216,23 @@ TEST_CASE("What is no offer costs one line in the log") {
     customer.hear(json);
     CHECK(customer.lines.waitFor(1).size() == 1);
     CHECK(customer.events.values().empty());
+}
+
+TEST_CASE("The largest desktops come as large as H.264 can have them") {
+    const TestMachine machine;
+    Customer customer;
+    const Technician technician;
+    technician.connect(customer);
+    customer.session->setMaxResolution(0, 0);
+    customer.session->startLocalStream(0, true);
+    technician.waitForColour("20 5 5");
+    // Two monitors beside each other. The second one has the fewest pixels that are too many blocks.
+    const auto [width, height, seen] = GENERATE(table<int, int, const char*>(
+        {{7680, 2160, "5774x1624 video/H264"}, {5762, 1634, "5756x1632 video/H264"}}));
+    customer.painter.paint(0xFF3232C8, width, height);
+    CHECK(technician.browser().waitFor(R"((async () => {
+        const stats = [...(await media.connection.getStats()).values()];
+        const video = stats.find(each => each.type === 'inbound-rtp');
+        window.seen = `${video.frameWidth}x${video.frameHeight} ${stats.find(each => each.id === video.codecId).mimeType}`;
+    })(), window.seen && !window.seen.startsWith('640x') && window.seen)") == '"' + std::string(seen) + '"');
 }

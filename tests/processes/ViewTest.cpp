@@ -164,6 +164,14 @@ TEST_CASE(
     runOnHost("xdotool search --class xterm windowkill");
 }
 
+TEST_CASE("Monitors that stand upright or side by side arrive pixel by pixel") {
+    const std::string size = GENERATE("1440x2560", "2560x1024");
+    const ScreenSession session(size);
+    Patches patches;
+    patches.paint(0, 0, red);
+    ScreenPage(session.backend).sees(size, 10, 10, red);
+}
+
 TEST_CASE("The picture comes back, whatever has taken it away") {
     // So often has a restart proved to be no help.
     const ScreenSession session("800x600", R"("RestartedAfterFatalError":"10")");

@@ -15,18 +15,23 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// H.264 ends here; the library would go on with another codec, which takes a second for a picture.
-constexpr long mostEncoderPixels = 9'437'184;
+// H.264 ends here, and counts in blocks of 16 pixels by 16; the library would go on with another codec, which
+// takes a second for a picture.
+constexpr long mostEncoderBlocks = 36'864, mostEncoderPixels = 256 * mostEncoderBlocks;
 // Each time the encoder sharpens a picture a little; and once more when it has had time to.
 constexpr int sharpeningFrames = 10;
 constexpr auto lastSharpening = 3s;
 constexpr std::size_t mostMappings = 4;
 
 Picture scaleTo(const Picture& picture, long mostPixels) {
-    const double scale = std::sqrt(static_cast<double>(mostPixels) /
-                                   (static_cast<double>(picture->width()) * picture->height()));
-    if (scale >= 1) return picture;
-    const auto shrink = [&](int length) { return std::max(2, static_cast<int>(length * scale) & ~1); };
+    double scale = std::min(1.0, std::sqrt(static_cast<double>(mostPixels) /
+                                           (static_cast<double>(picture->width()) * picture->height())));
+    const auto shrink = [&](int length) {
+        return scale < 1 ? std::max(2, static_cast<int>(length * scale) & ~1) : length;
+    };
+    const auto blocks = [&](int length) { return (shrink(length) + 15L) / 16; };
+    while (blocks(picture->width()) * blocks(picture->height()) > mostEncoderBlocks) scale *= 0.999;
+    if (scale == 1) return picture;
     const auto scaled = webrtc::I420Buffer::Create(shrink(picture->width()), shrink(picture->height()));
     scaled->ScaleFrom(*picture);
     return scaled;
