@@ -4,6 +4,8 @@
 
 #include <boost/assert.hpp>
 
+#include "common/AllowedHosts.h"
+#include "common/logging/Masking.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 
 namespace common {
@@ -83,7 +85,9 @@ void WebSocketConnection::setProxyCredentials(const std::wstring& user, const st
 }
 
 void WebSocketConnection::connect(const std::string& url) {
-    _socket->open(url);
+    if (isAgentAddress(url)) return _socket->open(url);
+    _logger->error("The address does not belong to the service and stays closed: '%s'", maskUrl(url).c_str());
+    if (hasDelegate()) delegate()->onDisconnected(_disconnectReason);
 }
 
 void WebSocketConnection::disconnect() {

@@ -4,6 +4,6 @@
 
 #include <QUrl>
 
-// How every connection reads an address, and what decides about its host.
+// How every connection reads an address.
 QUrl toUrl(const std::string& address);
 QUrl toWebSocketUrl(const std::string& address);

@@ -105,7 +105,7 @@ bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::fi
            written == text.size();
 }
 
-bool cleanUpApplicationFiles(IParams& params) {
+bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     Logger logger("common::util::cleanUpApplicationFiles");
     if (params.getBool("NoDel", false)) {
         logger.info("NoDel is true, skipping cleanup");
@@ -125,7 +125,7 @@ bool cleanUpApplicationFiles(IParams& params) {
         logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
         return false;
     }
-    removeRegistryEntries(params.getValue("CompanyId"), logger);
+    if (isAgent) removeRegistryEntries(params.getValue("CompanyId"), logger);
     return true;
 }
 

@@ -10,8 +10,9 @@ namespace common::util {
 // A new batch file that removes the folder, trying for some time, and then itself.
 bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::filesystem::path& folder);
 
-// Starts such a file for the running program's own folder and removes the agent's registry entries, unless
-// the parameter "NoDel" is set. False when that fails; nothing is removed then.
-bool cleanUpApplicationFiles(IParams& params);
+// Starts such a file for the running program's own folder, unless the parameter "NoDel" is set. False when
+// that fails; nothing is removed then. With an agent, its registry entries go too; any other client may have
+// been told of a company whose agent stays.
+bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 
 } // namespace common::util

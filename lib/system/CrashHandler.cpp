@@ -1,8 +1,10 @@
 #include "system/CrashHandler.h"
 
+#include <string_view>
 #include <thread>
 #include <vector>
 
+#include "common/AllowedHosts.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
@@ -41,7 +43,9 @@ std::map<std::string, std::string> annotationsFrom(const common::IParams& parame
     for (const auto& [key, name, value] : candidates) {
         if (value.empty()) continue;
         annotations.emplace(key, value);
-        logger().debug("Successfully added %s (%s) to Crash Handler", name, value.c_str());
+        // Who knows the session's number can enter it in the customer's place.
+        const auto* const shown = key == std::string_view("sessionid") ? common::maskedValue : value.c_str();
+        logger().debug("Successfully added %s (%s) to Crash Handler", name, shown);
     }
     return annotations;
 }
@@ -79,6 +83,10 @@ void SetupCrashHandler(const common::IParams& parameters, const std::string& app
     const auto token = parameters.getValue("MonitoringToken");
     if (url.empty() || token.empty()) {
         logger().warning("Missing parameter for Crash Handler: ServiceUrl and MonitoringToken");
+        return;
+    }
+    if (!common::isMonitoringAddress(url)) {
+        logger().warning("MonitoringUrl is forbidden: no crash report leaves this computer");
         return;
     }
     const auto annotations = annotationsFrom(parameters);

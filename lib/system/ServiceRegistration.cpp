@@ -1,8 +1,8 @@
 #include "system/ServiceRegistration.h"
 
-#include <filesystem>
 #include <regex>
 
+#include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "system/ElevatedStart.h"
 #include "system/Services.h"
@@ -14,17 +14,18 @@ namespace common::util {
 
 int runProcessCheckerToRegisterItselfAsService(const IParams& params) {
     Logger logger("runProcessCheckerToRegisterItselfAsService");
-    const std::filesystem::path folder = params.getValue("WorkFolder");
     const auto starter = params.getInt("starterpid", static_cast<std::int32_t>(GetCurrentProcessId()));
 
-    const auto directory = text::toWide(folder.string());
+    // Both are this process's own, whatever a parameter says: an administrator's rights follow.
+    const auto program = getModuleDirectory() / "VeyradeskProcessChecker.exe";
+    const auto directory = text::toWide(getCurrentDirectory().string());
     const auto arguments = L"-regsvc -" + text::toWide(hasAskedKey) + L" -starterpid " +
                            std::to_wstring(starter) + L" -WorkFolder " + text::quoted(directory) +
                            L" -ApplicationType " + std::to_wstring(params.getInt("ApplicationType", 0));
     logger.debug("Running registrator ProcessChecker with params:%s", text::toUtf8(arguments).c_str());
 
     ScopedHandle process;
-    if (!startElevated(folder / "VeyradeskProcessChecker.exe", arguments, process, directory)) {
+    if (!startElevated(program, arguments, process, directory)) {
         const auto error = GetLastError();
         logger.error("Failed to launch registrator ProcessChecker as admin %d", error);
         return static_cast<int>(error);

@@ -76,7 +76,7 @@ bool uninstall(common::Params& params, common::Logger& logger) {
     logger.info("Unattended service not running, doing manual cleanup");
     endProcesses(agent);
     removeCredentialProvider(params);
-    const bool hasBegun = common::util::cleanUpApplicationFiles(params);
+    const bool hasBegun = common::util::cleanUpApplicationFiles(params, true);
     common::util::deleteMsiEntry(params, service, !isFromPackage);
     return hasBegun;
 }

@@ -138,7 +138,7 @@ void ApplicationHandler::removeWhatIsAskedFor(bool uninstall, bool cleanup) {
     }
     if (cleanup) {
         _logger.info("Cleanup files");
-        util::cleanUpApplicationFiles(_params);
+        util::cleanUpApplicationFiles(_params, _startup.type != helper::ApplicationType::Attended);
     } else {
         _logger.info("No need to cleanup");
     }

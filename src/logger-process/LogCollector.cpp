@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "common/AllowedHosts.h"
 #include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
@@ -78,6 +79,10 @@ void LogCollector::readConfig() {
         return value;
     };
     _monitoringUrl = read("MonitoringUrl", "Monitoring url");
+    if (!_monitoringUrl.empty() && !common::isMonitoringAddress(_monitoringUrl)) {
+        qCCritical(category, "Monitoring url is forbidden");
+        _monitoringUrl.clear();
+    }
     _hostId = read("HostId", "Host id");
     _installationId = read("InstallationId", "Installation id");
     _companyId = _params.getValue("CompanyId");

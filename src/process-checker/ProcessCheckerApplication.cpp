@@ -56,8 +56,10 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
 
 ProcessCheckerApplication::~ProcessCheckerApplication() {
     if (_uninstallNecessary && isService()) {
-        const auto name = common::serviceutils::getServiceName(_bundle.mainComponent().type, &_params, false);
-        common::util::deleteMsiEntry(_params, name, !_msiUninstall);
+        const auto type = _bundle.mainComponent().type;
+        const auto name = common::serviceutils::getServiceName(type, &_params, false);
+        // Only agents come in packages, and they outlive a customer's session.
+        common::util::deleteMsiEntry(_params, name, type != ApplicationType::Attended && !_msiUninstall);
     } else if (_uninstallNecessary && !unregisterRestartAfterReboot(_params)) {
         _logger.warning("Processchecker could not unregister itself to not restart after reboot.");
     }

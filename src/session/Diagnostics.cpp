@@ -13,8 +13,7 @@
 #include "common/Folders.h"
 #include "common/SharedFile.h"
 #include "common/logging/Masking.h"
-#include "remote-control/ScreenPermission.h"
-#include "session/SessionParams.h"
+#include "session/SettableParams.h"
 #include "text/Number.h"
 
 namespace solvane::service {
@@ -25,6 +24,7 @@ using namespace interprocess::ipcmessages;
 namespace {
 
 constexpr std::string_view prefix = "/diag ";
+constexpr char logLevelKey[] = "LogLevel";
 
 // With a plus sign too.
 std::optional<std::int32_t> toInt(std::string_view text) {
@@ -38,17 +38,9 @@ bool isSecret(const std::string& key) {
                        [&](auto word) { return boost::algorithm::icontains(key, word); });
 }
 
-// What the customer has said about their screen and their files is not the technician's to change.
-bool isCustomersWord(const std::string& key) {
-    constexpr const char* keys[] = {rc::ScreenPermission::declinedKey, rc::ScreenPermission::pausedKey,
-                                    SessionParams::fileBrowserGrantedKey};
-    return std::any_of(std::begin(keys), std::end(keys),
-                       [&](const char* customers) { return boost::algorithm::iequals(key, customers); });
-}
-
 } // namespace
 
-Diagnostics::Diagnostics(ISessionController& session, common::IParams& params,
+Diagnostics::Diagnostics(ISessionController& session, common::ProcessParams& params,
                          interprocess::IIpcController& ipcController, IFileManager& fileManager,
                          RemoteControlRouter toRemoteControl)
     : _session(session),
@@ -114,13 +106,17 @@ void Diagnostics::setLogLevel(const Arguments& arguments) {
     const auto level = static_cast<std::uint32_t>(*number);
     if (level > static_cast<std::uint32_t>(common::ILogger::Level::Fatal))
         return reply("set_log_level, invalid value");
+    useLogLevel(*number);
+    reply("set_log_level == " + std::to_string(level));
+}
+
+void Diagnostics::useLogLevel(std::int32_t level) {
     common::Logger::setLevel(static_cast<common::ILogger::Level>(level));
-    _params.setValue("LogLevel", std::to_string(level));
-    const DiagCommand command{SetLogLevel{level}};
+    _params.setHere(logLevelKey, std::to_string(level));
+    const DiagCommand command{SetLogLevel{static_cast<std::uint32_t>(level)}};
     send(ApplicationType::AttendedUi, command);
     send(ApplicationType::ProcessChecker, command);
     _toRemoteControl(command);
-    reply("set_log_level == " + std::to_string(level));
 }
 
 void Diagnostics::getParam(const Arguments& arguments) {
@@ -133,9 +129,11 @@ void Diagnostics::getParam(const Arguments& arguments) {
 void Diagnostics::setParam(const Arguments& arguments) {
     if (arguments.size() < 3) return reply("set_param invalid arguments");
     const auto& key = arguments[1];
-    if (isCustomersWord(key)) return reply("set_param invalid arguments");
-    _params.setValue(key, arguments[2]);
-    reply("set_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(key)));
+    const auto* const param = SettableParam::find(key);
+    if (!param) return reply("set_param not allowed for key");
+    if (!param->accepts(arguments[2])) return reply("set_param invalid value");
+    key == logLevelKey ? useLogLevel(*toInt(arguments[2])) : _params.setHere(key, arguments[2]);
+    reply("set_param " + key + " == " + _params.getValue(key));
 }
 
 void Diagnostics::offerLogs() {
@@ -217,7 +215,7 @@ void Diagnostics::addMedia() {
         const auto level = toInt(text);
         if (text.size() != 1 || !level) return reply("set_jingle_loglevel, unable to parse");
         _toRemoteControl(DiagCommand{SetJingleLogLevel{static_cast<std::uint8_t>(*level)}});
-        _params.setValue("JingleLogLevel", text);
+        _params.setHere("JingleLogLevel", text);
         reply("set_jingle_log_level == " + text);
     };
 }

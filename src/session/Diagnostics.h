@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "common/logging/Logger.h"
-#include "common/params/IParams.h"
+#include "common/params/ProcessParams.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
 #include "session/ISessionController.h"
@@ -15,13 +15,13 @@
 namespace solvane::service {
 
 // Runs the technician's commands: lines of the chat that begin with "/diag ". The answers are lines of the
-// customer's; of both, he sees only those that don't begin so.
+// customer's; of both, he sees only those that don't begin so. What he sets is forgotten with the process.
 class Diagnostics final : private ISessionControllerClient {
 public:
     using RemoteControlRouter = std::function<void(const interprocess::ipcmessages::IpcMessage&)>;
 
     // All must outlive the object.
-    Diagnostics(ISessionController& session, common::IParams& params,
+    Diagnostics(ISessionController& session, common::ProcessParams& params,
                 interprocess::IIpcController& ipcController, IFileManager& fileManager,
                 RemoteControlRouter toRemoteControl);
     ~Diagnostics() override;
@@ -40,6 +40,8 @@ private:
     void addMedia();
     void help();
     void setLogLevel(const Arguments& arguments);
+    // In every process, for as long as it runs.
+    void useLogLevel(std::int32_t level);
     void getParam(const Arguments& arguments);
     void setParam(const Arguments& arguments);
     void offerLogs();
@@ -48,7 +50,7 @@ private:
     void send(helper::ApplicationType to, const DiagCommand& command);
 
     ISessionController& _session;
-    common::IParams& _params;
+    common::ProcessParams& _params;
     interprocess::IIpcController& _ipcController;
     IFileManager& _fileManager;
     const RemoteControlRouter _toRemoteControl;

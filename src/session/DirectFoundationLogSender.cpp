@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/AllowedHosts.h"
 #include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/logging/LogEvent.h"
@@ -75,6 +76,7 @@ std::string DirectFoundationLogSender::buildRecordsJson(const std::string& messa
 void DirectFoundationLogSender::sendEvents(const std::string& body) {
     keep(body);
     if (_monitoringUrl.empty()) return _logger.error("MonitoringUrl is empty");
+    if (!common::isMonitoringAddress(_monitoringUrl)) return _logger.error("MonitoringUrl is forbidden");
     if (!_isBusy) sendNext();
 }
 

@@ -152,7 +152,7 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
     common::Logger logger("startSecondaryServiceProcess");
     logger.info("Start secondary service process");
     const auto program = text::toWide(common::util::getModulePath().string());
-    const auto folder = text::toWide(_params.getValue("WorkFolder"));
+    const auto folder = text::toWide(common::util::getCurrentDirectory().string());
     // The service waits for the end of the process that it takes the session over from, and that is this one.
     auto commandLine = text::quoted(program) + L" -regsvc -starterpid " +
                        std::to_wstring(GetCurrentProcessId()) + L" -WorkFolder " + text::quoted(folder) +

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "common/AllowedHosts.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
@@ -38,6 +39,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _connectivity(environment->networkFactory()->GetNetworkConnectivity()),
       _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
       _sessionParams(params),
+      _diagnosedParams(params),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _fileManager(_sessionParams.getFileTransferUrl(), platform, scheduler),
@@ -47,7 +49,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _uiController(*_ipcController, _session),
-      _diagnostics(_session, params, *_ipcController, _fileManager,
+      _diagnostics(_session, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, params, scheduler),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session),
@@ -152,7 +154,9 @@ bool ServiceApplication::start() {
     _ipcController->addObserver(this);
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
 
-    if (!_sessionParams.getWebsocketUrl().empty() && !_sessionParams.getSessionId().empty()) {
+    // Whatever else stands in the file is no way back: the service is asked for one.
+    if (common::isServiceAddress(_sessionParams.getWebsocketUrl()) &&
+        !_sessionParams.getSessionId().empty()) {
         _session.startSession();
     } else if (!initSession()) {
         _logger.fatal("Init session failed.");
@@ -207,7 +211,7 @@ void ServiceApplication::createRemoteControlApplication() {
     if (_isQuitting) return;
     // The former one goes first: two would share a screen and a window class.
     _remoteControl = nullptr;
-    _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _params);
+    _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _diagnosedParams);
     _remoteControl->setDelegate(this);
     if (!_remoteControl->start()) {
         _logger.fatal("Rc application init failed.");

@@ -99,6 +99,8 @@ private:
     const std::shared_ptr<network::INetworkConnectivity> _connectivity;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     SessionParams _sessionParams;
+    // With what a technician has set to find a fault. Nobody else sees that.
+    common::ProcessParams _diagnosedParams;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     const std::unique_ptr<interprocess::IProcessManager> _processManager;
     interprocess::IpcMessageHandlers _messages;

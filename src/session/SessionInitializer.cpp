@@ -2,10 +2,10 @@
 
 #include <utility>
 
+#include "common/AllowedHosts.h"
 #include "common/ParseJson.h"
 #include "common/logging/Masking.h"
 #include "network/proxy/INetworkConnectivity.h"
-#include "qt-platform/Address.h"
 #include "text/Text.h"
 #include "text/json/JsonObjectReader.h"
 #include "text/json/JsonObjectWriter.h"
@@ -72,7 +72,7 @@ bool SessionInitializer::requestSessionParameters(const std::string& websiteUrl,
         _logger.error("session request url is empty");
         return false;
     }
-    if (!isAllowedAddress(websiteUrl)) {
+    if (!common::isServiceAddress(websiteUrl)) {
         _logger.error("session request url is forbidden: '%s'", common::maskUrl(websiteUrl).c_str());
         return false;
     }
@@ -101,7 +101,7 @@ void SessionInitializer::onFinished(bool success, const std::string& reply) {
         _logger.error("session request failed with bad response: %zu bytes", reply.size());
         return _request.completion(0, {}, {});
     }
-    if (!isAllowedAddress(websocketUrl)) {
+    if (!common::isServiceAddress(websocketUrl)) {
         _logger.error("session request failed with forbidden websocket url: '%s'",
                       common::maskUrl(websocketUrl).c_str());
         return _request.completion(0, {}, {});

@@ -2,13 +2,11 @@
 
 #include <utility>
 
-#include <boost/algorithm/string/predicate.hpp>
-
+#include "common/AllowedHosts.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
-#include "qt-platform/Address.h"
 #include "session/protocol/backend_generated.h"
 #include "system/Commands.h"
 #include "system/SignedProgram.h"
@@ -96,7 +94,7 @@ void UnattendedInstaller::unattendedPermissionAnswer(bool declined) {
 }
 
 void UnattendedInstaller::install(const Request& request) {
-    if (!boost::algorithm::istarts_with(request.url, "https://") || !isAllowedAddress(request.url))
+    if (!common::isServiceAddress(request.url))
         return onInstalled({false, "The unattended installer does not come from the service's own servers"});
     _downloader->download(
         request.url, makeFolder(),

@@ -1,5 +1,6 @@
 #include <catch2/catch.hpp>
 #include <cstdlib>
+#include <string>
 
 #include "common/AllowedHosts.h"
 #include "common/messages/Languages.h"
@@ -17,6 +18,33 @@ TEST_CASE("Only hosts below a domain of the service are allowed") {
                                                         {"", false}}));
     INFO(host);
     CHECK(common::isAllowedHost(host) == allowed);
+}
+
+TEST_CASE("An address is the service's own by its host, and by TLS") {
+    const auto [address, isOurs] = GENERATE(table<std::string, bool>({
+        {"wss://127.0.0.1:8443/path?url=https://evil.example/", true},
+        {"https://127.0.0.1", true},
+        {"HTTPS://host.test:1?a", true},
+        {"http://127.0.0.1/", false},
+        {"ws://127.0.0.1/", false},
+        {"file://127.0.0.1/", false},
+        {"wss://evil.example/.0.0.1", false},
+        {"wss://evil.example?.0.0.1", false},
+        {"wss://127.0.0.1.evil.example/", false},
+        // One reader finds the service in these, and another connects to somebody else.
+        {"wss://127.0.0.1:p@evil.example/", false},
+        {"wss://127.0.0.1\\@evil.example/", false},
+        {"wss://evil.example\\.0.0.1/", false},
+        {"wss://evil.example#@127.0.0.1/", false},
+        {"wss://user@127.0.0.1/", false},
+        {"wss://127.0.0.1:1@evil.example/", false},
+        {"wss://2130706433/", false},
+        {"//127.0.0.1/", false},
+        {"127.0.0.1", false},
+        {"", false},
+    }));
+    CAPTURE(address);
+    CHECK(common::isServiceAddress(address) == isOurs);
 }
 
 TEST_CASE("The language of the client's texts follows the locale") {

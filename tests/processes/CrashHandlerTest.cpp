@@ -13,6 +13,7 @@
 #include "platform/security/OpenSsl.h"
 #include "support/Built.h"
 #include "support/Installation.h"
+#include "support/ServerProcess.h"
 #include "system/CrashHandler.h"
 #include "windows.h"
 
@@ -78,16 +79,16 @@ std::string contentOf(const fs::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Takes crash reports, over TLS with the build's own certificate if wished.
+// Takes crash reports.
 class MonitoringServer {
     // With what it is connected to.
     using Connection = std::unique_ptr<BIO, platform::openssl::Free<BIO_free_all>>;
 
 public:
-    explicit MonitoringServer(bool isSecure = false) : _accepting(BIO_new_accept("127.0.0.1:0")) {
+    MonitoringServer() : _accepting(BIO_new_accept("127.0.0.1:0")) {
         // A client that does not trust the certificate is gone before it has heard all of it.
         std::signal(SIGPIPE, SIG_IGN);
-        if (isSecure) BIO_set_accept_bios(_accepting.get(), makeTls());
+        BIO_set_accept_bios(_accepting.get(), makeTls());
         REQUIRE(BIO_do_accept(_accepting.get()) == 1);
         _thread = std::thread([this] { serve(); });
     }
@@ -206,7 +207,8 @@ TEST_CASE("A crash leaves one report, which says where it happened and goes to t
         Case{"recursion", EXCEPTION_ACCESS_VIOLATION, "Segmentation fault at address", "callItself(int)"},
         Case{"thread", EXCEPTION_ACCESS_VIOLATION, "Segmentation fault at address 0x0", "writeToNowhere()"});
     const MonitoringServer server;
-    const CrashingClient client("http://127.0.0.1:" + server.port());
+    const CrashingClient client("https://127.0.0.1:" + server.port());
+    trustAuthority();
     CAPTURE(given.crash);
 
     CHECK(client.crash(given.crash) == given.exitCode);
@@ -268,7 +270,7 @@ TEST_CASE("The service's process reports its crash with its log and its paramete
 }
 
 TEST_CASE("A crash that leaves a thread no stack to tell it is reported, too") {
-    const CrashingClient client("http://127.0.0.1:1");
+    const CrashingClient client("https://127.0.0.1:1");
     CHECK(client.crash("recursion besides") == EXCEPTION_ACCESS_VIOLATION);
     REQUIRE(Installation::waitFor([&] { return client.installation.running(handler).empty(); }));
     REQUIRE(client.reports().size() == 1);
@@ -277,7 +279,7 @@ TEST_CASE("A crash that leaves a thread no stack to tell it is reported, too") {
 }
 
 TEST_CASE("A report waits until the server can be trusted") {
-    const MonitoringServer server(true);
+    const MonitoringServer server;
     const CrashingClient client("https://127.0.0.1:" + server.port());
     client.crash("write");
     REQUIRE(Installation::waitFor([&] { return client.installation.running(handler).empty(); }));
@@ -293,7 +295,7 @@ TEST_CASE("A report waits until the server can be trusted") {
 }
 
 TEST_CASE("A crash handler that dies is started again, and ends with its client") {
-    const CrashingClient client("http://127.0.0.1:1");
+    const CrashingClient client("https://127.0.0.1:1");
     const auto handlers = [&] { return client.installation.running(handler); };
     const auto process = client.start("later");
     REQUIRE(Installation::waitFor([&] { return fs::exists(client.installation.folder() / "ready"); }));

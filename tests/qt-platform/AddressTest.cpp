@@ -1,32 +1,8 @@
-#include "qt-platform/Address.h"
+#include "qt-platform/QtAddress.h"
 
 #include <catch2/catch.hpp>
 
-#include "qt-platform/QtAddress.h"
 #include "qt-platform/QtSslErrors.h"
-
-// The test deployment allows what ends in ".0.0.1" or ".test".
-TEST_CASE("A session is opened with the service's own hosts only") {
-    const auto [address, isAllowed] = GENERATE(table<std::string, bool>({
-        {"wss://127.0.0.1:8443/path?url=https://evil.example/", true},
-        {"https://127.0.0.1", true},
-        {"wss://evil.example/.0.0.1", false},
-        {"wss://evil.example?.0.0.1", false},
-        {"wss://127.0.0.1.evil.example/", false},
-        // One reader finds the service in these, and another connects to somebody else.
-        {"wss://127.0.0.1:p@evil.example/", false},
-        {"wss://127.0.0.1\\@evil.example/", false},
-        {"wss://evil.example\\.0.0.1/", false},
-        {"wss://evil.example#@127.0.0.1/", false},
-        {"wss://user@127.0.0.1/", false},
-        {"wss://2130706433/", false},
-        {"//127.0.0.1/", false},
-        {"127.0.0.1", false},
-        {"", false},
-    }));
-    CAPTURE(address);
-    CHECK(isAllowedAddress(address) == isAllowed);
-}
 
 TEST_CASE("A WebSocket's address may be that of a website") {
     const auto [address, opened] = GENERATE(table<std::string, std::string>({

@@ -26,7 +26,8 @@ struct DiagnosedSession : TestSession {
     }
 
     std::vector<IpcMessage> toRemoteControl;
-    Diagnostics diagnostics{*session, values, links, fileManager,
+    common::ProcessParams processParams{values};
+    Diagnostics diagnostics{*session, processParams, links, fileManager,
                             [this](const IpcMessage& message) { toRemoteControl.push_back(message); }};
 
 private:
@@ -38,6 +39,7 @@ private:
 TEST_CASE("The technician's commands are answered in the chat") {
     const LogCapture log;
     DiagnosedSession test;
+    test.values.setValue("DeviceToken", "geheim");
     const std::pair<const char*, std::vector<std::string>> lines[] = {
         {"/diag", {}},
         {" /diag help", {}},
@@ -51,8 +53,14 @@ TEST_CASE("The technician's commands are answered in the chat") {
         {"/diag get_log_level", {"get_log_level == 1"}},
         {"/diag get_param Colour", {"get_param no value for key"}},
         {"/diag set_param Colour", {"set_param invalid arguments"}},
-        {"/diag set_param Colour blue", {"set_param Colour == blue"}},
-        {"/diag set_param DeviceToken geheim", {"set_param DeviceToken == ***"}},
+        {"/diag set_param Lang de", {"set_param Lang == de"}},
+        {"/diag get_param Lang", {"get_param Lang == de"}},
+        {"/diag set_param Lang (null)", {"set_param invalid value"}},
+        {"/diag set_param LogLevel 1", {"set_param LogLevel == 1"}},
+        {"/diag set_param ScreenCaptureFPS 0", {"set_param invalid value"}},
+        {"/diag set_param Colour blue", {"set_param not allowed for key"}},
+        {"/diag set_param sessionid 1", {"set_param not allowed for key"}},
+        {"/diag set_param DeviceToken geheim", {"set_param not allowed for key"}},
         {"/diag get_param DeviceToken", {"get_param DeviceToken == ***"}},
         {"/diag set_jingle_log_level 12", {"set_jingle_loglevel, unable to parse"}},
         {"/diag set_jingle_log_level 4", {"set_jingle_log_level == 4"}},
@@ -62,10 +70,11 @@ TEST_CASE("The technician's commands are answered in the chat") {
         INFO(line);
         CHECK(test.type(line) == answers);
     }
-    CHECK(test.values.getValue("DeviceToken") == "geheim");
+    // Nothing but what this process reads has changed.
+    for (const auto* key : {"Lang", "LogLevel", "JingleLogLevel"}) CHECK_FALSE(test.values.hasValue(key));
     CHECK(test.type("/diag help").size() == 9);
-    // The log level, and then the media library's.
-    REQUIRE(test.toRemoteControl.size() == 2);
+    // The log level, twice, and then the media library's.
+    REQUIRE(test.toRemoteControl.size() == 3);
     const auto& command = std::get<DiagCommand>(test.toRemoteControl.back()).command;
     CHECK(std::get<SetJingleLogLevel>(command).level == 4);
     CHECK(log.find("geheim").empty());

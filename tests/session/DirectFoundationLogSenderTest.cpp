@@ -7,6 +7,7 @@
 #include "common/tasks/TaskSchedulerWin.h"
 #include "network/NetworkClient.h"
 #include "network/RawServer.h"
+#include "support/ServerProcess.h"
 
 using solvane::service::DirectFoundationLogSender;
 
@@ -30,9 +31,12 @@ TEST_CASE("While the monitoring server takes its time, the latest events wait fo
             RawServer::say(socket, "HTTP/1.1 202 Accepted\r\nContent-Length: 0\r\n\r\n");
         }
     });
+    trustAuthority();
+    const auto front =
+        startNginx("location / { proxy_http_version 1.1; proxy_pass " + server.address() + "; }");
     common::Params params;
     auto values = std::make_unique<common::ComputerParams>();
-    values->setValue("MonitoringUrl", server.address());
+    values->setValue("MonitoringUrl", "https://127.0.0.1:" + std::to_string(front.port()));
     values->setValue("MonitoringApiKey", "4711");
     params.addLayer(std::move(values), 0);
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/params/JsonFileParams.h"
 #include "platform/state/Settings.h"
@@ -119,9 +120,17 @@ TEST_CASE("The process checker registers itself as administrator") {
     const TestMachine machine;
     const auto folder = machine.folder() / "work folder";
     std::filesystem::create_directory(folder);
+    std::filesystem::current_path(folder);
+    // Where a parameter says that it lies, there could be anybody's.
+    const auto elsewhere = machine.folder() / "elsewhere";
     const auto params =
-        makeParams(folder, {{"WorkFolder", folder}, {"starterpid", "4711"}, {"ApplicationType", "4"}});
-    const auto checker = folder / "VeyradeskProcessChecker.exe";
+        makeParams(folder, {{"WorkFolder", elsewhere}, {"starterpid", "4711"}, {"ApplicationType", "4"}});
+    std::filesystem::create_directory(elsewhere);
+    std::ofstream(elsewhere / "VeyradeskProcessChecker.exe") << "#!/bin/sh\nexit 1\n";
+    std::filesystem::permissions(elsewhere / "VeyradeskProcessChecker.exe",
+                                 std::filesystem::perms::owner_all);
+    const auto checker = util::getModuleDirectory() / "VeyradeskProcessChecker.exe";
+    std::filesystem::remove(checker);
     CHECK(util::runProcessCheckerToRegisterItselfAsService(*params) == ERROR_FILE_NOT_FOUND);
 
     std::ofstream(checker) << "#!/bin/sh\nprintf '%s|' \"$@\" > arguments\nexit 183\n";
@@ -135,6 +144,7 @@ TEST_CASE("The process checker registers itself as administrator") {
     REQUIRE(platform::setSetting("consent", "decline"));
     CHECK(util::runProcessCheckerToRegisterItselfAsService(*params) == ERROR_CANCELLED);
     CHECK(util::waitForProcessExitCodeWithTimeout(GetCurrentProcess(), 0) == -1);
+    std::filesystem::remove(checker);
 }
 
 TEST_CASE("The package goes with the service only when asked for") {

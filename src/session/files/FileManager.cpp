@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "common/AllowedHosts.h"
 #include "session/files/FolderListing.h"
 #include "text/Random.h"
 #include "text/Url.h"
@@ -67,8 +68,8 @@ void FileManager::prepareFileTransfer(const std::filesystem::path& path, Transfe
 }
 
 IHttpQuery* FileManager::createQuery(const std::string& guid, const char* path, TransferHandler onEnd) {
-    if (_url.empty()) {
-        _logger.warning("File transfer url is empty");
+    if (!common::isServiceAddress(_url)) {
+        _logger.warning(_url.empty() ? "File transfer url is empty" : "File transfer url is forbidden");
         return nullptr;
     }
     auto& query = _queries[guid];
