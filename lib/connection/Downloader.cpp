@@ -16,6 +16,8 @@ namespace {
 
 constexpr std::uint32_t mostTries = 5;
 constexpr std::int64_t retryDelayMs = 2000;
+// Several times the size of the largest package.
+constexpr std::int64_t mostBytes = 1 << 30;
 
 // The name in `attachment; filename="a.zip"; size=7`, without any folder that the server puts before it.
 std::string fileNameIn(const std::string& disposition) {
@@ -86,6 +88,9 @@ void Downloader::start(const Request& request) {
         save(request, received, answer.responseHeader("Content-Disposition"));
     });
     query.enableRedirects();
+    query.setDownloadProgressHandler([&query](const FileTransferProgressInfo& progress) {
+        if (std::max(progress.transferredBytes, progress.totalBytes) > mostBytes) query.abort();
+    });
     query.setErrorHandler([this, request](IHttpQuery::Error error) { onError(request, error); });
     query.downloadFile(received.string());
 }

@@ -81,6 +81,7 @@ public:
     // Upper and lower case are the same; empty when absent.
     virtual std::string responseHeader(const std::string& name) const = 0;
 
+    // OperationCanceledError when the answer does not end after 16 MB.
     virtual void execute() = 0;
     // The file takes its place when it is whole. OperationCanceledError when it can't be written.
     virtual void downloadFile(const std::string& path) = 0;

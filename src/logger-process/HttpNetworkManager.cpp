@@ -14,6 +14,7 @@ Q_LOGGING_CATEGORY(category, "HttpNetworkManager")
 
 constexpr auto credentialsKey = L"com.Ostrel.Solvane.ProxyCredentials";
 constexpr int silenceLimitMs = 15'000;
+constexpr qint64 mostAnswerBytes = 1 << 20;
 // Who is asked again has given a wrong password. A few of those lock their user out.
 constexpr auto pauseAfterRefusal = std::chrono::hours(1);
 
@@ -47,6 +48,10 @@ QNetworkReply* HttpNetworkManager::executeRequest(const std::string& url, const 
     request.setTransferTimeout(silenceLimitMs);
     auto* const reply =
         _manager.sendCustomRequest(request, verbOf(operation), QByteArray::fromStdString(body));
+    // The status says it all.
+    QObject::connect(reply, &QNetworkReply::readyRead, &_manager, [reply] {
+        if (reply->bytesAvailable() > mostAnswerBytes) reply->abort();
+    });
     // Or Qt would begin the next request with what has just been refused.
     QObject::connect(reply, &QNetworkReply::finished, &_manager, [this, reply] {
         if (reply->error() == QNetworkReply::ProxyAuthenticationRequiredError) _manager.clearAccessCache();

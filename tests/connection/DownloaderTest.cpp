@@ -112,7 +112,9 @@ TEST_CASE("A download that fails is tried six times, and told once") {
 }
 
 TEST_CASE("A download that can't be written is told at once") {
-    Downloads downloads("location / { add_header Content-Disposition filename=taken; return 200 content; }");
+    Downloads downloads(
+        "add_header Content-Disposition filename=taken; location = /endless { root FOLDER; }"
+        "location / { return 200 content; }");
     SECTION("no folder") {
         fs::remove(downloads.folder);
         downloads.download();
@@ -125,6 +127,12 @@ TEST_CASE("A download that can't be written is told at once") {
         REQUIRE(downloads.waitForResult());
         CHECK(downloads.results[0].file == downloads.folder / "taken");
         CHECK(downloads.files() == 1);
+    }
+    SECTION("it would fill the disk") {
+        std::ofstream(downloads.server.folder() / "endless");
+        fs::resize_file(downloads.server.folder() / "endless", (1 << 30) + 1);
+        downloads.download("/endless");
+        REQUIRE(downloads.waitForResult());
     }
     SECTION("nobody says where") {
         downloads.downloader->download(downloads.address("/"), {}, [&](bool success, const fs::path& file) {

@@ -8,6 +8,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/params/JsonFileParams.h"
 #include "support/ActAs.h"
 #include "support/Activity.h"
 #include "support/Customer.h"
@@ -18,6 +19,7 @@
 #include "support/StandIn.h"
 #include "support/SupportSession.h"
 #include "support/UserProxy.h"
+#include "text/Text.h"
 #include "wtsapi32.h"
 
 using namespace std::chrono_literals;
@@ -346,6 +348,41 @@ TEST_CASE("Who has followed a link is in the session at once, and comes back to 
     CHECK(Installation::waitFor([&] { return session.backend.crashReports().size() == 1; }));
     session.technician("chat 1 Welcome back.");
     CHECK(customer::sees("chat Anna: Welcome back."));
+}
+
+TEST_CASE("The most talkative log opens nobody's way into the session, nor to what the customer has opened") {
+    const SupportSession session({"-LogLevel", "0"}, nullptr, SupportSession::Way::Link);
+    REQUIRE(session.isListedAs("arrived"));
+    const auto& client = session.client;
+    const auto number = common::JsonFileParams(text::toWide((client.folder() / "params.json").string()),
+                                               common::IParams::AccessLevel::ReadOnly)
+                            .getValue("SessionId");
+    REQUIRE(number.size() == 32);
+    session.technician("pick-up 1 Anna");
+    session.technician("website 1 https://127.0.0.1/drivers?key=geheim#geheim");
+    REQUIRE(customer::sees("website https://127.0.0.1/drivers"));
+    const auto process = client.waitForProcess(service);
+    session.technician("chat 1 /diag sim_crash_service");
+    client.waitForProcess(service, process);
+    session.technician("chat 1 Welcome back.");
+    REQUIRE(customer::sees("chat Anna: Welcome back."));
+    session.technician("chat 1 /diag get_log_level");
+    REQUIRE(customer::sees("get_log_level == 0"));
+    int logs = 0;
+    for (const auto& file : std::filesystem::directory_iterator(client.folder() / "appdata")) {
+        // Some are their owner's alone.
+        const auto others = std::filesystem::perms::group_read | std::filesystem::perms::others_read;
+        const auto mode = std::filesystem::status(file.path()).permissions();
+        if (file.path().extension() != ".log" || (mode & others) == std::filesystem::perms::none) continue;
+        ++logs;
+        std::ifstream stream(file.path());
+        for (std::string line; std::getline(stream, line);) {
+            INFO(file.path().filename() << ": " << line);
+            CHECK_FALSE(contains(line, number));
+            CHECK_FALSE(contains(line, "geheim"));
+        }
+    }
+    CHECK(logs > 3);
 }
 
 TEST_CASE("Without a service, the client comes back with its user") {

@@ -171,6 +171,16 @@ TEST_CASE("An answer comes whole, however the network cuts it") {
     CHECK(bytes->responseText() == "before");
 }
 
+TEST_CASE("An answer that does not end is given up") {
+    Service service("");
+    write(service.file("endless"), "");
+    fs::resize_file(service.file("endless"), 17 << 20);
+    Query query(service.platform, service.address("/endless"));
+    query->execute();
+    CHECK(query.wait() == Error::OperationCanceledError);
+    CHECK(query->responseBody().empty());
+}
+
 TEST_CASE("Every failure has its name and one end") {
     Service service(R"(
         location /403 { return 403; }

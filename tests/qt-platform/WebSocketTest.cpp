@@ -48,6 +48,15 @@ TEST_CASE("Messages go both ways over TLS, and every one is answered") {
     CHECK(socket.next() == Events{"disconnected"});
 }
 
+TEST_CASE("Whoever sends a message without an end loses the link") {
+    Service service;
+    NotingSocket socket(service);
+    socket->open(service.address());
+    CHECK(socket.next() == Events{"connected"});
+    socket->sendBinaryMessage(Bytes((64 << 20) + 1));
+    CHECK(socket.next() == Events{"disconnected"});
+}
+
 TEST_CASE("Every attempt that fails and every closing has one end") {
     Service service;
     NotingSocket socket(service);

@@ -109,9 +109,9 @@ void maskMessage(std::string& message) {
 }
 
 std::string maskJson(std::string_view json) {
-    // What people copy is often a password: "text" is the clipboard's.
-    static constexpr std::array<std::string_view, 4> secretMembers{"password", "pinCode", "sensitive",
-                                                                   "text"};
+    // What people copy is often a password: "text" is the clipboard's. An address can let in whoever has it.
+    static constexpr std::array<std::string_view, 5> secretMembers{"password", "pinCode", "sensitive", "text",
+                                                                   "url"};
 
     std::string out;
     out.reserve(json.size());

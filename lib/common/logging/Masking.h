@@ -21,7 +21,7 @@ inline constexpr std::string_view secretParameterWords[] = {
 void maskMessage(std::string& message);
 
 // JSON text as a log line may quote it: "***" in place of the values of all members named "password",
-// "pinCode", "sensitive" and "text". The rest, and the validity of the JSON, stay.
+// "pinCode", "sensitive", "text" and "url". The rest, and the validity of the JSON, stay.
 std::string maskJson(std::string_view json);
 
 // An address as a log line may quote it: "***" stands for a user with his password, and for the query.

@@ -7,6 +7,7 @@
 #include <boost/beast/http/empty_body.hpp>
 #include <boost/beast/http/parser.hpp>
 
+#include "common/logging/Masking.h"
 #include "network/http/PlainHTTPResponse.h"
 #include "network/socket/SocketStream.h"
 #include "text/Number.h"
@@ -100,7 +101,7 @@ bool AsyncHTTPResponseData::takeStatusLine() {
     const auto end = _text.find(newLine);
     if (end == std::string::npos) return false;
     if (!ParseStatusLine(_text.substr(0, end))) {
-        _logger.error("Invalid response received from <%s>", _url.ToString().c_str());
+        _logger.error("Invalid response received from <%s>", common::maskUrl(_url.ToString()).c_str());
         _failure = HTTPStatusCode::InvalidResponse;
         _stage = Stage::Done;
         return false;
