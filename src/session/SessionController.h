@@ -114,7 +114,6 @@ public:
     void post(Event event, Arguments... arguments);
     void send(const Bytes& message, common::IConnectionController::Completion completion = {});
     void sendScreenShareCommand(bool isPaused);
-    void onScreenShareTold(bool isPaused);
     void onHeartbeat() { _lastHeartbeat = Clock::now(); }
     void onRejected();
     // The service has taken us back, and its history is known. `link` tells which link it came over.
@@ -241,9 +240,6 @@ private:
     bool _isChatKnown = false;
     Clock::time_point _lastHeartbeat;
 
-    // To pause the screen, or to go on. What the service tells of that is an echo, and maybe of an earlier
-    // word.
-    bool _hasCustomerDecided = false;
     RemoteControlPauses _pauses;
     // Those for which the technician's input rests.
     std::set<Question> _questions;

@@ -97,13 +97,12 @@ void IncomingMessages::addRemoteAccessEvents() {
             tell(ScreenShareState::CustomerEnded, isHistory);
         }
     });
+    // Only the customer pauses and resumes: what comes back of it may be older than the latest word.
     events.on<Paused>([this](const auto&, bool isHistory) {
         _logger.info("SolvaneProtocol - Paused! - %s", origin(isHistory));
-        _session.onScreenShareTold(true);
     });
     events.on<Resumed>([this](const auto&, bool isHistory) {
         _logger.info("SolvaneProtocol - Resumed!- %s", origin(isHistory));
-        _session.onScreenShareTold(false);
     });
 }
 

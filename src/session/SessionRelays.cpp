@@ -170,15 +170,10 @@ SessionController::State SessionController::onScreenShare(ScreenShare change) {
     if (isPaused || change.state == ScreenShareState::CustomerResumed) {
         // Counts for the next pick-up, and for a remote control that is still to come.
         _params.setCustomerPausedScreenSharing(isPaused);
-        _hasCustomerDecided = true;
         sendScreenShareCommand(isPaused);
         notify(&Client::onSessionControllerScreenShare, change.state);
     }
     return _machine.state();
-}
-
-void SessionController::onScreenShareTold(bool isPaused) {
-    if (!_hasCustomerDecided) _params.setCustomerPausedScreenSharing(isPaused);
 }
 
 void SessionController::sendScreenShareCommand(bool isPaused) {

@@ -220,6 +220,20 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
     CHECK(happens(RemoteAccessEvent::Paused));
 }
 
+TEST_CASE("A pause that was said to a former process is not taken back by what the service tells") {
+    using namespace SolvaneProtocol::Session::RemoteAccessEvents;
+    TestSession test;
+    test.params.setCustomerPausedScreenSharing(true);
+    test.connect();
+    test.receive(Event{
+        "1", 1, events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload,
+        [](Builder& builder) {
+            const auto table = CreateResumed(builder).Union();
+            return CreateRemoteAccessEventPayload(builder, RemoteAccessEvent::Resumed, table).Union();
+        }}.live());
+    CHECK(test.params.getCustomerPausedScreenSharing());
+}
+
 TEST_CASE("A new remote control knows what has become of the technician's own screen meanwhile") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     struct RemoteControl final : ISessionControllerClient {
