@@ -43,6 +43,7 @@ public:
 private:
     using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;
     using Priority = common::ITaskQueue::TaskPriority;
+    using SharingState = interprocess::ipcmessages::SharingStateResponse::State;
 
     void addTransitions();
     State OnApplicationStopped();
@@ -77,6 +78,13 @@ private:
     void handle(const interprocess::ipcmessages::QuitRequest& request);
     void handle(const interprocess::ipcmessages::DiagCommand& command);
     void handle(const interprocess::ipcmessages::UpdateStatusChanged& update);
+    void handle(const interprocess::ipcmessages::SharingStateResponse& answer);
+
+    void hearCustomer(const interprocess::ipcmessages::IpcMessage& message);
+    // Sees to it that the main process obeys.
+    void expect(SharingState word);
+    bool watchWord();
+    void writeWordDown();
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
     void handleCustomControlMessage(CustomControlMessage message);
@@ -137,6 +145,9 @@ private:
     common::SessionChangeEvent _lastSessionChange = common::SessionChangeEvent::None;
     // Several events may ask for the same start.
     bool _isStartQueued = false;
+    // What the customer has decided, until the main process has confirmed it.
+    SharingState _word = SharingState::Open;
+    int _questionsLeft = 0;
     // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.
     int _quitWait = 0;
     int _update = 0;

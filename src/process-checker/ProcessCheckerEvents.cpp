@@ -17,6 +17,11 @@ constexpr std::int64_t stoppingPeriod = 500;
 // An update that has neither failed nor replaced us by then has failed.
 constexpr std::int64_t longestUpdate = 300'000;
 
+bool isCustomersWord(const IpcMessage& message) {
+    return std::holds_alternative<ScreenShare>(message) ||
+           std::holds_alternative<CustomerCloseRequest>(message);
+}
+
 } // namespace
 
 void ProcessCheckerApplication::addTransitions() {
@@ -228,18 +233,21 @@ void ProcessCheckerApplication::onIpcClientDisconnected(const std::string& name)
 }
 
 // Whoever is linked to us can send anything. Only the main process has a say here, and an agent's speaks with
-// two names: its own and that of the session that it runs.
+// two names: its own and that of the session that it runs. The customer can pause the session and end it.
 void ProcessCheckerApplication::onIpcClientMessageReceived(const helper::ApplicationType& from,
                                                            const std::string& json) {
     _logger.debug("onIpcClientMessageReceived %s ", common::maskJson(json).c_str());
     const auto main = _bundle.mainComponent().type;
     const bool isAgent = main == ApplicationType::Unattended || main == ApplicationType::CustomerAttendedApp;
+    const auto message = persistence::json_deserialize(json);
+    if (from == ApplicationType::AttendedUi && message && isCustomersWord(*message))
+        return hearCustomer(*message);
     if (from != main && !(isAgent && from == ApplicationType::Attended)) {
         return _logger.warning("A message from %s is ignored", helper::toString(from));
     }
-    if (const auto message = persistence::json_deserialize(json)) {
-        dispatch<MediaSessionCreating, MediaSessionCreated, QuitRequest, DiagCommand, UpdateStatusChanged>(
-            *message);
+    if (message) {
+        dispatch<MediaSessionCreating, MediaSessionCreated, QuitRequest, DiagCommand, UpdateStatusChanged,
+                 SharingStateResponse>(*message);
     }
 }
 

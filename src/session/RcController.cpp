@@ -75,12 +75,24 @@ void RcController::onSessionControllerMediaMessage(const std::string& signal) {
 
 void RcController::onSessionControllerPickedUp() {
     _logger.debug("solvane::service::RcController::onSessionControllerPickedUp");
-    _router(ConsoleStateChangedRequest{ConsoleStateChangedRequest::State::PickedUp});
+    _isPickedUp = true;
+    tellConsoleState();
 }
 
 void RcController::onSessionControllerHold() {
     _logger.debug("solvane::service::RcController::onSessionControllerHold");
-    _router(ConsoleStateChangedRequest{ConsoleStateChangedRequest::State::OnHold});
+    _isPickedUp = false;
+    tellConsoleState();
+}
+
+void RcController::setCustomerThere(bool isThere) {
+    _isCustomerThere = isThere;
+    if (_isPickedUp) tellConsoleState();
+}
+
+void RcController::tellConsoleState() {
+    using State = ConsoleStateChangedRequest::State;
+    _router(ConsoleStateChangedRequest{_isPickedUp && _isCustomerThere ? State::PickedUp : State::OnHold});
 }
 
 void RcController::onSessionControllerPauseRcRequested() {

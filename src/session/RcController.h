@@ -26,6 +26,8 @@ public:
     // To a remote control that has just been made. It hears what it has missed: the proxy, and the questions
     // that the customer has not answered yet.
     void startRemoteControl(bool permissionsGranted);
+    // Out of the customer's sight it rests as on hold.
+    void setCustomerThere(bool isThere);
 
 private:
     // ISessionControllerClient
@@ -45,6 +47,7 @@ private:
     void onSessionControllerStopScreenBlanking() override;
 
     void sendProxy();
+    void tellConsoleState();
 
     ISessionController& _session;
     common::Logger _logger{"RcController"};
@@ -53,6 +56,8 @@ private:
     const Router _router;
     interprocess::ipcmessages::ProxyInfo _proxy;
     int _pauses = 0;
+    bool _isPickedUp = false;
+    bool _isCustomerThere = true;
 };
 
 } // namespace solvane::service

@@ -87,7 +87,12 @@ void ServiceApplication::onIpcClientConnected(const std::string& name) {
     // A new one does not know yet what is shown.
     if (name == helper::toString(ApplicationType::AttendedUi)) {
         _ipcController->send(ApplicationType::AttendedUi, persistence::json_serialize(_displayChange));
+        _customersWindows.setLinked(true);
     }
+}
+
+void ServiceApplication::onIpcClientDisconnected(const std::string& name) {
+    if (name == helper::toString(ApplicationType::AttendedUi)) _customersWindows.setLinked(false);
 }
 
 } // namespace solvane::service

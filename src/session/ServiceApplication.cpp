@@ -26,6 +26,10 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
     return text;
 }
 
+// The system starts a service's process checker anew after 5 s, and that one replaces this process. Elsewhere
+// the user may just be signing out, which keeps the session.
+constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
+
 } // namespace
 
 ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler,
@@ -48,6 +52,9 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
+      _customersWindows(_sessionParams, *_taskQueue,
+                        {[this](bool areThere) { _rcController.setCustomerThere(areThere); },
+                         [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }}),
       _uiController(*_ipcController, _session),
       _diagnostics(_session, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
@@ -57,7 +64,9 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _loginController(_session, safeStore, params, scheduler),
       _unattendedInstaller(_session, *_ipcController, params, platform, scheduler),
       _clientDesktop(_session),
-      _crashCollector(params) {
+      _crashCollector(params),
+      _processCheckerWatch(static_cast<DWORD>(params.getInt("ParentProcessId", 0)), *_taskQueue,
+                           [this] { onProcessCheckerLost(); }) {
     _processManager->start({});
     reportStart();
     setProxyHandlers();
@@ -129,8 +138,12 @@ void ServiceApplication::addMessages() {
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
         if (answer.forcePaste) _session.forcePaste();
     });
-    _messages.on<ClipboardChanged>(
-        ui, [this](const ClipboardChanged& change) { _session.clipboardChanged(change.text); });
+    _messages.on<ClipboardChanged>(ui, [this](const ClipboardChanged& change) {
+        // What is copied out of sight of the technician stays there.
+        const bool isShared =
+            !_sessionParams.isTechnicianKeptOut() && !_sessionParams.getAgentScreenShareStarted();
+        if (isShared) _session.clipboardChanged(change.text);
+    });
     _messages.on<ProxyPasswordResponse>(ui, [this](const ProxyPasswordResponse& answer) {
         if (answer.cancelled) _platform.getProxyAuthenticator()->requestCancelled();
     });
@@ -140,10 +153,21 @@ void ServiceApplication::addMessages() {
     });
     _messages.on<RebootByUser>(ui, [this](const RebootByUser&) { _rebootController.onRebootByUser(); });
 
-    _messages.on<QuitRequest>(ApplicationType::ProcessChecker, [this](const QuitRequest&) {
-        _taskQueue->push([this](bool&, std::uint32_t) {
-            _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop);
-        });
+    constexpr auto processChecker = ApplicationType::ProcessChecker;
+    _messages.on<QuitRequest>(processChecker, [this](const QuitRequest& request) {
+        // It brings the customer's goodbye when the windows have gone with it.
+        const auto type = request.uninstallNecessary
+                              ? common::AttendedStopReasonType::CustomerClose
+                              : common::AttendedStopReasonType::ProcessCheckerInitiatedStop;
+        _taskQueue->push([this, type](bool&, std::uint32_t) { _session.stopSession(type); });
+    });
+    _messages.on<SharingStateRequest>(processChecker, [this](const SharingStateRequest&) {
+        using State = SharingStateResponse::State;
+        const auto state = _isQuitting                                       ? State::Ended
+                           : _sessionParams.getCustomerPausedScreenSharing() ? State::Paused
+                                                                             : State::Open;
+        _ipcController->sendSync(ApplicationType::ProcessChecker,
+                                 persistence::json_serialize(SharingStateResponse{state}));
     });
 
     addRemoteControlReports();
@@ -219,6 +243,7 @@ void ServiceApplication::createRemoteControlApplication() {
                                           FatalError::RequiredAction::Restart,
                                           "Something went wrong initializing application, restart."});
     }
+    _customersWindows.look();
     _rcController.startRemoteControl(false);
 }
 
@@ -233,6 +258,27 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
     _ipcController->send(to, json);
 }
 
+// The goodbye may take its time. Nothing is shown meanwhile.
+void ServiceApplication::onSessionControllerStopping(const StopReason&) {
+    endRemoteControl();
+}
+
+void ServiceApplication::endRemoteControl() {
+    _isQuitting = true;
+    sendToRemoteControl(StopRemoteControl{});
+}
+
+// Nobody is left who would see to the customer's word.
+void ServiceApplication::onProcessCheckerLost() {
+    _logger.warning("The process checker has gone");
+    endRemoteControl();
+    _taskQueue->push(
+        [this](bool&, std::uint32_t) {
+            _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop);
+        },
+        _sessionParams.isService() ? longestTimeUnwatchedMs : longestTimeUnwatchedOfUserMs);
+}
+
 void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     _taskQueue->push([this, reason](bool&, std::uint32_t) { quit(reason); });
 }
@@ -240,7 +286,7 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
 void ServiceApplication::quit(const StopReason& reason) {
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
-    _isQuitting = true;
+    _processCheckerWatch.stop();
     using Type = common::AttendedStopReasonType;
     // An agent's process checker keeps the agent, and has to know only of the computer's end. A restart that
     // a technician asks for is none yet: an open document can prevent it, and nobody would start the agent
@@ -256,7 +302,7 @@ void ServiceApplication::quit(const StopReason& reason) {
                                   persistence::json_serialize(QuitRequest{true, false}))) {
         _logger.debug("UI wasn't running while quitting ServiceApplication");
     }
-    sendToRemoteControl(StopRemoteControl{});
+    endRemoteControl();
     _metrics.report({common::metrics::tags::healthServiceQuitRequested, {{"reason", name}}});
     if (reason.sendCrashCount) _crashCollector.sendCrashCount();
     _taskQueue->finish([this, reason](bool&, std::uint32_t) { finish(reason); }, true);

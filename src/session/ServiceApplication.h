@@ -11,10 +11,12 @@
 #include "remote-control/IRCApplication.h"
 #include "session/ClientDesktop.h"
 #include "session/CrashCollector.h"
+#include "session/CustomersWindows.h"
 #include "session/Diagnostics.h"
 #include "session/DirectFoundationLogSender.h"
 #include "session/Elevation.h"
 #include "session/LoginController.h"
+#include "session/ProcessCheckerWatch.h"
 #include "session/RcController.h"
 #include "session/RebootController.h"
 #include "session/SessionController.h"
@@ -78,17 +80,21 @@ private:
     bool initSession();
     void createRemoteControlApplication();
     void sendToRemoteControl(const IpcMessage& message);
+    void endRemoteControl();
+    void onProcessCheckerLost();
     void quit(const StopReason& reason);
     void finish(const StopReason& reason);
     void tellAgent(const StopReason& reason, bool isRestarting);
 
     // ISessionControllerClient
     void onSessionControllerRemoteControlRequested() override { createRemoteControlApplication(); }
+    void onSessionControllerStopping(const StopReason& reason) override;
     void onSessionControllerDone(const StopReason& reason) override;
 
     // IIpcControllerClient
     void onIpcListening(const std::string& ownName) override;
     void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
     common::Logger _logger{"ServiceApp"};
@@ -111,6 +117,7 @@ private:
     std::unique_ptr<SessionInitializer> _initializer;
     std::shared_ptr<rc::IRCApplication> _remoteControl;
     RcController _rcController;
+    CustomersWindows _customersWindows;
     // The last one, for a user interface that comes later.
     interprocess::ipcmessages::DisplayChanged _displayChange;
     UiController _uiController;
@@ -123,6 +130,8 @@ private:
     UnattendedInstaller _unattendedInstaller;
     ClientDesktop _clientDesktop;
     CrashCollector _crashCollector;
+    ProcessCheckerWatch _processCheckerWatch;
+    // From here on there is no remote control any more.
     bool _isQuitting = false;
 };
 

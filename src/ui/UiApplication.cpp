@@ -63,6 +63,8 @@ bool UiApplication::start() {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
         });
     _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
+    _word = std::make_unique<CustomersWord>(*_ipcController,
+                                            _params.getBool("CustomerPausedScreenSharing", false));
     _ipcController->addObserver(this);
     _ipcController->start();
     _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});
@@ -84,7 +86,7 @@ void UiApplication::showWindows() {
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
     _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
-    if (_params.getBool("CustomerPausedScreenSharing", false)) _provider->showScreenSharingPaused();
+    if (_word->isPaused()) _provider->showScreenSharingPaused();
 }
 
 void UiApplication::wireChatWindow() {
@@ -103,11 +105,10 @@ void UiApplication::wireChatWindow() {
         });
     window.setPauseSharingHandler([this](bool isPaused) {
         later([this, isPaused] {
-            _isSharingPaused = isPaused;
             DisplayChanged change;
             change.state = isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed;
             _provider->sharedScreenChanged(change);
-            tellService(ScreenShare{change.state});
+            _word->pause(isPaused);
         });
     });
 }
@@ -122,13 +123,13 @@ void UiApplication::tellService(const IpcMessage& message) {
 
 void UiApplication::onIpcClientConnected(const std::string& name) {
     _logger.info("ipc client connected: '%s'", name.c_str());
+    _word->onConnected(name);
     if (!isService(name)) return;
     _isServiceConnected = true;
-    if (_provider && _params.getBool("CustomerPausedScreenSharing", false)) {
-        _provider->enableScreenSharingButton();
-    }
-    if (_isSharingPaused) tellService(ScreenShare{ScreenShareState::CustomerPaused});
-    if (_isEndWanted) tellService(CustomerCloseRequest{false});
+    if (!_provider || !_word->isPaused()) return;
+    // The loss of the former service has ended the pause on the screen.
+    _provider->showScreenSharingPaused();
+    _provider->enableScreenSharingButton();
 }
 
 void UiApplication::onIpcClientDisconnected(const std::string& name) {
@@ -193,7 +194,7 @@ void UiApplication::obey(const DiagCommand& diagnostics) const {
 }
 
 void UiApplication::onClipboardTextChanged(const std::string& text) {
-    tellService(ClipboardChanged{text});
+    if (!_word->isPaused()) tellService(ClipboardChanged{text});
 }
 
 void UiApplication::close(const CloseRequest& request) {
@@ -209,12 +210,8 @@ void UiApplication::close(const CloseRequest& request) {
 
 void UiApplication::closeRequest(UiCloseType type) {
     _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
-    if (type == UiCloseType::EndSession && _isServiceConnected) {
-        _isEndWanted = true;
-        tellService(CustomerCloseRequest{false});
-    } else {
-        later([this] { quit(); });
-    }
+    if (type == UiCloseType::EndSession) _word->endSession();
+    if (type != UiCloseType::EndSession || !_isServiceConnected) later([this] { quit(); });
 }
 
 void UiApplication::requestReboot() {

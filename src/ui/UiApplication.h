@@ -8,6 +8,7 @@
 #include "common/logging/Logger.h"
 #include "interprocess/IpcMessage.h"
 #include "ui/Clipboard.h"
+#include "ui/CustomersWord.h"
 #include "ui/UiController.h"
 #include "widgets/IAppletUiProvider.h"
 
@@ -58,14 +59,12 @@ private:
     IAppletUiProvider* const _provider;
     IQtPlatform& _platform;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
+    std::unique_ptr<CustomersWord> _word;
     std::unique_ptr<Clipboard> _clipboard;
     std::unique_ptr<UiController> _uiController;
     common::events::IEventBus::Connection _endOfSession;
     Clock::time_point _serviceLost = Clock::now();
     bool _isServiceConnected = false;
-    // The customer's word, which the next service hears too: this one may go before it has obeyed.
-    bool _isSharingPaused = false;
-    bool _isEndWanted = false;
     bool _isQuitRequested = false;
     bool _isDestroyed = false;
 };

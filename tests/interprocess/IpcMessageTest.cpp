@@ -104,6 +104,8 @@ const std::string messages[] = {
     R"({"fileGuid":"fileGuid","path":"path","$":"FileTransferDownload"})",
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
+    R"({"$":"SharingStateRequest"})",
+    R"({"state":2,"$":"SharingStateResponse"})",
 };
 
 std::string under(const std::string& record) {

@@ -37,6 +37,7 @@ PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtS
                                common::ITaskQueue& queue, const common::IParams& params)
     : _ipcController(ipcController),
       _outbox(ipcController, queue, params),
+      _word(ipcController, params.getBool("CustomerPausedScreenSharing", false)),
       _spectator(platform, "customer", queue,
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();
@@ -92,6 +93,7 @@ void PlayedCustomer::addMessages() {
 }
 
 void PlayedCustomer::onIpcClientConnected(const std::string& name) {
+    _word.onConnected(name);
     if (helper::toApplicationType(name) == ApplicationType::Attended) _outbox.onServiceConnected();
 }
 
@@ -120,9 +122,9 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     if (verb == "say") {
         _outbox.write(rest);
     } else if (verb == "pause") {
-        tellService(ScreenShare{ScreenShareState::CustomerPaused});
+        _word.pause(true);
     } else if (verb == "resume") {
-        tellService(ScreenShare{ScreenShareState::CustomerResumed});
+        _word.pause(false);
     } else if (verb == "copy") {
         if (_isClipboardShared) tellService(ClipboardChanged{rest});
     } else if (verb == "send") {
@@ -132,7 +134,7 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "cancel") {
         tellService(FileTransferCancelled{_lastFile});
     } else if (verb == "close") {
-        tellService(CustomerCloseRequest{false});
+        _word.endSession();
     } else if (verb == "tell") {
         _ipcController.send(ApplicationType::Attended, rest);
     } else if (_question && (verb == "allow" || verb == "decline" || verb == "password")) {

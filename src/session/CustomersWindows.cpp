@@ -1,0 +1,50 @@
+#include "session/CustomersWindows.h"
+
+#include <utility>
+
+#include "common/events/SessionChangeEvent.h"
+
+namespace solvane::service {
+namespace {
+
+using common::SessionChangeEvent;
+
+// Somebody who has just signed in may wait so long for a desktop.
+constexpr std::int64_t longestAbsenceMs = 300'000;
+
+} // namespace
+
+CustomersWindows::CustomersWindows(const ISessionParams& params, common::ITaskQueue& queue, Owner owner)
+    : _params(params), _queue(queue), _owner(std::move(owner)) {
+    if (!_params.hasCustomer()) return;
+    _logonScreen.look();
+    _sessionChanges =
+        common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
+            using State = LogonScreen::State;
+            if (event.change == SessionChangeEvent::Locked) _logonScreen.set(State::Lock);
+            if (event.change == SessionChangeEvent::SignedOut) _logonScreen.set(State::Logon);
+            if (event.change == SessionChangeEvent::Unlocked || event.change == SessionChangeEvent::SignedIn)
+                _logonScreen.set(State::None);
+            look();
+        });
+}
+
+void CustomersWindows::setLinked(bool areLinked) {
+    _areLinked = areLinked;
+    look();
+}
+
+void CustomersWindows::look() {
+    const bool areThere = _areLinked || !_params.hasCustomer() || _logonScreen.isUserAway();
+    if (std::exchange(_areThere, areThere) == areThere) return;
+    _owner.onChange(areThere);
+    const int absence = ++_absence;
+    if (areThere) return;
+    _queue.push(
+        [this, absence](bool&, std::uint32_t) {
+            if (absence == _absence) _owner.onGone();
+        },
+        longestAbsenceMs);
+}
+
+} // namespace solvane::service

@@ -1,0 +1,216 @@
+// The customer pauses and ends a session with somebody who tries to prevent it: real processes, a real X
+// server, a real browser.
+
+#include <algorithm>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <memory>
+#include <thread>
+
+#include <catch2/catch.hpp>
+
+#include "support/Customer.h"
+#include "support/ScreenSession.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto service = "VeyradeskService.exe";
+constexpr auto userInterface = "VeyradeskUi.exe";
+constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+constexpr auto mediaProgram = "ZizovIzovevIdi.exe";
+
+// A window in which something moves all the time, on the customer's screen.
+class Clock {
+public:
+    Clock()
+        : _program(popen("exec setpriv --pdeathsig TERM xterm -fs 40 -fa Mono -geometry 20x5+0+0 -e "
+                         "'while sleep 0.05; do date +%N; done' 2> /dev/null",
+                         "we")) {}
+    ~Clock() {
+        runOnHost("xdotool search --class xterm windowkill");
+        pclose(_program);
+    }
+    Clock(const Clock&) = delete;
+    Clock& operator=(const Clock&) = delete;
+
+private:
+    std::FILE* const _program;
+};
+
+std::int64_t now() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+// What the technician sees of the moving screen.
+class Sight {
+public:
+    explicit Sight(const ScreenPage& page) : _browser(page.browser()) {
+        _browser.waitFor("document.querySelector('#screen video').videoWidth");
+        _browser.waitFor(R"((() => {
+            const video = document.querySelector('#screen video');
+            const pixels = new OffscreenCanvas(80, 60).getContext('2d', {willReadFrequently: true});
+            let last, previous = 0;
+            // A single picture may be one that the browser has kept until the connection ended.
+            const look = () => {
+                video.requestVideoFrameCallback(look);
+                pixels.drawImage(video, 0, 0, 80, 60);
+                const seen = pixels.getImageData(0, 0, 80, 60).data.join();
+                if (seen === last) return;
+                last = seen;
+                if (Date.now() - previous < 500) lastNews = Date.now();
+                previous = Date.now();
+            };
+            look();
+            return true;
+        })())");
+    }
+
+    void moves() const {
+        _browser.waitFor("Date.now() - lastNews < 200 && " + std::to_string(now()) + " < lastNews");
+    }
+    // How long after that moment the last new picture came.
+    std::chrono::milliseconds lastAfter(std::int64_t moment) const {
+        return std::chrono::milliseconds(std::stoll(_browser.waitFor("lastNews")) - moment);
+    }
+
+private:
+    const Browser& _browser;
+};
+
+bool haveEnded(const Installation& client, std::initializer_list<const char*> programs) {
+    return Installation::waitFor([&] {
+        return std::all_of(programs.begin(), programs.end(),
+                           [&](const char* program) { return client.running(program).empty(); });
+    });
+}
+
+} // namespace
+
+TEST_CASE("Pause and end work within seconds, whatever the service process does") {
+    const ScreenSession session("800x600");
+    const auto& client = session.client;
+    const Clock clock;
+    const ScreenPage page(session.backend);
+    const Sight sight(page);
+    sight.moves();
+    const auto hang = [&] {
+        session.backend.tell("chat 1 /diag sim_mainthread_stuck 120");
+        std::this_thread::sleep_for(1s);
+        sight.moves();
+    };
+
+    hang();
+    const auto hanging = client.waitForProcess(service);
+    auto click = now();
+    customer::play("pause");
+    client.waitForProcess(service, hanging);
+    page.isTold("The customer has paused");
+    std::this_thread::sleep_for(3s);
+    CHECK(sight.lastAfter(click) < 5s);
+    customer::play("resume");
+    sight.moves();
+
+    SECTION("End") {
+        hang();
+        click = now();
+        customer::play("close");
+        CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
+        CHECK(sight.lastAfter(click) < 5s);
+        CHECK(Installation::waitFor(
+            [&] { return session.backend.tell("customers").find("ended") != std::string::npos; }));
+        CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+    }
+    SECTION("Nobody is left who could end it") {
+        hang();
+        click = now();
+        kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGKILL);
+        CHECK(haveEnded(client, {service, mediaProgram}));
+        CHECK(sight.lastAfter(click) < 5s);
+    }
+    SECTION("The process checker alone has gone") {
+        click = now();
+        kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGKILL);
+        CHECK(haveEnded(client, {service, mediaProgram}));
+        CHECK(sight.lastAfter(click) < 2s);
+    }
+}
+
+TEST_CASE("Without windows to pause it in, a technician sees nothing") {
+    const ScreenSession session("800x600");
+    const auto& client = session.client;
+    const Clock clock;
+    const ScreenPage page(session.backend);
+    const Sight sight(page);
+    sight.moves();
+    // Whoever crashes again and again is started ever later, the next time after 13 s.
+    std::uint32_t windows = 0;
+    for (int crash = 0; crash < 6; ++crash) {
+        windows = client.waitForProcess(userInterface, windows);
+        kill(static_cast<pid_t>(windows), SIGKILL);
+    }
+    const auto closed = now();
+    std::this_thread::sleep_for(6s);
+    // Nor does a new main process show anything.
+    const auto main = client.waitForProcess(service);
+    kill(static_cast<pid_t>(main), SIGKILL);
+    client.waitForProcess(service, main);
+    client.waitForProcess(userInterface, windows);
+    CHECK(sight.lastAfter(closed) < 6s);
+    sight.moves();
+}
+
+TEST_CASE("A pause ends by the customer's word alone, and what is copied meanwhile stays private") {
+    const ScreenSession session("800x600");
+    const auto& [backend, client] = std::tie(session.backend, session.client);
+    const Clock clock;
+    const ScreenPage page(backend);
+    const Sight sight(page);
+    backend.tell("clipboards 1 on");
+    REQUIRE(customer::sees("clipboard shared"));
+    const auto isSent = [&](const std::string& text) {
+        customer::play("copy " + text);
+        return Installation::waitFor(
+            [&] { return backend.tell("statuses 1").find(text) != std::string::npos; }, 3s);
+    };
+    sight.moves();
+    CHECK(isSent("for-everybody"));
+
+    customer::play("pause");
+    page.isTold("The customer has paused");
+    customer::play("resume");
+    sight.moves();
+    customer::play("pause");
+    page.isTold("The customer has paused");
+    const auto restart = [&] {
+        const auto windows = client.waitForProcess(userInterface), main = client.waitForProcess(service);
+        for (const auto process : {windows, main}) kill(static_cast<pid_t>(process), SIGKILL);
+        client.waitForProcess(service, main);
+        client.waitForProcess(userInterface, windows);
+        page.isTold("The customer has paused");
+    };
+    restart();
+    backend.tell(
+        "happen 1 SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload "
+        R"({"event_type":"Resumed","event":{}})");
+    restart();
+    const auto restarted = now();
+    REQUIRE(customer::sees("clipboard shared"));
+    CHECK_FALSE(isSent("my-password"));
+    CHECK(page.browser().waitFor("String(document.querySelector('#screen video').videoWidth)") == "\"0\"");
+    CHECK(sight.lastAfter(restarted) < 0s);
+
+    customer::play("resume");
+    sight.moves();
+    CHECK(isSent("for-you"));
+    backend.tell("hold 1");
+    backend.tell("ask 1 Sam");
+    REQUIRE(customer::sees("question RemoteControl Sam"));
+    customer::play("decline");
+    backend.tell("resume 1");
+    page.isTold("The customer does not allow it");
+    CHECK_FALSE(isSent("my-diary"));
+}
