@@ -100,7 +100,7 @@ Session::Session(Library& library, qdmmedialib::INetwork* network,
 
 Session::~Session() {
     _library.remove(this);
-    disconnect();
+    end();
     if (_thread.joinable()) _thread.join();
 }
 
@@ -109,6 +109,16 @@ void Session::start() {
 }
 
 void Session::disconnect() {
+    reportEnd();
+    end();
+}
+
+void Session::reportEnd() {
+    const std::lock_guard lock(_listeners);
+    if (_listener) _listener->onClosed();
+}
+
+void Session::end() {
     {
         const std::lock_guard lock(_listeners);
         _network = nullptr;
@@ -152,6 +162,8 @@ void Session::offerSink() {
         const std::lock_guard state(_mutex);
         isWanted = _isConnected && _isStreamStarted;
     }
+    const bool wasReported = std::exchange(_isStreamReported, isWanted);
+    if (isWanted && !wasReported && _listener) _listener->onStream("screen");
     if (!_pictures || isWanted == _hasSink) return;
     _hasSink = isWanted;
     _pictures->OnVideoFrameSinkChange(isWanted ? this : nullptr);
@@ -252,7 +264,7 @@ void Session::run() {
         endConnection();
         if (!wasStarted) {
             _library.reportError(qdmmedialib::fatalSessionError, "The media program can't be started");
-            return;
+            return reportEnd();
         }
         _library.log(error, "The media program has ended");
         if (!isFirst && Clock::now() - start < shortLife) {
@@ -260,7 +272,7 @@ void Session::run() {
             if (_listener) {
                 _listener->onError(qdmmedialib::fatalSessionError, "The media program ends again and again");
             }
-            return;
+            return reportEnd();
         }
     }
 }
@@ -404,6 +416,7 @@ void Session::handle(const Message& message) {
             offerSink();
             break;
         case Kind::Disconnected:
+            if (_listener) _listener->onPeerDisconnected("technician");
             endConnection();
             break;
         case Kind::ChannelOpened:

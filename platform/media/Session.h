@@ -55,6 +55,9 @@ private:
     void read(Channel& channel, int output);
     void handle(const Message& message);
     void endConnection();
+    // For good: nobody takes the program's place.
+    void reportEnd();
+    void end();
     void send(const char* type);
 
     // Kept, so that the next program hears of it too.
@@ -74,6 +77,7 @@ private:
     qdmmedialib::IEndpointMessageListener* _messages = nullptr;
     qdmmedialib::IVideoCaptureListener* _pictures = nullptr;
     bool _hasSink = false;
+    bool _isStreamReported = false;
 
     // For what follows.
     std::mutex _mutex;

@@ -1,15 +1,30 @@
 #include "remote-control/ScreenCapturerFactory.h"
 
+#include <utility>
+
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/logging/TelemetryTags.h"
 #include "remote-control/ScreenCapturer.h"
 #include "remote-control/ScreenCapturerDeskDup.h"
+#include "system/OsName.h"
 
 namespace rc::ScreenCapturerFactory {
 
 namespace tags = common::metrics::tags;
 using ResultCode = IScreenCapturer::ResultCode;
+
+namespace {
+
+// Since Windows 8.
+bool hasDesktopDuplication() {
+    const auto facts = common::readOsFacts();
+    if (!facts) return false;
+    const auto& version = facts->version;
+    return std::pair(version.dwMajorVersion, version.dwMinorVersion) >= std::pair<DWORD, DWORD>(6, 2);
+}
+
+} // namespace
 
 std::unique_ptr<IScreenCapturer> create(common::IParams& params,
                                         const std::function<void(ResultCode)>& onError,
@@ -21,7 +36,7 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
 
     auto result = ResultCode::Success;
     const bool isFirstUsable = !useFallbackCapture && !options.choosesWindows();
-    if (params.getBool("UseDesktopDuplication", true) && isFirstUsable) {
+    if (params.getBool("UseDesktopDuplication", true) && isFirstUsable && hasDesktopDuplication()) {
         auto capturer = std::make_unique<ScreenCapturerDeskDup>(drawCursor, framesPerSecond);
         result = capturer->init();
         if (result == ResultCode::Success) {

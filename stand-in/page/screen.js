@@ -25,7 +25,8 @@ const signal = text => session?.isHere && act("signal", text);
 export const media = new MediaConnection(video, signal, {
     state(now) {
         state = now;
-        if (now !== "connected") isSeen = false;
+        // After a short outage the same video goes on, which tells nobody.
+        isSeen = now === "connected" && video.videoWidth > 0;
         explain();
     },
     message(message) {

@@ -79,11 +79,11 @@ private:
     }
     void onConnected() override { events.put("connected"); }
     void onDisconnected() override { events.put("disconnected"); }
-    void onClosed() override {}
+    void onClosed() override { events.put("closed"); }
     void onDataChannelConnected() override { events.put("channel"); }
     void onDataChannelClosed() override {}
-    void onStream(const char*) override {}
-    void onPeerDisconnected(const char*) override {}
+    void onStream(const char* label) override { events.put(std::string("stream ") + label); }
+    void onPeerDisconnected(const char* peer) override { events.put(std::string("without ") + peer); }
     void onCallQuality(std::uint8_t quality) override { events.put("quality " + std::to_string(quality)); }
     void error(const char* line) override { lines.put(line); }
     void trace(const char*) override {}
@@ -204,6 +204,10 @@ TEST_CASE("A browser sees the picture and exchanges messages, also with a media 
         CHECK(customer.events.waitForMatch([](const auto& event) { return event == "disconnected"; }));
         technician.evaluate("signals.length = 0");
         CHECK(customer.painter.sinks.values().size() == 2);
+        customer.session->disconnect();
+        const auto events = customer.events.values();
+        for (const std::string event : {"stream screen", "without technician", "closed"})
+            CHECK(std::count(events.begin(), events.end(), event) == 1);
     }
 }
 

@@ -118,7 +118,7 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     for (const std::string tag :
          {"health-rc-starting", "rcs-use-desktop-duplication", "health-media-offer-received",
           "health-data-channel-connected", "health-data-channel-ping", "health-data-channel-pong",
-          "healthy-first-frame-sent"}) {
+          "healthy-first-frame-sent", "health-media-stream-arrived"}) {
         INFO(tag);
         CHECK(Installation::waitFor([&] {
             const auto events = session.backend.events();
@@ -209,6 +209,13 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     runOnHost("xrandr --output screen --off 2> /dev/null || true");
     CHECK(session.client.waitForLog(service, "type: InitFailed"));
     runOnHost("xrandr --output screen --mode 800x600");
+    isSeen();
+
+    // Away for long enough that the page notices, and not so long that it connects anew.
+    const auto program = static_cast<pid_t>(session.client.waitForProcess(mediaProgram));
+    kill(program, SIGSTOP);
+    page.isTold("The connection to the screen is lost");
+    kill(program, SIGCONT);
     isSeen();
 
     killAndWait(session.client, mediaProgram);

@@ -9,11 +9,14 @@
 #include <cstdlib>
 #include <thread>
 
+#include "common/params/JsonFileParams.h"
 #include "platform/desktop/Screen.h"
 #include "platform/machine/SessionChanges.h"
 #include "platform/media/Frame.h"
+#include "platform/state/Settings.h"
 #include "platform/system/Identity.h"
 #include "remote-control/ScreenCapturer.h"
+#include "remote-control/ScreenCapturerFactory.h"
 #include "remote-control/Whiteboard.h"
 #include "support/HostPrograms.h"
 #include "support/Inbox.h"
@@ -162,6 +165,21 @@ TEST_CASE("The capturer shows a still screen once, its changes, and nothing that
     capturer.startCapturing();
     capturer.simulateError();
     CHECK(observer.events.waitFor(1) == std::vector<std::string>{"broken"});
+}
+
+TEST_CASE("A system older than Windows 8 takes the second road to the picture at once") {
+    const auto [version, isSecond] =
+        GENERATE(table<const char*, bool>({{"6.1.7601", true}, {"6.2.9200", false}, {"10.0.19045", false}}));
+    INFO(version);
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    REQUIRE(platform::setSetting("system-version", version));
+    common::JsonFileParams params((machine.folder() / "params.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite);
+    const auto capturer = rc::ScreenCapturerFactory::create(
+        params, [](ResultCode) {}, false);
+    REQUIRE(capturer);
+    CHECK((dynamic_cast<rc::ScreenCapturer*>(capturer.get()) != nullptr) == isSecond);
 }
 
 TEST_CASE("What the screen has shown during a pause is never to be seen") {
