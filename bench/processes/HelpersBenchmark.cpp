@@ -52,6 +52,8 @@ fs::path makeLargePackage(const fs::path& folder) {
 void unpackedByAgent(benchmark::State& state) {
     TestPlatform platform;
     const auto large = makeLargePackage(platform.folder());
+    // Not all programs in it are.
+    sign(large);
     const auto package = platform.folder() / "downloads/package.zip";
     UnzipController controller(platform.scheduler().createTaskQueue("Unzip"));
     for (auto _ : state) {
@@ -93,6 +95,7 @@ void fetchedAndStarted(benchmark::State& state) {
     })");
     const auto address = "https://127.0.0.1:" + std::to_string(server.port()) + '/';
     fs::copy_file(makeLargePackage(platform.folder()), server.folder() / "package.zip");
+    sign(server.folder() / "package.zip");
     fs::create_directories(server.folder() / "win-x86");
     std::ofstream(server.folder() / "win-x86/latest.json")
         << R"({"version":"1.0","url":")" << address << "package.zip\"}";
