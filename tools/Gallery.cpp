@@ -1,7 +1,4 @@
-// Saves a picture of every window that the customer can see.
-//   gallery FOLDER [LANGUAGE ...]
-// In both themes, in all languages or the given ones, and at three scales; index.html shows them side by
-// side. It needs no display.
+// Takes a picture of every window that the customer can see; see its help.
 
 #include <QDir>
 #include <QFile>
@@ -11,9 +8,9 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QTextStream>
-#include <iostream>
 #include <list>
 
+#include "Options.h"
 #include "widgets/WindowApplication.h"
 #include "widgets/chat/MainWindow.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
@@ -27,6 +24,14 @@ namespace {
 
 using common::SystemMessage;
 using common::SystemMessageType;
+
+constexpr char help[] = R"(Saves a picture of every window that the customer can see.
+
+  gallery FOLDER [LANGUAGE ...]
+
+  In both themes, at three scales, and in all languages or the given ones: en de es fr it hu pt-br. The
+  folder's index.html shows them side by side. It needs no display.
+)";
 
 const QStringList languages{"en", "de", "es", "fr", "it", "hu", "pt-br"};
 const QStringList themes{"light", "dark"};
@@ -290,10 +295,9 @@ int takeAll(const QString& program, const QDir& folder, const QStringList& chose
 
 int main(int count, char** arguments) {
     if (count == 5 && QString(arguments[1]) == "--one") return takePictures(arguments);
-    if (count < 2) {
-        std::cerr << "gallery FOLDER [LANGUAGE ...]\n";
-        return 2;
-    }
+    const bool hasOptions =
+        std::any_of(arguments, arguments + count, [](const char* each) { return *each == '-'; });
+    if (count < 2 || hasOptions) return showHelp(help, count, arguments);
     QCoreApplication application(count, arguments);
     auto chosen = application.arguments().mid(2);
     if (chosen.isEmpty()) chosen = languages;

@@ -50,8 +50,11 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _helpers(std::move(parts.helpers)),
       _systemInfo(scheduler.createTaskQueue("SystemInfo")),
       _device(*_connectionController, params, scheduler),
-      _requests(*this, params, *_taskQueue, *_calls, std::move(parts.applets),
-                [this] { _update.onWorkEnded(); }),
+      _requests(
+          *this, params, *_taskQueue, *_calls, std::move(parts.applets),
+          // Not for a tray that comes later.
+          [this] { _tray.sendSync(AppletDownloadStatus{AppletDownloadStatus::Status::Failed}); },
+          [this] { _update.onWorkEnded(); }),
       _update(
           params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
           [this] { return _requests.isBusy(); }, [this] { return _helpers.runner->isRunning(); }) {

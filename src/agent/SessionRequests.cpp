@@ -19,12 +19,13 @@ constexpr std::int64_t longestPreparationMs = 60'000;
 
 SessionRequests::SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
                                  IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
-                                 std::function<void()> onFree)
+                                 std::function<void()> onJoinFailed, std::function<void()> onFree)
     : _link(link),
       _params(params),
       _queue(queue),
       _calls(calls),
       _applets(std::move(applets)),
+      _onJoinFailed(std::move(onJoinFailed)),
       _onFree(std::move(onFree)) {}
 
 void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
@@ -51,8 +52,12 @@ void SessionRequests::refuse() {
 
 void SessionRequests::join(const std::string& pinCode) {
     if (_isClosed) return;
-    if (isBusy()) return _logger.warning("There is a session already, nobody can join another one");
+    if (isBusy()) {
+        _logger.warning("There is a session already, nobody can join another one");
+        return _onJoinFailed();
+    }
     const int preparation = beginPreparation();
+    _isJoining = true;
     const bool isAsked = _calls.requestAppletDownloadParam(
         _params.getValue("BaseUrl"), pinCode, [this, preparation](bool ok, const auto& session) {
             if (ok) return prepare(preparation, session.GetParamsUrl);
@@ -64,6 +69,7 @@ void SessionRequests::join(const std::string& pinCode) {
 
 int SessionRequests::beginPreparation() {
     _state = State::Preparing;
+    _isJoining = false;
     const int preparation = ++_preparation;
     _queue.push(
         [this, preparation](bool&, std::uint32_t) {
@@ -91,6 +97,7 @@ void SessionRequests::giveUp(int preparation) {
     if (preparation != _preparation || isRunning()) return;
     ++_preparation;
     _applets->forgetParams();
+    if (_isJoining) _onJoinFailed();
     makeRoom();
 }
 

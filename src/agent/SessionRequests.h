@@ -20,11 +20,12 @@ namespace solvane::unattended {
 // it is being prepared. Whoever is refused has their turn when it is over, the last one only.
 class SessionRequests {
 public:
-    // All outlive the object but for the controller. `onFree` is called each time that nobody has the
-    // computer any more, and nobody waits for it.
+    // All outlive the object but for the controller. `onJoinFailed` is for the person at the computer, whose
+    // key has led to no session. `onFree` is called each time that nobody has the computer any more, and
+    // nobody waits for it.
     SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
                     IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
-                    std::function<void()> onFree);
+                    std::function<void()> onJoinFailed, std::function<void()> onFree);
 
     void request(const vdkcommands::DownloadApplet& request);
     // The person at the computer has the key to a session.
@@ -57,11 +58,14 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     State _state = State::Free;
     bool _isClosed = false;
+    // The one that is being prepared is for the person at the computer.
+    bool _isJoining = false;
     // The latest; the answers to an earlier one are void.
     int _preparation = 0;
     // Where the session begins that comes next.
     std::optional<std::string> _waiting;
     const std::unique_ptr<IAppletController> _applets;
+    const std::function<void()> _onJoinFailed;
     const std::function<void()> _onFree;
 };
 

@@ -217,6 +217,12 @@ TEST_CASE("A customer begins a session with a key, in the tray of the customer's
     const Desk desk(program, R"(,"Offline":"1","LogLevel":0)");
     TrayHand::startTray();
     REQUIRE(desk.agent.waitForExit(desk.agent.start("VeyradeskCustomerAttendedApp.exe")) == 0u);
+    // A wrong one is told.
+    desk.tray.choose("Join a Session");
+    REQUIRE(desk.reader.hasFocus("text: Enter support key:"));
+    typeText("111111111");
+    pressKeys("Return");
+    CHECK(desk.sees("Failed to download Veyradesk by Ostrel."));
     const SecretSearch key("583920174");
     desk.servers.tell("open " + key.secret());
     desk.tray.choose("Join a Session");
