@@ -11,7 +11,9 @@
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/InstalledAgent.h"
 #include "support/ScreenSession.h"
+#include "support/ServerProcess.h"
 
 using namespace std::chrono_literals;
 
@@ -137,6 +139,38 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
         CHECK(haveEnded(client, {service, mediaProgram}));
         CHECK(sight.lastAfter(click) < 2s);
     }
+}
+
+TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits there") {
+    const StandIn servers;
+    const InstalledAgent client(servers.url());
+    const MachineScreen screen("800x600");
+    trustAuthority();
+    servers.tell("admit any");
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    const auto shows = [&](const std::string& question, const std::string& part) {
+        return Installation::waitFor([&] { return servers.tell(question).find(part) != std::string::npos; });
+    };
+    REQUIRE(shows("devices", "Windows 10"));
+    servers.tell("reach 1 Anna");
+    REQUIRE(shows("customers", "picked up by Anna"));
+    REQUIRE(customer::sees("RemoteControlConnected Anna"));
+    const auto obeys = [&](const std::string& word) {
+        const auto hanging = client.waitForProcess(InstalledAgent::program);
+        servers.tell("chat 1 /diag sim_mainthread_stuck 120");
+        std::this_thread::sleep_for(1s);
+        customer::play(word);
+        client.waitForProcess(InstalledAgent::program, hanging);
+    };
+    obeys("pause");
+    CHECK(customer::sees("ScreenSharingPaused Anna"));
+    CHECK(shows("customers", "picked up by Anna"));
+    obeys("close");
+    CHECK(shows("customers", "ended"));
+    CHECK(shows("devices", "Windows 10"));
+    const auto agent = client.waitForProcess(InstalledAgent::program);
+    std::this_thread::sleep_for(4s);
+    CHECK(client.running(InstalledAgent::program) == std::vector{agent});
 }
 
 TEST_CASE("Without windows to pause it in, a technician sees nothing") {
