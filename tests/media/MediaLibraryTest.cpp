@@ -5,13 +5,16 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <memory>
+#include <thread>
 #include <vector>
 
 #include "platform/system/ProcessTable.h"
 #include "qdmmedialib.h"
 #include "support/Browser.h"
 #include "support/Inbox.h"
+#include "support/MediaLine.h"
 #include "support/StandIn.h"
 #include "support/TestMachine.h"
 
@@ -209,6 +212,24 @@ TEST_CASE("A browser sees the picture and exchanges messages, also with a media 
         for (const std::string event : {"stream screen", "without technician", "closed"})
             CHECK(std::count(events.begin(), events.end(), event) == 1);
     }
+}
+
+TEST_CASE("What appears while the line is away is seen when it is back, also when nothing else moves") {
+    const TestMachine machine;
+    Customer customer;
+    const Technician technician;
+    MediaLine line;
+    line.lead(technician.browser());
+    technician.connect(customer);
+    line.join(technician.browser());
+    customer.session->startLocalStream(0, true);
+    technician.waitForColour("20 5 5");
+
+    line.setDead(true);
+    customer.painter.paint(0xFF3232C8);
+    std::this_thread::sleep_for(std::chrono::seconds(7));
+    line.setDead(false);
+    CHECK(technician.waitForColour("5 5 20") == "\"640x480\"");
 }
 
 TEST_CASE("What is no offer costs one line in the log") {

@@ -10,13 +10,18 @@
 
 #include "api/audio_codecs/builtin_audio_decoder_factory.h"
 #include "api/audio_codecs/builtin_audio_encoder_factory.h"
-#include "api/create_peerconnection_factory.h"
+#include "api/call/call_factory_interface.h"
+#include "api/rtc_event_log/rtc_event_log_factory.h"
 #include "api/task_queue/default_task_queue_factory.h"
+#include "api/transport/field_trial_based_config.h"
 #include "api/video_codecs/builtin_video_decoder_factory.h"
+#include "media/engine/webrtc_media_engine.h"
 #include "modules/audio_device/include/audio_device.h"
+#include "modules/audio_processing/include/audio_processing.h"
 #include "p2p/base/basic_packet_socket_factory.h"
 #include "p2p/client/basic_port_allocator.h"
 #include "platform/media/program/Encoders.h"
+#include "platform/media/program/LineWatch.h"
 #include "platform/media/program/Screen.h"
 #include "platform/media/program/Technician.h"
 #include "rtc_base/logging.h"
@@ -90,21 +95,14 @@ public:
     Media(Channel& channel, const SessionSettings& settings, std::optional<Proxy> proxy)
         : _channel(channel), _settings(settings), _proxy(std::move(proxy)) {
         for (auto* const thread : {_network.get(), _worker.get(), _signalling.get()}) thread->Start();
-        const auto queues = webrtc::CreateDefaultTaskQueueFactory();
-        // Made on the worker thread and handed over whole: it must die on that thread too.
-        auto audio = _worker->BlockingCall([&] {
-            return webrtc::AudioDeviceModule::Create(webrtc::AudioDeviceModule::kDummyAudio, queues.get());
-        });
-        _factory = webrtc::CreatePeerConnectionFactory(
-            _network.get(), _worker.get(), _signalling.get(), std::move(audio),
-            webrtc::CreateBuiltinAudioEncoderFactory(), webrtc::CreateBuiltinAudioDecoderFactory(),
-            makeEncoders(), webrtc::CreateBuiltinVideoDecoderFactory(), nullptr, nullptr);
+        _factory = makeFactory();
         webrtc::PeerConnectionFactoryInterface::Options options;
         // By default the library leaves out the computer itself, and just that.
         if (settings.isLocal) options.network_ignore_mask = ~rtc::ADAPTER_TYPE_LOOPBACK;
         _factory->SetOptions(options);
-        _screen =
-            rtc::make_ref_counted<Screen>(settings.resendRate, [this] { _channel.send({Kind::FrameTaken}); });
+        _screen = rtc::make_ref_counted<Screen>(
+            settings.resendRate, [this] { _channel.send({Kind::FrameTaken}); },
+            [this] { return _line.isAway(); });
         _track = _factory->CreateVideoTrack("screen", _screen.get());
         _track->set_content_hint(webrtc::VideoTrackInterface::ContentHint::kText);
     }
@@ -135,6 +133,35 @@ public:
     }
 
 private:
+    rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> makeFactory() {
+        webrtc::PeerConnectionFactoryDependencies parts;
+        parts.network_thread = _network.get();
+        parts.worker_thread = _worker.get();
+        parts.signaling_thread = _signalling.get();
+        parts.task_queue_factory = webrtc::CreateDefaultTaskQueueFactory();
+        parts.call_factory = webrtc::CreateCallFactory();
+        parts.event_log_factory =
+            std::make_unique<webrtc::RtcEventLogFactory>(parts.task_queue_factory.get());
+        parts.network_controller_factory = _line.makeControllers();
+        parts.trials = std::make_unique<webrtc::FieldTrialBasedConfig>();
+
+        cricket::MediaEngineDependencies media;
+        media.task_queue_factory = parts.task_queue_factory.get();
+        // Made on the worker thread and handed over whole: it must die on that thread too.
+        media.adm = _worker->BlockingCall([&] {
+            return webrtc::AudioDeviceModule::Create(webrtc::AudioDeviceModule::kDummyAudio,
+                                                     media.task_queue_factory);
+        });
+        media.audio_encoder_factory = webrtc::CreateBuiltinAudioEncoderFactory();
+        media.audio_decoder_factory = webrtc::CreateBuiltinAudioDecoderFactory();
+        media.audio_processing = webrtc::AudioProcessingBuilder().Create();
+        media.video_encoder_factory = makeEncoders();
+        media.video_decoder_factory = webrtc::CreateBuiltinVideoDecoderFactory();
+        media.trials = parts.trials.get();
+        parts.media_engine = cricket::CreateMediaEngine(std::move(media));
+        return webrtc::CreateModularPeerConnectionFactory(std::move(parts));
+    }
+
     void handleSignal(const Message& message) {
         switch (message.kind) {
             case Kind::Offer:
@@ -166,6 +193,7 @@ private:
                                                        _channel.send(message);
                                                        if (message.kind == Kind::Connected)
                                                            _screen->refresh();
+                                                       if (message.kind == Kind::Disconnected) _line.forget();
                                                    });
         _technician->setBandwidth(_leastBandwidth, _mostBandwidth);
         _technician->answer(offer);
@@ -199,6 +227,8 @@ private:
     std::unique_ptr<rtc::NetworkManager> _networks;
     std::unique_ptr<rtc::PacketSocketFactory> _sockets;
     rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> _factory;
+    // The browser does not know that it has missed something.
+    LineWatch _line{[this] { _screen->refresh(); }};
     rtc::scoped_refptr<Screen> _screen;
     rtc::scoped_refptr<webrtc::VideoTrackInterface> _track;
 
@@ -239,8 +269,8 @@ int main() {
                 break;
             default:
                 if (!media) {
-                    // The library keeps the pointer.
-                    trials = "WebRTC-IPv6Default/Disabled/";
+                    // The library keeps the pointer. It takes our LineWatch only with the second.
+                    trials = "WebRTC-IPv6Default/Disabled/WebRTC-Bwe-InjectedCongestionController/Enabled/";
                     if (settings.minimizesDelay) trials += "WebRTC-ForceSendPlayoutDelay/min_ms:0,max_ms:0/";
                     webrtc::field_trial::InitFieldTrialsFromString(trials.c_str());
                     rtc::InitializeSSL();

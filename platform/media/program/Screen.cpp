@@ -18,9 +18,14 @@ namespace {
 // H.264 ends here, and counts in blocks of 16 pixels by 16; the library would go on with another codec, which
 // takes a second for a picture.
 constexpr long mostEncoderBlocks = 36'864, mostEncoderPixels = 256 * mostEncoderBlocks;
-// Each time the encoder sharpens a picture a little; and once more when it has had time to.
-constexpr int sharpeningFrames = 10;
-constexpr auto lastSharpening = 3s;
+// A picture that stands still is sent again: some times at once, since the encoder sharpens it a little each
+// time; then it is looked after once a second.
+constexpr int quickRepeats = 9;
+constexpr auto lookInterval = 1s;
+// Once more when the encoder has had time to.
+constexpr int lastSharpening = quickRepeats + 3;
+// On a line that is away until now the browser has given the connection up.
+constexpr int lastLook = lastSharpening + 30;
 constexpr std::size_t mostMappings = 4;
 
 Picture scaleTo(const Picture& picture, long mostPixels) {
@@ -39,9 +44,10 @@ Picture scaleTo(const Picture& picture, long mostPixels) {
 
 } // namespace
 
-Screen::Screen(int resendRate, std::function<void()> taken)
+Screen::Screen(int resendRate, std::function<void()> taken, std::function<bool()> isLineAway)
     : _resendInterval(1000 / std::clamp(resendRate, 1, 30)),
       _taken(std::move(taken)),
+      _isLineAway(std::move(isLineAway)),
       _thread([this] { run(); }) {}
 
 Screen::~Screen() {
@@ -80,6 +86,7 @@ void Screen::refresh() {
 
 void Screen::run() {
     Picture last;
+    // Of the picture that stands still.
     int repeats = 0;
     std::unique_lock lock(_mutex);
     while (true) {
@@ -87,8 +94,9 @@ void Screen::run() {
             return _isEnding || _incoming.file >= 0 || (last && (_isRefreshWanted || !_isStarted));
         };
         bool isTimeToRepeat = false;
-        if (last && repeats > 0) {
-            const auto pause = repeats > 1 ? _resendInterval : std::chrono::milliseconds(lastSharpening);
+        if (last && (repeats <= lastSharpening || (repeats < lastLook && _isLineAway()))) {
+            const auto pause =
+                repeats < quickRepeats ? _resendInterval : std::chrono::milliseconds(lookInterval);
             isTimeToRepeat = !_changed.wait_for(lock, pause, hasWork);
         } else {
             _changed.wait(lock, hasWork);
@@ -99,17 +107,22 @@ void Screen::run() {
         const bool isStarted = _isStarted;
         const bool isRefreshWanted = std::exchange(_isRefreshWanted, false);
         lock.unlock();
+        bool isWanted = isRefreshWanted;
         if (incoming.file >= 0) {
             auto picture = isStarted ? convert(incoming) : nullptr;
             close(incoming.file);
             _taken();
             if (picture) last = std::move(picture);
-            repeats = sharpeningFrames;
+            isWanted = true;
+        }
+        if (isWanted) {
+            repeats = 0;
         } else if (isTimeToRepeat) {
-            --repeats;
+            ++repeats;
+            isWanted = repeats <= quickRepeats || repeats == lastSharpening || _isLineAway();
         }
         if (!isStarted) last = nullptr;
-        if (last && (incoming.file >= 0 || isTimeToRepeat || isRefreshWanted)) send(last);
+        if (last && isWanted) send(last);
         lock.lock();
     }
 }

@@ -15,8 +15,9 @@
 // stands still is sent again until it is sharp.
 class Screen : public rtc::AdaptedVideoTrackSource {
 public:
-    // `taken` is called when the pixels of a frame have been read.
-    Screen(int resendRate, std::function<void()> taken);
+    // `taken` is called when the pixels of a frame have been read. As long as `isLineAway` says so, a picture
+    // that stands still is repeated, for half a minute.
+    Screen(int resendRate, std::function<void()> taken, std::function<bool()> isLineAway);
     ~Screen() override;
 
     // Takes the file over, which holds 32 bits for each pixel. Another frame may come when this one was
@@ -54,6 +55,7 @@ private:
 
     const std::chrono::milliseconds _resendInterval;
     const std::function<void()> _taken;
+    const std::function<bool()> _isLineAway;
     // The client uses its memory again and again: by inode, since each frame comes with a descriptor of its
     // own.
     std::map<unsigned long, Mapping> _mappings;

@@ -106,11 +106,11 @@ void Technician::describe() {
     // After the offer, so that it takes the offered place.
     auto added = _connection->AddTrack(_screen, {"screen"});
     if (!added.ok()) return refuse("The screen can't be sent", added.error());
-    const auto sender = added.MoveValue();
-    auto parameters = sender->GetParameters();
+    _sender = added.MoveValue();
+    auto parameters = _sender->GetParameters();
     // Text keeps its size; when the line is too thin, there are fewer pictures.
     parameters.degradation_preference = webrtc::DegradationPreference::MAINTAIN_RESOLUTION;
-    sender->SetParameters(parameters);
+    _sender->SetParameters(parameters);
 
     const auto isAlive = _safety.flag();
     const auto applied = rtc::make_ref_counted<Applied>([this, isAlive](webrtc::RTCError error) {
@@ -146,6 +146,7 @@ void Technician::OnConnectionChange(PeerConnectionInterface::PeerConnectionState
 
 void Technician::setConnected(bool isConnected) {
     if (isConnected == std::exchange(_isConnected, isConnected)) return;
+    if (isConnected) limitPictures();
     _tell({isConnected ? Kind::Connected : Kind::Disconnected});
     _wasConnected |= isConnected;
 }
@@ -191,6 +192,16 @@ void Technician::setBandwidth(int least, int most) {
     rates.start_bitrate_bps =
         std::clamp(4'000'000, rates.min_bitrate_bps.value_or(0), *rates.max_bitrate_bps);
     _connection->SetBitrate(rates);
+    _mostBitsPerSecond = *rates.max_bitrate_bps;
+    limitPictures();
+}
+
+void Technician::limitPictures() {
+    if (!_sender) return;
+    auto parameters = _sender->GetParameters();
+    // There are none before the connection stands.
+    for (auto& encoding : parameters.encodings) encoding.max_bitrate_bps = _mostBitsPerSecond;
+    _sender->SetParameters(parameters);
 }
 
 void Technician::watch() {

@@ -38,6 +38,8 @@ private:
     void OnMessage(const webrtc::DataBuffer& buffer) override;
 
     void describe();
+    // By the line's limit alone; the library's own one for each picture is far below what a good line takes.
+    void limitPictures();
     void refuse(const std::string& what, const webrtc::RTCError& error);
     void setConnected(bool isConnected);
     void watch();
@@ -49,7 +51,9 @@ private:
     const Tell _tell;
     std::string _offer;
     rtc::scoped_refptr<webrtc::PeerConnectionInterface> _connection;
+    rtc::scoped_refptr<webrtc::RtpSenderInterface> _sender;
     rtc::scoped_refptr<webrtc::DataChannelInterface> _channel;
+    int _mostBitsPerSecond = 0;
     bool _isAnswered = false;
     bool _wasConnected = false;
     bool _isConnected = false;

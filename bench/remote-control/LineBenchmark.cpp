@@ -1,0 +1,277 @@
+// What a technician sees of a page that appears at once, on good and on bad lines, with real processes, a
+// screen of 1920 x 1080 and a real browser.
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "platform/desktop/Screen.h"
+#include "support/Activity.h"
+#include "support/MediaLine.h"
+#include "support/ScreenSession.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto screenSize = "1920x1080";
+
+// A page full of small text over the whole screen, which is there or not.
+class TextPage {
+public:
+    TextPage() {
+        std::system(
+            "exec xterm -geometry 318x83+0+0 -e 'cut -c1-75 /usr/share/common-licenses/GPL-3 | "
+            "paste -d \" \" - - | head -82; sleep 2' 2> /dev/null & sleep 1.5");
+        auto* const connection = _screen.connection();
+        const auto pixmap = xcb_generate_id(connection), context = xcb_generate_id(connection);
+        xcb_create_pixmap(connection, _screen.screen().root_depth, pixmap, _screen.root(), 1920, 1080);
+        const std::uint32_t inferiors = XCB_SUBWINDOW_MODE_INCLUDE_INFERIORS;
+        xcb_create_gc(connection, context, pixmap, XCB_GC_SUBWINDOW_MODE, &inferiors);
+        xcb_copy_area(connection, _screen.root(), pixmap, context, 0, 0, 0, 0, 1920, 1080);
+        const std::uint32_t values[] = {pixmap, 1};
+        xcb_create_window(connection, XCB_COPY_FROM_PARENT, _window, _screen.root(), 0, 0, 1920, 1080, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT,
+                          XCB_CW_BACK_PIXMAP | XCB_CW_OVERRIDE_REDIRECT, values);
+        xcb_flush(connection);
+        std::this_thread::sleep_for(2s);
+    }
+
+    void show(bool isShown) {
+        if (isShown) {
+            xcb_map_window(_screen.connection(), _window);
+        } else {
+            xcb_unmap_window(_screen.connection(), _window);
+        }
+        xcb_flush(_screen.connection());
+    }
+
+private:
+    const platform::Screen _screen;
+    const xcb_window_t _window = xcb_generate_id(_screen.connection());
+};
+
+// The page of a technician who is connected over a line, and knows how the text looks when it is sharp.
+class Technician {
+public:
+    Technician(const ScreenSession& session, TextPage& text) : _page(session.backend), _text(text) {
+        const auto& browser = _page.browser();
+        browser.waitFor("document.querySelector('#screen video').videoWidth === 1920");
+        _line.lead(browser);
+        browser.waitFor(
+            "(import('/page/screen.js').then(({media}) => (window.media = media, media.offer())), true)");
+        _line.join(browser);
+        browser.waitFor("media.connection.connectionState === 'connected'");
+        browser.waitFor(R"((() => {
+            const canvas = new OffscreenCanvas(640, 360).getContext('2d', {willReadFrequently: true});
+            window.sample = () => {
+                canvas.drawImage(document.querySelector('#screen video'), 100, 100, 640, 360, 0, 0, 640, 360);
+                return canvas.getImageData(0, 0, 640, 360).data.filter((value, i) => i % 4 === 1);
+            };
+            window.difference = (one, other) => one.reduce((sum, value, i) => sum + Math.abs(value - other[i]), 0);
+            // When the text can be recognised, and when it is sharp.
+            window.watch = () => {
+                window.seen = [];
+                (function next() {
+                    const blur = difference(sample(), text) / difference(empty, text);
+                    if (blur < 0.6) seen[0] ??= Date.now();
+                    if (blur < 0.2) seen[1] ??= Date.now();
+                    if (!seen[1]) requestAnimationFrame(next);
+                })();
+            };
+            return true;
+        })())");
+        std::this_thread::sleep_for(5s);
+        browser.waitFor("(window.empty = sample(), true)");
+        _text.show(true);
+        std::this_thread::sleep_for(6s);
+        browser.waitFor("(window.text = sample(), true)");
+        _text.show(false);
+        std::this_thread::sleep_for(6s);
+    }
+
+    struct Times {
+        double recognised;
+        double sharp;
+    };
+    // The seconds until a page that appears now is seen.
+    Times showPage() {
+        // What came before may still be on its way.
+        waitFor("difference(sample(), empty) < difference(empty, text) / 5");
+        watch();
+        const auto start = now();
+        _text.show(true);
+        return waitForPage(start);
+    }
+    void watch() const { _page.browser().waitFor("(watch(), true)"); }
+    Times waitForPage(double start) const {
+        const auto since = [&](double time) { return time == never ? never : (time - start) / 1000; };
+        const double recognised = since(waitFor("seen[0]"));
+        return {recognised, since(waitFor("seen[1]"))};
+    }
+    static double now() {
+        return std::chrono::duration<double, std::milli>(std::chrono::system_clock::now().time_since_epoch())
+            .count();
+    }
+
+    MediaLine& line() { return _line; }
+    const Browser& browser() const { return _page.browser(); }
+
+private:
+    static constexpr double never = 99;
+
+    double waitFor(const std::string& what) const {
+        try {
+            return std::stod(_page.browser().waitFor("Number(" + what + ")"));
+        } catch (const std::runtime_error&) {
+            return never;
+        }
+    }
+
+    MediaLine _line;
+    const ScreenPage _page;
+    TextPage& _text;
+};
+
+double median(std::vector<double> values) {
+    std::sort(values.begin(), values.end());
+    return values[values.size() / 2];
+}
+
+// On a line with this many kbit/s; 0 is without limit.
+void newPage(benchmark::State& state) {
+    const ScreenSession session(screenSize);
+    TextPage text;
+    Technician technician(session, text);
+    technician.line().setRate(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        std::vector<double> recognised, sharp;
+        for (int i = 0; i < 5; ++i) {
+            const auto times = technician.showPage();
+            recognised.push_back(times.recognised);
+            sharp.push_back(times.sharp);
+            text.show(false);
+            std::this_thread::sleep_for(5s);
+        }
+        state.counters["recognised_s"] = median(recognised);
+        state.counters["sharp_s"] = median(sharp);
+    }
+}
+BENCHMARK(newPage)->Arg(0)->Arg(150)->Arg(500)->Iterations(1)->Unit(benchmark::kSecond);
+
+// A page appears while the line is away, and nothing moves after it.
+void gap(benchmark::State& state) {
+    const ScreenSession session(screenSize);
+    TextPage text;
+    Technician technician(session, text);
+    for (auto _ : state) {
+        std::vector<double> times;
+        for (const auto length : {1s, 2s, 4s, 7s}) {
+            technician.watch();
+            technician.line().setDead(true);
+            text.show(true);
+            std::this_thread::sleep_for(length);
+            const auto start = Technician::now();
+            technician.line().setDead(false);
+            times.push_back(technician.waitForPage(start).sharp);
+            text.show(false);
+            std::this_thread::sleep_for(8s);
+        }
+        state.counters["longest_s"] = *std::max_element(times.begin(), times.end());
+    }
+}
+BENCHMARK(gap)->Iterations(1)->Unit(benchmark::kSecond);
+
+// What moves all over the screen, 30 times a second.
+class Film {
+public:
+    Film() {
+        constexpr int width = 1920, height = 1080, rows = 30;
+        auto* const connection = _screen.connection();
+        const auto context = xcb_generate_id(connection);
+        std::vector<std::uint32_t> pixels(width * rows);
+        std::array<std::uint32_t, 1024> waves{};
+        for (std::size_t i = 0; i < waves.size(); ++i) {
+            waves[i] =
+                static_cast<std::uint32_t>(64 + 60 * std::sin(static_cast<double>(i) * 2 * M_PI / 1024));
+        }
+        for (std::size_t picture = 0; picture < _pictures.size(); ++picture) {
+            auto& pixmap = _pictures[picture] = xcb_generate_id(connection);
+            xcb_create_pixmap(connection, _screen.screen().root_depth, pixmap, _screen.root(), width, height);
+            if (picture == 0) xcb_create_gc(connection, context, pixmap, 0, nullptr);
+            const int shift = static_cast<int>(picture * waves.size() / _pictures.size());
+            const auto wave = [&](int at) { return waves[static_cast<unsigned>(at) % waves.size()]; };
+            for (int top = 0; top < height; top += rows) {
+                for (int i = 0; i < width * rows; ++i) {
+                    const int x = i % width, y = top + i / width;
+                    pixels[static_cast<std::size_t>(i)] = (wave(2 * x + shift) + wave(3 * y + shift)) << 16 |
+                                                          (wave(5 * x + shift) + wave(7 * y - shift)) << 8 |
+                                                          (wave(x + y + shift) + wave(x - y - shift));
+                }
+                xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixmap, context, width, rows, 0,
+                              static_cast<std::int16_t>(top), 0, _screen.screen().root_depth,
+                              static_cast<std::uint32_t>(pixels.size() * 4),
+                              reinterpret_cast<const std::uint8_t*>(pixels.data()));
+            }
+        }
+        const std::uint32_t isUnmanaged = 1;
+        xcb_create_window(connection, XCB_COPY_FROM_PARENT, _window, _screen.root(), 0, 0, width, height, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_OVERRIDE_REDIRECT,
+                          &isUnmanaged);
+        xcb_map_window(connection, _window);
+        _thread = std::thread([this, context] {
+            auto next = std::chrono::steady_clock::now();
+            for (std::size_t i = 0; !_isOver; ++i) {
+                xcb_copy_area(_screen.connection(), _pictures[i % _pictures.size()], _window, context, 0, 0,
+                              0, 0, width, height);
+                xcb_flush(_screen.connection());
+                std::this_thread::sleep_until(next += 33ms);
+            }
+        });
+    }
+    ~Film() {
+        _isOver = true;
+        _thread.join();
+    }
+
+private:
+    const platform::Screen _screen;
+    const xcb_window_t _window = xcb_generate_id(_screen.connection());
+    std::array<xcb_pixmap_t, 24> _pictures{};
+    std::atomic<bool> _isOver = false;
+    std::thread _thread;
+};
+
+void film(benchmark::State& state) {
+    const ScreenSession session(screenSize);
+    const ScreenPage page(session.backend);
+    const auto& browser = page.browser();
+    browser.waitFor("document.querySelector('#screen video').videoWidth === 1920");
+    browser.waitFor(R"((import('/page/screen.js').then(({media}) => setInterval(async () => {
+        for (const part of (await media.connection.getStats()).values()) {
+            if (part.type === 'inbound-rtp') window.decoded = part.framesDecoded;
+        }
+    }, 50)), true))");
+    const Film film;
+    std::this_thread::sleep_for(8s);
+    for (auto _ : state) {
+        const auto seen = [&] { return std::stod(browser.waitFor("window.decoded")); };
+        const double before = seen(), start = Technician::now();
+        const double corePercent = watchActivity(10s).total().corePercent;
+        const double pictures = seen() - before, time = Technician::now() - start;
+        state.counters["ms_between"] = time / pictures;
+        state.counters["ms_of_processor"] = time * corePercent / 100 / pictures;
+    }
+}
+BENCHMARK(film)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
