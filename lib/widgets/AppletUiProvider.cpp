@@ -1,13 +1,15 @@
 #include "widgets/AppletUiProvider.h"
 
+#include <utility>
+
 #include <QApplication>
 #include <QLoggingCategory>
 #include <QScreen>
-#include <QUrl>
 
 #include "qt-platform/Posting.h"
 #include "shellapi.h"
 #include "widgets/Foreground.h"
+#include "widgets/Texts.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 
@@ -100,9 +102,18 @@ void AppletUiProvider::setTitle(const std::string& title) {
 
 void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
     // Asked again, a question takes the former one's place: that one's countdown would answer it once more.
-    for (auto* const other : _bottomBar->findChildren<Dialog*>(QString(), Qt::FindDirectChildrenOnly)) {
-        if (other != dialog && other->metaObject() == dialog->metaObject()) dialog->replace(*other);
+    for (auto* const other : std::set(_questions)) {
+        if (other->metaObject() != dialog->metaObject()) continue;
+        _questions.erase(other);
+        other->blockSignals(true);
+        dialog->replace(*other);
     }
+    _questions.insert(dialog);
+    QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog] {
+        _questions.erase(dialog);
+        tellQuestions();
+    });
+    tellQuestions();
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->openOver(_mainWindow.get());
     if (bringsChatForward && _mainWindow->isVisible()) comeForward(*_mainWindow);
@@ -112,7 +123,7 @@ void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
 void AppletUiProvider::showProxyCredentialsDialog(const std::wstring&, const std::wstring&,
                                                   const std::string& description,
                                                   ProxyCredentialsDialog::ResultHandler onResult) {
-    later("showProxyCredentialsDialog", [this, description = QString::fromStdString(description), onResult] {
+    later("showProxyCredentialsDialog", [this, description = nameOf(description), onResult] {
         qCDebug(category, "showProxyCredentialsDialog");
         _proxyDialog = new ProxyCredentialsDialog(onResult, _bottomBar.get());
         _proxyDialog->setProxyInfo(description);
@@ -141,6 +152,33 @@ void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)
           [=] { open(new EndSessionConfirmationDialog(onResult, _bottomBar.get()), false); });
 }
 
+void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {
+    _onQuestions = std::move(handler);
+}
+
+void AppletUiProvider::withdrawQuestions() {
+    later("withdrawQuestions", [this] {
+        for (auto* const dialog : std::set(_questions)) {
+            if (!qobject_cast<EndSessionConfirmationDialog*>(dialog)) withdraw(dialog);
+        }
+        tellQuestions();
+    });
+}
+
+// Without an answer.
+void AppletUiProvider::withdraw(Dialog* dialog) {
+    _questions.erase(dialog);
+    dialog->blockSignals(true);
+    dialog->Dialog::done(QDialog::Rejected);
+    dialog->deleteLater();
+}
+
+void AppletUiProvider::tellQuestions() {
+    if (_onQuestions) _onQuestions(!_questions.empty());
+    if (!_questions.empty()) return;
+    for (const auto& page : std::exchange(_waitingPages, {})) showPage(page);
+}
+
 // The system would start a local program just as gladly as a browser.
 void AppletUiProvider::openUrl(const std::string& url) {
     const auto address = QUrl::fromUserInput(QString::fromStdString(url));
@@ -148,6 +186,14 @@ void AppletUiProvider::openUrl(const std::string& url) {
         qCWarning(category, "Only web addresses are opened.");
         return;
     }
+    if (_questions.empty()) {
+        showPage(address);
+    } else {
+        _waitingPages.push_back(address);
+    }
+}
+
+void AppletUiProvider::showPage(const QUrl& address) {
     ShellExecuteW(nullptr, L"open", address.toString(QUrl::FullyEncoded).toStdWString().c_str(), nullptr,
                   nullptr, SW_SHOWNORMAL);
 }

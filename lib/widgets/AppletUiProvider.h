@@ -2,9 +2,12 @@
 
 #include <map>
 #include <memory>
+#include <set>
+#include <vector>
 
 #include <QObject>
 #include <QPointer>
+#include <QUrl>
 
 #include "widgets/AppletUiOptions.h"
 #include "widgets/IAppletUiProvider.h"
@@ -30,6 +33,8 @@ public:
                                            std::function<void(bool, bool)> onResult) override;
     void showFileBrowserPermissionDialog(std::function<void(bool)> onResult) override;
     void showEndSessionConfirmationDialog(std::function<void(bool)> onResult) override;
+    void setQuestionsHandler(std::function<void(bool areOpen)> handler) override;
+    void withdrawQuestions() override;
     void openUrl(const std::string& url) override;
     void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) override;
     void showScreenSharingPaused() override;
@@ -48,6 +53,9 @@ private:
     void createWindows();
     // Shows a dialog over the chat, or over the sharing bar where there is none.
     void open(Dialog* dialog, bool bringsChatForward);
+    void withdraw(Dialog* dialog);
+    void tellQuestions();
+    void showPage(const QUrl& address);
     void updateSharing(const interprocess::ipcmessages::DisplayChanged& change);
     void showSharing();
 
@@ -59,6 +67,9 @@ private:
     std::unique_ptr<SessionFinisherBottomBar> _bottomBar;
     std::unique_ptr<MainWindow> _mainWindow;
     QPointer<ProxyCredentialsDialog> _proxyDialog;
+    std::set<Dialog*> _questions;
+    std::function<void(bool)> _onQuestions;
+    std::vector<QUrl> _waitingPages;
     // Receives what is done later; gone first.
     QObject _context;
 };

@@ -11,7 +11,7 @@
 // the caller's own task, in the order of the calls.
 //
 // Each question is answered exactly once, also by a closed window or by its countdown, and however often it
-// is asked meanwhile. Main thread only.
+// is asked meanwhile, unless it is withdrawn. Main thread only.
 class IAppletUiProvider {
 public:
     virtual ~IAppletUiProvider() = default;
@@ -32,7 +32,13 @@ public:
     virtual void showFileBrowserPermissionDialog(std::function<void(bool allowed)> onResult) = 0;
     virtual void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) = 0;
 
-    // In the customer's own browser.
+    // Hears whether there are questions on the screen: before each one can be seen, and when it has gone.
+    virtual void setQuestionsHandler(std::function<void(bool areOpen)> handler) = 0;
+    // Closes those that somebody has asked who is not there any more: nobody would hear the answer. What the
+    // customer has begun stays. The handler hears what is left.
+    virtual void withdrawQuestions() = 0;
+
+    // In the customer's own browser, once no question is open: the page would stand in front of it.
     virtual void openUrl(const std::string& url) = 0;
 
     virtual void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) = 0;

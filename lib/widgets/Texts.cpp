@@ -20,6 +20,14 @@ QString isolated(const QString& value, QChar direction = firstStrongIsolate) {
     return hasRightToLeft ? direction + value + popDirectionalIsolate : value;
 }
 
+// Also for what has no ink but counts as a letter or a sign.
+QChar toBlank(QChar character) {
+    constexpr char16_t inkless[] = {0x115F, 0x1160, 0x2800, 0x3164, 0xFFA0};
+    const bool isBlank = character.category() == QChar::Other_Control ||
+                         std::find(std::begin(inkless), std::end(inkless), character) != std::end(inkless);
+    return isBlank ? QChar(' ') : character;
+}
+
 } // namespace
 
 QString fill(const QString& text, const QStringList& values) {
@@ -45,6 +53,18 @@ QString fill(const QString& text, const QStringList& values) {
     return filled + text.mid(end);
 }
 
+QString nameOf(const std::string& name) {
+    constexpr int longest = 80;
+    QString result;
+    for (const auto character : QString::fromStdString(name)) {
+        // These two are a part of how some languages and pictures are written.
+        const bool isJoiner = character == QChar(0x200C) || character == QChar(0x200D);
+        if (character.category() != QChar::Other_Format || isJoiner) result += toBlank(character);
+    }
+    result = result.simplified();
+    return result.size() > longest ? result.left(longest) + "..." : result;
+}
+
 QString fileNameOf(const QString& path) {
     const int folder = std::max(path.lastIndexOf('/'), path.lastIndexOf('\\'));
     const QString forbidden = "<>:\"|?*";
@@ -52,9 +72,9 @@ QString fileNameOf(const QString& path) {
     for (const auto character : path.mid(folder + 1)) {
         const auto category = character.category();
         if (category == QChar::Other_Control || category == QChar::Other_Format) continue;
-        name += forbidden.contains(character) ? QChar('_') : character;
+        name += forbidden.contains(character) ? QChar('_') : toBlank(character);
     }
-    return name;
+    return name.simplified();
 }
 
 QString describeFile(const QString& name, qint64 size) {

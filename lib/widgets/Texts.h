@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include <QString>
 #include <QStringList>
 
@@ -8,9 +10,13 @@
 // not turn the text around it.
 QString fill(const QString& text, const QStringList& values);
 
+// What somebody else calls a person or a computer, as a name that can stand in our sentences: one line that
+// is not too long, without characters that turn the writing around.
+QString nameOf(const std::string& name);
+
 // What somebody else calls a file, as a name that is safe to show and to suggest: without folders and without
-// characters that can't be seen or turn the writing around, which make an ".exe" look like a ".pdf". Those that
-// Windows allows in no name become "_".
+// characters that can't be seen or turn the writing around, which make an ".exe" look like a ".pdf". So do
+// many blanks in front of it, which become one. Those that Windows allows in no name become "_".
 QString fileNameOf(const QString& path);
 
 // "'report.pdf' (2 KB)", for a name from fileNameOf. The name's ending is always the last thing in the

@@ -1,5 +1,6 @@
 #include "remote-control/RCApplication.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <utility>
@@ -79,12 +80,6 @@ void RCApplication::post(std::function<void()> work) {
     _queue->push([work = std::move(work)](bool&, std::uint32_t) { work(); });
 }
 
-void RCApplication::toInput(std::function<void(UserInputApplier&)> work) {
-    post([this, work = std::move(work)] {
-        if (_input) work(*_input);
-    });
-}
-
 // -- The session
 
 void RCApplication::onIpcMessage(const std::string& json) {
@@ -115,22 +110,24 @@ void RCApplication::onIpcMessage(const std::string& json) {
         dispatch<ForcePasteRequest>(message,
                                     [this](const auto&) {
                                         _logger.debug("Force paste request received");
-                                        toInput([](UserInputApplier& input) { input.forcePaste(); });
+                                        if (_input) _input->forcePaste();
                                     }) ||
         dispatch<PauseRcRequest>(message,
                                  [this](const auto&) {
                                      _logger.info("Rc pause request received!");
-                                     toInput([](UserInputApplier& input) { input.pause(); });
+                                     pause();
                                  }) ||
         dispatch<ResumeRcRequest>(message,
                                   [this](const auto&) {
                                       _logger.info("Rc resume request received!");
-                                      toInput([](UserInputApplier& input) { input.resume(false); });
+                                      _pauses = std::max(0, _pauses - 1);
+                                      if (_input) _input->resume(false);
                                   }) ||
         dispatch<ResetRcPauseRequest>(message,
                                       [this](const auto&) {
                                           _logger.info("Rc pause reset  request received!");
-                                          toInput([](UserInputApplier& input) { input.resume(true); });
+                                          _pauses = 0;
+                                          if (_input) _input->resume(true);
                                       }) ||
         dispatch<MediaOffer>(message, [this](const auto& offer) { onMediaOffer(offer.message); }) ||
         dispatch<ScreenShare>(message, [this](const auto& share) { onScreenShare(share.state); }) ||
@@ -147,6 +144,14 @@ void RCApplication::onIpcMessage(const std::string& json) {
         // There is nothing that could blank the screen.
         dispatch<ScreenBlankingCommand>(message,
                                         [this](const auto&) { sendIpcMessage(ScreenBlankingResult{false}); });
+}
+
+// At once. Behind all that a technician has sent before, it would come when the question can be clicked.
+void RCApplication::pause() {
+    ++_pauses;
+    if (_input) _input->pause();
+    // Nor does anything of the technician's stand over the question.
+    if (_whiteboard) _whiteboard->clear();
 }
 
 void RCApplication::sendIpcMessage(const IpcMessage& message) {
@@ -182,6 +187,7 @@ bool RCApplication::build() {
                                                 surroundings::createInputServer());
     _input->setDelegate(this);
     if (!_input->init(windowsComputer, 0)) return false;
+    for (int i = 0; i < _pauses; ++i) _input->pause();
 
     // The media session follows with the capturer.
     _capturers.start();
@@ -456,9 +462,9 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
         _whiteboard->clear();
         return;
     }
-    // Against the customer's will nothing of the technician's comes onto the screen.
+    // Against the customer's will nothing of the technician's comes onto the screen, nor over a question.
     const auto monitor = _capturers.selectedMonitor();
-    if (!monitor || !_permission.isGranted()) return;
+    if (!monitor || !_permission.isGranted() || _pauses > 0) return;
     const auto& area = monitor->rect;
     // Nothing outside of the monitor, whatever the page says.
     if (x < 0 || y < 0 || width <= 0 || height <= 0 || width > area.right - area.left - x ||

@@ -71,6 +71,7 @@ private:
 
     // What the session asks for.
     void startRemoteControl();
+    void pause();
     void onMediaOffer(const std::string& message);
     void onConsoleState(interprocess::ipcmessages::ConsoleStateChangedRequest::State state);
     void onScreenShare(ScreenShareState state);
@@ -84,8 +85,6 @@ private:
     void draw(const datachannel::DrawRectangle& rectangle);
 
     void post(std::function<void()> work);
-    // Behind the start of the remote control, which makes it.
-    void toInput(std::function<void(UserInputApplier& input)> work);
     bool build();
     void buildMedia(IScreenCapturer& capturer);
     RECT maximumResolution() const;
@@ -116,6 +115,8 @@ private:
     std::shared_ptr<const qdmmedialib::ProxyInfo> _proxy;
     // Came before there was a media session. The last one wins.
     std::string _pendingOffer;
+    // Questions that the customer has not answered. Each counts.
+    int _pauses = 0;
     bool _isQuitting = false;
     bool _isStreaming = false;
     bool _isConnected = false;

@@ -109,7 +109,12 @@ public:
         ScreenBlankingResult,
     };
 
-    enum class Question { Files, UnattendedAccess };
+    enum class Question {
+        Files,
+        UnattendedAccess,
+        // Whatever the customer's windows show, see QuestionWatch.
+        OnScreen,
+    };
     enum class AutologonEvent { CredentialsInjected, StationLocked, UserLoggedOff };
 
     virtual void startSession() = 0;
@@ -137,7 +142,7 @@ public:
     virtual void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) = 0;
 
     // The technician's mouse and keys rest while the customer answers a question, however often it is asked.
-    // resetRcPause ends that for all questions.
+    // resetRcPause ends that for all questions but those on the screen.
     virtual void pauseRemoteControl(Question question) = 0;
     virtual void resumeRemoteControl(Question question) = 0;
 

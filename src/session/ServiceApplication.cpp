@@ -67,6 +67,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _crashCollector(params),
       _processCheckerWatch(static_cast<DWORD>(params.getInt("ParentProcessId", 0)), *_taskQueue,
                            [this] { onProcessCheckerLost(); }) {
+    if (_sessionParams.hasCustomer()) _questionWatch.emplace(*_ipcController, _session, scheduler);
     _processManager->start({});
     reportStart();
     setProxyHandlers();
@@ -126,6 +127,7 @@ void ServiceApplication::setProxyHandlers() {
 void ServiceApplication::addMessages() {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
+        if (!_uiController.takes(answer)) return;
         // It holds until the next answer, also for a remote control that comes after a restart. Nobody there
         // is no answer.
         if (!answer.timeout) _params.setBool(rc::ScreenPermission::declinedKey, answer.decline);
@@ -133,7 +135,10 @@ void ServiceApplication::addMessages() {
         _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
     });
     _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
-        _session.fileBrowserPermissionResponse(answer.decline);
+        if (_uiController.takes(answer)) _session.fileBrowserPermissionResponse(answer.decline);
+    });
+    _messages.on<QuestionsOnScreen>(ui, [this](const QuestionsOnScreen& questions) {
+        if (_questionWatch) _questionWatch->setOpen(questions.areOpen);
     });
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
         if (answer.forcePaste) _session.forcePaste();
@@ -149,7 +154,7 @@ void ServiceApplication::addMessages() {
     });
 
     _messages.on<UnattendedPermissionResponse>(ui, [this](const UnattendedPermissionResponse& answer) {
-        _unattendedInstaller.unattendedPermissionAnswer(answer.decline);
+        _unattendedInstaller.unattendedPermissionAnswer(answer);
     });
     _messages.on<RebootByUser>(ui, [this](const RebootByUser&) { _rebootController.onRebootByUser(); });
 

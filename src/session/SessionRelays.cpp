@@ -243,10 +243,15 @@ void SessionController::resumeRemoteControl(Question question) {
 }
 
 SessionController::State SessionController::onPauseReset() {
+    const bool isOneOnScreen = _questions.count(Question::OnScreen) > 0;
     _questions.clear();
     _pauses.removeAll(PauseReason::PermissionQuestion);
-    sendRemoteControlState();
     notify(&Client::onSessionControllerResetRcPauseRequested);
+    if (isOneOnScreen) {
+        pauseRemoteControl(Question::OnScreen);
+    } else {
+        sendRemoteControlState();
+    }
     return _machine.state();
 }
 

@@ -80,13 +80,13 @@ void UiController::setConnection(Connection connection) {
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
     _logger.debug("Sending request for remote control permission");
     // The session asks again when a user interface comes.
-    sendIfThere(RemoteControlPermissionRequest{technician});
+    sendIfThere(RemoteControlPermissionRequest{technician, _remoteControlQuestion.ask()});
 }
 
 void UiController::onSessionControllerFileBrowserPermissionRequest() {
     _logger.debug("Sending file browser permission request.");
     // As above. Until then the technician may have to sign in.
-    if (sendIfThere(FileBrowserPermissionRequest{}))
+    if (sendIfThere(FileBrowserPermissionRequest{_filesQuestion.ask()}))
         _session.pauseRemoteControl(ISessionController::Question::Files);
 }
 

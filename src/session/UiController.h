@@ -6,6 +6,7 @@
 #include "common/logging/MetricsCollector.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
+#include "session/CustomerQuestion.h"
 #include "session/ISessionController.h"
 
 namespace solvane::service {
@@ -16,6 +17,14 @@ public:
     // Both must outlive the object.
     UiController(interprocess::IIpcController& ipcController, ISessionController& session);
     ~UiController() override;
+
+    // Whether these answer what the customer has last been asked.
+    bool takes(const interprocess::ipcmessages::RemoteControlPermissionResponse& answer) {
+        return _remoteControlQuestion.takes(answer);
+    }
+    bool takes(const interprocess::ipcmessages::FileBrowserPermissionResponse& answer) {
+        return _filesQuestion.takes(answer);
+    }
 
 private:
     using Connection = interprocess::ipcmessages::AttendedConnectionState::State;
@@ -50,6 +59,8 @@ private:
     // As the user interface was told; nothing before the first link.
     std::optional<Connection> _connection;
     bool _isClipboardShared = false;
+    CustomerQuestion _remoteControlQuestion;
+    CustomerQuestion _filesQuestion;
 };
 
 } // namespace solvane::service

@@ -68,7 +68,7 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
 
 // Who is not there yet is asked on coming. Until then the technician may have to sign in.
 void UnattendedInstaller::ask() {
-    const interprocess::ipcmessages::UnattendedPermissionRequest question;
+    const interprocess::ipcmessages::UnattendedPermissionRequest question{_question.ask()};
     if (_ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question)))
         _session.pauseRemoteControl(ISessionController::Question::UnattendedAccess);
 }
@@ -78,14 +78,16 @@ void UnattendedInstaller::onIpcClientConnected(const std::string& name) {
     if (_request && helper::toApplicationType(name) == ApplicationType::AttendedUi) ask();
 }
 
-void UnattendedInstaller::unattendedPermissionAnswer(bool declined) {
+void UnattendedInstaller::unattendedPermissionAnswer(
+    const interprocess::ipcmessages::UnattendedPermissionResponse& answer) {
+    if (!_question.takes(answer)) return;
     const auto request = std::exchange(_request, std::nullopt);
     if (!request) {
         _logger.error("UnattendedPermissionAnswer: parameters are not saved!");
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }
     _session.resumeRemoteControl(ISessionController::Question::UnattendedAccess);
-    if (declined) {
+    if (answer.decline) {
         _logger.warning("UnattendedPermissionAnswer: declined");
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }

@@ -9,6 +9,7 @@
 #include "common/tasks/ITaskScheduler.h"
 #include "connection/IDownloader.h"
 #include "interprocess/IIpcController.h"
+#include "session/CustomerQuestion.h"
 #include "session/ISessionController.h"
 #include "session/Worker.h"
 
@@ -31,7 +32,7 @@ public:
     ~UnattendedInstaller() override;
 
     // The customer's.
-    void unattendedPermissionAnswer(bool declined);
+    void unattendedPermissionAnswer(const interprocess::ipcmessages::UnattendedPermissionResponse& answer);
 
 private:
     struct Request {
@@ -64,6 +65,7 @@ private:
     common::Logger _logger{"UnattendedInstaller"};
     // While the customer is being asked.
     std::optional<Request> _request;
+    CustomerQuestion _question;
     const std::unique_ptr<common::IDownloader> _downloader;
     Worker _worker;
 };

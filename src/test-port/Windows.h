@@ -34,6 +34,10 @@ public:
     }
     void showFileBrowserPermissionDialog(std::function<void(bool allowed)> onResult) override;
     void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) override;
+    void setQuestionsHandler(std::function<void(bool areOpen)> handler) override {
+        _windows.setQuestionsHandler(std::move(handler));
+    }
+    void withdrawQuestions() override { _windows.withdrawQuestions(); }
     void openUrl(const std::string& url) override { _windows.openUrl(url); }
     void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) override {
         _windows.sharedScreenChanged(change);

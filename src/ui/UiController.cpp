@@ -32,6 +32,11 @@ UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcContro
       _outbox(ipcController, queue, params),
       _answers(std::make_shared<interprocess::IIpcController*>(&ipcController)) {
     _ipcController.addObserver(this);
+    _provider.setQuestionsHandler([answers = std::weak_ptr(_answers)](bool areOpen) {
+        if (const auto controller = answers.lock())
+            (*controller)
+                ->send(ApplicationType::Attended, persistence::json_serialize(QuestionsOnScreen{areOpen}));
+    });
 }
 
 UiController::~UiController() {
@@ -39,7 +44,14 @@ UiController::~UiController() {
 }
 
 void UiController::onIpcClientConnected(const std::string& name) {
-    if (isSessionService(helper::toApplicationType(name))) _outbox.onServiceConnected();
+    if (!isSessionService(helper::toApplicationType(name))) return;
+    // This one may be another than the one that has asked. It asks again what it has to know.
+    _provider.withdrawQuestions();
+    _outbox.onServiceConnected();
+}
+
+void UiController::onIpcClientDisconnected(const std::string& name) {
+    if (isSessionService(helper::toApplicationType(name))) _provider.withdrawQuestions();
 }
 
 void UiController::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
@@ -68,18 +80,21 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
                 answer(ProxyPasswordResponse{component, user, password, cancelled});
             });
     });
-    dispatch<UnattendedPermissionRequest>(&message, [&](const auto&) {
-        _provider.showUnattendedPermissionDialog(
-            [answer](bool allowed) { answer(UnattendedPermissionResponse{!allowed}); });
-    });
-    dispatch<RemoteControlPermissionRequest>(&message, [&](const auto& request) {
-        _provider.showRemoteControlPermissionDialog(request.agentName, [answer](bool allowed, bool timedOut) {
-            answer(RemoteControlPermissionResponse{!allowed, timedOut});
+    dispatch<UnattendedPermissionRequest>(&message, [&](const auto& request) {
+        _provider.showUnattendedPermissionDialog([answer, id = request.questionId](bool allowed) {
+            answer(UnattendedPermissionResponse{!allowed, id});
         });
     });
-    dispatch<FileBrowserPermissionRequest>(&message, [&](const auto&) {
-        _provider.showFileBrowserPermissionDialog(
-            [answer](bool allowed) { answer(FileBrowserPermissionResponse{!allowed}); });
+    dispatch<RemoteControlPermissionRequest>(&message, [&](const auto& request) {
+        _provider.showRemoteControlPermissionDialog(
+            request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
+                answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
+            });
+    });
+    dispatch<FileBrowserPermissionRequest>(&message, [&](const auto& request) {
+        _provider.showFileBrowserPermissionDialog([answer, id = request.questionId](bool allowed) {
+            answer(FileBrowserPermissionResponse{!allowed, id});
+        });
     });
 }
 

@@ -31,6 +31,7 @@ private:
     using Kind = helper::ApplicationType;
 
     void onIpcClientConnected(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
 
     void ask(const Kind& from, const interprocess::ipcmessages::IpcMessage& message);

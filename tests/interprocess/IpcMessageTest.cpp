@@ -10,10 +10,10 @@ namespace {
 const std::string messages[] = {
     R"({"description":"description","from":"from","$":"ProxyPasswordRequest"})",
     R"({"from":"from","username":"Gü😀","password":"Gü😀","cancelled":true,"$":"ProxyPasswordResponse"})",
-    R"({"$":"UnattendedPermissionRequest"})",
-    R"({"decline":true,"$":"UnattendedPermissionResponse"})",
-    R"({"agentName":"agentName","$":"RemoteControlPermissionRequest"})",
-    R"({"decline":true,"timeout":true,"$":"RemoteControlPermissionResponse"})",
+    R"({"questionId":"questionId","$":"UnattendedPermissionRequest"})",
+    R"({"decline":true,"questionId":"questionId","$":"UnattendedPermissionResponse"})",
+    R"({"agentName":"agentName","questionId":"questionId","$":"RemoteControlPermissionRequest"})",
+    R"({"decline":true,"timeout":true,"questionId":"questionId","$":"RemoteControlPermissionResponse"})",
     R"({"permissionsGranted":true,"$":"StartRemoteControlRequest"})",
     R"({"res":2,"$":"StartRemoteControlResponse"})",
     R"({"$":"StopRemoteControl"})",
@@ -29,8 +29,8 @@ const std::string messages[] = {
     R"({"version":"version","$":"ProcessVersionResponse"})",
     R"({"finalQuit":false,"uninstallNecessary":true,"$":"QuitRequest"})",
     R"({"$":"CtrlAltDelRequest"})",
-    R"({"$":"FileBrowserPermissionRequest"})",
-    R"({"decline":true,"$":"FileBrowserPermissionResponse"})",
+    R"({"questionId":"questionId","$":"FileBrowserPermissionRequest"})",
+    R"({"decline":true,"questionId":"questionId","$":"FileBrowserPermissionResponse"})",
     R"({"path":"path","$":"FileSendRequest"})",
     R"({"filePath":"filePath","fileGuid":"fileGuid","$":"FileTransferFinished"})",
     R"({"state":2,"$":"ConsoleStateChangedRequest"})",
@@ -106,6 +106,7 @@ const std::string messages[] = {
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"$":"SharingStateRequest"})",
     R"({"state":2,"$":"SharingStateResponse"})",
+    R"({"areOpen":true,"$":"QuestionsOnScreen"})",
 };
 
 std::string under(const std::string& record) {
@@ -136,6 +137,7 @@ TEST_CASE("members that the sender left out have their defaults") {
         {"ChangeMockUnattendedUiAnswer", R"("component":5,"answer":false)"},
         {"AttendedConnectionState", R"("connectionState":0)"},
         {"ProxyInfo", R"("address":"","port":0,"user":"","password":"")"},
+        {"FileBrowserPermissionResponse", R"("decline":false)"},
     }));
     const std::string tag = R"("$":")" + name + "\"}";
     const auto message = persistence::json_deserialize(under("{" + tag));

@@ -67,14 +67,17 @@ void PlayedCustomer::addMessages() {
                                    " "));
     });
     _messages.on<RemoteControlPermissionRequest>(service, [this](const auto& request) {
-        ask("RemoteControl " + request.agentName, RemoteControlPermissionResponse{false, false},
-            RemoteControlPermissionResponse{true, false});
+        ask("RemoteControl " + request.agentName,
+            RemoteControlPermissionResponse{false, false, request.questionId},
+            RemoteControlPermissionResponse{true, false, request.questionId});
     });
-    _messages.on<UnattendedPermissionRequest>(service, [this](const auto&) {
-        ask("UnattendedAccess", UnattendedPermissionResponse{false}, UnattendedPermissionResponse{true});
+    _messages.on<UnattendedPermissionRequest>(service, [this](const auto& request) {
+        ask("UnattendedAccess", UnattendedPermissionResponse{false, request.questionId},
+            UnattendedPermissionResponse{true, request.questionId});
     });
-    _messages.on<FileBrowserPermissionRequest>(service, [this](const auto&) {
-        ask("Files", FileBrowserPermissionResponse{false}, FileBrowserPermissionResponse{true});
+    _messages.on<FileBrowserPermissionRequest>(service, [this](const auto& request) {
+        ask("Files", FileBrowserPermissionResponse{false, request.questionId},
+            FileBrowserPermissionResponse{true, request.questionId});
     });
     _messages.on<FileTransferItem>(service, [this](const auto& item) { seeFile(item.info); });
     _messages.on<ProxyPasswordRequest>(service, [this](const ProxyPasswordRequest& request) {
@@ -94,7 +97,11 @@ void PlayedCustomer::addMessages() {
 
 void PlayedCustomer::onIpcClientConnected(const std::string& name) {
     _word.onConnected(name);
-    if (helper::toApplicationType(name) == ApplicationType::Attended) _outbox.onServiceConnected();
+    if (helper::toApplicationType(name) != ApplicationType::Attended) return;
+    _outbox.onServiceConnected();
+    // It asks again what it has to know.
+    _question.reset();
+    tellService(QuestionsOnScreen{false});
 }
 
 void PlayedCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
@@ -116,6 +123,7 @@ void PlayedCustomer::seeFile(const common::FileTransferInfo& file) {
 void PlayedCustomer::ask(const std::string& question, IpcMessage yes, IpcMessage no) {
     if (!_question || _question->text != question) see("question " + question);
     _question = {question, std::move(yes), std::move(no)};
+    tellService(QuestionsOnScreen{true});
 }
 
 void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
@@ -146,13 +154,13 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
 
 void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
     auto question = *std::exchange(_question, std::nullopt);
-    if (verb == "decline") return tellService(question.no);
     if (auto* const login = std::get_if<ProxyPasswordResponse>(&question.yes); login && verb == "password") {
         const auto end = std::min(rest.find(' '), rest.size());
         login->username = text::toWide(rest.substr(0, end));
         login->password = text::toWide(rest.substr(std::min(end + 1, rest.size())));
     }
-    tellService(question.yes);
+    tellService(verb == "decline" ? question.no : question.yes);
+    tellService(QuestionsOnScreen{false});
 }
 
 void PlayedCustomer::tellService(const IpcMessage& message) {

@@ -11,66 +11,11 @@
 #include "support/Editor.h"
 #include "support/InputWitness.h"
 #include "support/ScreenSession.h"
-#include "support/TechnicianScreen.h"
-
-namespace {
-
-// Somebody at the page, with a picture of the customer's screen in front of them.
-class Technician {
-public:
-    explicit Technician(const ScreenSession& session) : page(session.backend, screen.display()) {
-        page.browser().waitFor("document.querySelector('#screen video').videoWidth");
-        // Where the page is on the technician's screen, only an event tells.
-        page.browser().waitFor(
-            "(addEventListener('mousemove', event => window.seen = event, {capture: true}), true)");
-        do {
-            screen.act("mousemove 800 500 mousemove_relative 1 1");
-        } while (page.browser().waitFor("String(!!window.seen)") != "\"true\"");
-    }
-
-    // A pixel of the customer's screen, as xdotool names it here.
-    std::string at(int x, int y) const {
-        return place(R"((() => {
-            const video = document.querySelector('#screen video'), box = video.getBoundingClientRect();
-            const scale = Math.min(box.width / video.videoWidth, box.height / video.videoHeight);
-            return [(box.width - video.videoWidth * scale) / 2 + box.left + ()" +
-                     std::to_string(x) + R"( + 0.5) * scale,
-                    (box.height - video.videoHeight * scale) / 2 + box.top + ()" +
-                     std::to_string(y) + " + 0.5) * scale]; })()");
-    }
-    std::string button(const std::string& name) const {
-        return place("[...document.querySelectorAll('button')].filter(each => each.innerText === '" + name +
-                     "').map(each => each.getBoundingClientRect()).flatMap(({x, y}) => [x + 9, y + 9])");
-    }
-
-    const TechnicianScreen screen;
-    const ScreenPage page;
-
-private:
-    std::string place(const std::string& inPage) const {
-        const auto text = page.browser().waitFor(
-            "((x, y) => [seen.screenX - seen.clientX + x, seen.screenY - seen.clientY + y].map(Math.floor)"
-            ".join(' '))(..." +
-            inPage + ')');
-        return text.substr(1, text.size() - 2);
-    }
-};
-
-// Where the picture is smaller than the screen, a pixel there stands for two here.
-bool isPointerAt(int x, int y) {
-    const auto isNear = [&] {
-        std::istringstream place(outputOf("xdotool getmouselocation | tr -c '0-9\\n' ' '"));
-        int atX = 0, atY = 0;
-        return place >> atX >> atY && std::abs(atX - x) <= 1 && std::abs(atY - y) <= 1;
-    };
-    return Installation::waitFor(isNear, std::chrono::seconds(10));
-}
-
-} // namespace
+#include "support/TechnicianAtWork.h"
 
 TEST_CASE("The technician works in the customer's programs") {
     const ScreenSession session("1280x800");
-    const Technician technician(session);
+    const TechnicianAtWork technician(session);
     const auto folder = session.client.machine().folder();
     const auto& screen = technician.screen;
     {
@@ -105,7 +50,7 @@ TEST_CASE("The technician works in the customer's programs") {
 
 TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician points, on every monitor") {
     const ScreenSession session("1280x800");
-    const Technician technician(session);
+    const TechnicianAtWork technician(session);
     const auto& screen = technician.screen;
     const auto folder = session.client.machine().folder();
     const Editor editor(Editor::Kind::FeatherPad, folder);
@@ -212,7 +157,7 @@ TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician point
 TEST_CASE(
     "Each key of the technician's arrives as the same key, each character as it is, and a paste as a paste") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
-    const Technician technician(session);
+    const TechnicianAtWork technician(session);
     const auto& screen = technician.screen;
     const auto& browser = technician.page.browser();
     const auto folder = session.client.machine().folder();
@@ -329,7 +274,7 @@ TEST_CASE(
 
 TEST_CASE("Whatever ends the control, no key and no button stays pressed") {
     const ScreenSession session("1280x800");
-    const Technician technician(session);
+    const TechnicianAtWork technician(session);
     const auto& [backend, client] = std::tie(session.backend, session.client);
     const auto& screen = technician.screen;
     const auto& page = technician.page;
@@ -384,7 +329,7 @@ TEST_CASE("Whatever ends the control, no key and no button stays pressed") {
 
 TEST_CASE("The customer's own hand wins, the page says so, and nobody writes down what was typed") {
     const ScreenSession session("1280x800");
-    const Technician technician(session);
+    const TechnicianAtWork technician(session);
     const auto& [backend, client] = std::tie(session.backend, session.client);
     const auto& screen = technician.screen;
     const auto& browser = technician.page.browser();

@@ -177,6 +177,18 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     dialog->close();
 }
 
+TEST_CASE_METHOD(ChatFixture, "however long a file's name is, its ending is seen") {
+    window.show();
+    for (const auto& name :
+         {std::string(200, 'x') + ".exe", "invoice.pdf" + std::string(200, ' ') + ".exe"}) {
+        chat.addFile(file(name, "Lee", name, 2048), true);
+        const auto shown = lines().last();
+        INFO(shown.toStdString());
+        CHECK(shown.endsWith(".exe' (2 KB)"));
+        CHECK(shown.size() < 80);
+    }
+}
+
 TEST_CASE_METHOD(ChatFixture, "the pause button shows what is shared, and tells of each click once") {
     using Status = MainWindow::ScreenSharingStatus;
     std::vector<bool> pauses;

@@ -26,9 +26,19 @@ TEST_CASE("a file is called by what can be trusted of its name") {
     // Shown as "invoice_exe.pdf".
     CHECK(fileNameOf(QString("invoice_\u202Efdp.exe")) == "invoice_fdp.exe");
     CHECK(fileNameOf("line\nbreak.txt") == "linebreak.txt");
+    // The ending would stand outside of what is seen.
+    CHECK(fileNameOf("invoice.pdf" + QString(90, ' ') + ".exe") == "invoice.pdf .exe");
+    CHECK(fileNameOf(QString("invoice.pdf\u3164\u2800\u3000\u2028.exe")) == "invoice.pdf .exe");
     // In quotes, a dialog would take only a part of it for the name.
     CHECK(fileNameOf("The \"new\" plan: ready?.txt") == "The _new_ plan_ ready_.txt");
     CHECK(fileNameOf("דוח.pdf") == "דוח.pdf");
+}
+
+TEST_CASE("a person's name stays a name in our sentences") {
+    CHECK(nameOf("Anna M\u00fcller") == "Anna M\u00fcller");
+    CHECK(nameOf("\u06cc\u200c\u06a9") == QString("\u06cc\u200c\u06a9"));
+    CHECK(nameOf("Anna?\r\n\n\u2028 Press  Allow\t\u202Ewon") == "Anna? Press Allow won");
+    CHECK(nameOf(std::string(500, 'x')).size() < 100);
 }
 
 TEST_CASE_METHOD(WindowsFixture, "words from right to left turn neither a sentence nor a file's ending") {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,24 +27,41 @@ struct ProxyPasswordResponse {
     bool cancelled = false;
 };
 
+// A question's id comes back in its answer: a yes to another question grants nothing.
+using QuestionId = std::optional<std::string>;
+
 // May the technician install the unattended access?
-struct UnattendedPermissionRequest {};
+struct UnattendedPermissionRequest {
+    QuestionId questionId;
+};
 struct UnattendedPermissionResponse {
     bool decline = false;
+    QuestionId questionId;
 };
 
 struct RemoteControlPermissionRequest {
     std::string agentName;
+    QuestionId questionId;
 };
 struct RemoteControlPermissionResponse {
     bool decline = false;
     // Nobody answered in time.
     bool timeout = false;
+    QuestionId questionId;
 };
 
-struct FileBrowserPermissionRequest {};
+struct FileBrowserPermissionRequest {
+    QuestionId questionId;
+};
 struct FileBrowserPermissionResponse {
     bool decline = false;
+    QuestionId questionId;
+};
+
+// Whether the customer has any question in front of them. The windows say so when they meet a service, and
+// whenever it changes.
+struct QuestionsOnScreen {
+    bool areOpen = false;
 };
 
 struct AllPermissionsGranted {};

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include <boost/optional.hpp>
 
 #include "text/json/JsonValue.h"
@@ -60,6 +62,10 @@ public:
     JsonObjectReader& read(const char* name,
                            boost::optional<interprocess::ipcmessages::Sensitive<Text>>& value) {
         return readOptionalSensitive(name, value);
+    }
+    template <typename T>
+    JsonObjectReader& read(const char* name, std::optional<T>& value) {
+        return find(name) ? read(name, value.emplace()) : *this;
     }
 
 private:

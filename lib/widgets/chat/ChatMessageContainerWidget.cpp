@@ -69,10 +69,8 @@ bool ChatMessageContainerWidget::isSendingFile() const {
 
 void ChatMessageContainerWidget::addMessage(const std::string& sender, const std::string& message,
                                             bool ownMessage, std::int64_t time, bool history) {
-    post(this, category(), "addMessage", [=] {
-        addMessageNow(QString::fromStdString(sender), QString::fromStdString(message), ownMessage, time,
-                      history);
-    });
+    post(this, category(), "addMessage",
+         [=] { addMessageNow(nameOf(sender), QString::fromStdString(message), ownMessage, time, history); });
 }
 
 void ChatMessageContainerWidget::addMessageNow(const QString& sender, const QString& message, bool isOwn,
@@ -92,7 +90,7 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
                                                   const std::vector<std::string>& args) {
     post(this, category(), "addSystemMessage", [=] {
         QStringList values;
-        for (const auto& value : args) values.append(QString::fromStdString(value));
+        for (const auto& value : args) values.append(nameOf(value));
         auto* const item = createSystemMessageItem(time);
         item->setIcon(_theme.asset(iconName(type)));
         item->setText(fill(SystemMessageTranslator::translateSystemMessage(message), values));
@@ -131,11 +129,9 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
     append(widget);
 
     if (!isHistory) {
-        const auto name = fileNameOf(QString::fromStdString(info.name.empty() ? info.path : info.name));
-        const auto title = item.incoming
-                               ? fill(tr("QMSG_FILESENDBYAGENT"), {QString::fromStdString(info.sender)})
-                               : tr("QMSG_FILESENDBYCUSTOMER");
-        notify(title, describeFile(name, info.size));
+        const auto title = item.incoming ? fill(tr("QMSG_FILESENDBYAGENT"), {nameOf(info.sender)})
+                                         : tr("QMSG_FILESENDBYCUSTOMER");
+        notify(title, widget->displayName());
     }
     finishAdding(ChatItemType::File);
 
@@ -164,7 +160,7 @@ void ChatMessageContainerWidget::fileTransferFailed(const std::string& guid) {
 void ChatMessageContainerWidget::fileTransferCancelled(const std::string& guid,
                                                        const std::string& cancelledBy) {
     endTransfer(guid, FileTransferItemWidget::State::Cancelled, [cancelledBy](const auto& item) {
-        const auto who = cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : QString::fromStdString(cancelledBy);
+        const auto who = cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : nameOf(cancelledBy);
         return fill(tr("QMSG_FILESENDCANCELLED"), {who, item.displayName()});
     });
 }

@@ -102,16 +102,12 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
     }
 }
 
-// The size stays whole: it is the name that has to be shortened.
+// The size stays whole: it is the name that has to be shortened. Not at its end, which tells what the file
+// does.
 QString FileTransferItemWidget::makeDisplayName() const {
     const auto metrics = fontMetrics();
     const int room = widestName - metrics.horizontalAdvance(describeFile({}, _info.size));
-    auto name = fileNameOf(_info.path);
-    if (metrics.horizontalAdvance(name) > room) {
-        while (!name.isEmpty() && metrics.horizontalAdvance(name + "...") > room) name.chop(1);
-        name += "...";
-    }
-    return describeFile(name, _info.size);
+    return describeFile(metrics.elidedText(fileNameOf(_info.path), Qt::ElideMiddle, room), _info.size);
 }
 
 void FileTransferItemWidget::updateProgress(qint64 bytesDone) {

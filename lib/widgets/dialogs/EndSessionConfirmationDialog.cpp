@@ -1,5 +1,15 @@
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 
+#include <chrono>
+
+#include <QTimer>
+
+namespace {
+
+constexpr std::chrono::seconds patience(60);
+
+} // namespace
+
 EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bool)> onResult,
                                                            QWidget* parent)
     : Dialog(parent) {
@@ -8,5 +18,11 @@ EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bo
     buttonBox->addButton(tr("QMSG_YES"), QDialogButtonBox::AcceptRole);
     // Escape asks for this, and a Return may follow from who was writing.
     buttonBox->addButton(tr("QMSG_NO"), QDialogButtonBox::RejectRole)->setDefault(true);
+    // The technician's hands rest meanwhile. One who has opened this by mistake, with nobody at the computer,
+    // must get them back.
+    auto* const timer = new QTimer(this);
+    connect(timer, &QTimer::timeout, this, &QDialog::reject);
+    connect(this, &QDialog::finished, timer, &QTimer::stop);
+    timer->start(patience);
     connect(this, &QDialog::finished, [onResult](int answer) { onResult(answer == Accepted); });
 }

@@ -8,6 +8,6 @@ class EndSessionConfirmationDialog final : public Dialog {
     Q_OBJECT
 
 public:
-    // Called exactly once; a closed window is a no.
+    // Called exactly once. A closed window is a no, and so is silence.
     EndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult, QWidget* parent);
 };

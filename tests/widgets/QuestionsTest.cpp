@@ -1,0 +1,53 @@
+#include "widgets/AppletUiProvider.h"
+
+#include <QTimer>
+
+#include "widgets/WindowsFixture.h"
+#include "widgets/dialogs/EndSessionConfirmationDialog.h"
+
+TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the customer sees") {
+    std::string heard;
+    AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});
+    windows.setQuestionsHandler([&](bool areOpen) { heard += areOpen ? "some, " : "none, "; });
+    const auto happens = [&] {
+        settle();
+        return std::exchange(heard, {});
+    };
+    const auto close = [](const char* kind) {
+        for (auto* const each : QApplication::topLevelWidgets()) {
+            if (each->inherits(kind)) each->close();
+        }
+    };
+    const auto answer = [&](const std::string& name) {
+        return [&, name](bool isYes) { heard += name + (isYes ? " yes, " : " no, "); };
+    };
+
+    windows.showFileBrowserPermissionDialog(answer("files"));
+    CHECK(happens() == "some, ");
+    windows.showEndSessionConfirmationDialog(answer("end"));
+    // The same one anew takes the former one's place.
+    windows.showFileBrowserPermissionDialog(answer("files again"));
+    CHECK(happens() == "some, some, ");
+    close("FileBrowserPermissionDialog");
+    CHECK(happens() == "files again no, some, ");
+    close("EndSessionConfirmationDialog");
+    CHECK(happens() == "end no, none, ");
+
+    // Who has asked is gone. The customer still wants to leave.
+    windows.showUnattendedPermissionDialog(answer("access"));
+    windows.showProxyCredentialsDialog({}, {}, "proxy", [](bool, const auto&, const auto&) {});
+    windows.showEndSessionConfirmationDialog(answer("end"));
+    CHECK(happens() == "some, some, some, ");
+    windows.withdrawQuestions();
+    CHECK(happens() == "some, ");
+    close("UnattendedPermissionDialog");
+    CHECK(happens() == "");
+    // Nobody at the computer: the technician needs mouse and keys again.
+    for (auto* const each : QApplication::topLevelWidgets()) {
+        if (each->inherits("EndSessionConfirmationDialog")) each->findChild<QTimer*>()->start(1);
+    }
+    QTest::qWait(20);
+    CHECK(happens() == "end no, none, ");
+    windows.withdrawQuestions();
+    CHECK(happens() == "none, ");
+}
