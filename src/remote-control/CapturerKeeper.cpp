@@ -15,7 +15,7 @@ constexpr char selectedMonitorKey[] = "SelectedMonitorId";
 
 // A display change comes in several steps.
 constexpr std::int64_t settlingMs = 1000;
-// Between two attempts where there is no picture to be had, as without a monitor.
+// Between two attempts where there is no picture to be had.
 constexpr std::int64_t retryMs = 10'000;
 
 } // namespace
@@ -85,9 +85,11 @@ void CapturerKeeper::use(std::unique_ptr<IScreenCapturer> capturer) {
 }
 
 void CapturerKeeper::onFailure(bool useFallback, ResultCode result) {
+    // The monitors have changed under its hands, which says nothing about the next one.
+    if (_isOutdated) return replace(false);
     if (std::exchange(_failure, result) != result) report(useFallback, result);
-    // The computer is locked. What is missing follows when it no longer is.
-    if (result == ResultCode::DuplicationAccessDenied) return replace(useFallback);
+    // What is missing follows when the computer is no longer locked, or has a monitor again.
+    if (result == ResultCode::DuplicationAccessDenied || areMonitorsAway()) return replace(useFallback);
     // Should nobody restart the process any more, a monitor that is switched on brings the picture back.
     _isReplacing = false;
     _queue.push(
@@ -99,7 +101,9 @@ void CapturerKeeper::onFailure(bool useFallback, ResultCode result) {
 
 void CapturerKeeper::report(bool useFallback, ResultCode result) const {
     const bool isDenied = result == ResultCode::DuplicationAccessDenied;
-    const auto action = isDenied ? FatalError::RequiredAction::Nothing : FatalError::RequiredAction::Restart;
+    // Without a monitor, another process would see no more than this one.
+    const auto action = isDenied || result == ResultCode::NoMonitors ? FatalError::RequiredAction::Nothing
+                                                                     : FatalError::RequiredAction::Restart;
     _owner.reportCaptureFailure(action, isDenied ? "Create desktop duplication access denied."
                                         : result == ResultCode::UnsupportedColorDepth
                                             ? "Unsupported Color Depth. Supported: 16 bit or 32 bit!"
@@ -134,8 +138,9 @@ void CapturerKeeper::replace(bool useFallback) {
     _queue.push(
         [this, useFallback](bool& runAgain, std::uint32_t) {
             // There is no need to try: each failure would be a line in the log, all night long.
-            runAgain = _failure == ResultCode::DuplicationAccessDenied &&
-                       common::util::isUserAway(common::util::getConsoleLogonState());
+            runAgain = (_failure == ResultCode::DuplicationAccessDenied &&
+                        common::util::isUserAway(common::util::getConsoleLogonState())) ||
+                       (_failure != ResultCode::Success && areMonitorsAway());
             if (!runAgain) make(useFallback);
         },
         settlingMs);

@@ -6,6 +6,15 @@
 
 namespace rc {
 
+bool areMonitorsAway() {
+    bool isThere = false;
+    const auto find = [](HMONITOR, HDC, RECT*, LPARAM found) -> BOOL {
+        *reinterpret_cast<bool*>(found) = true;
+        return TRUE;
+    };
+    return EnumDisplayMonitors(nullptr, nullptr, find, reinterpret_cast<LPARAM>(&isThere)) && !isThere;
+}
+
 const MonitorInfo* MonitorList::find(std::int32_t id) const {
     const auto monitor = std::find_if(monitors.begin(), monitors.end(),
                                       [&](const MonitorInfo& candidate) { return candidate.id == id; });

@@ -37,4 +37,7 @@ struct MonitorList {
     std::string serialize() const;
 };
 
+// The computer has a screen, and just now no monitor shows it.
+bool areMonitorsAway();
+
 } // namespace rc

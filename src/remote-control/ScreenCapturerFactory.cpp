@@ -60,6 +60,8 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
         }
     }
 
+    // Each way to capture fails in its own manner then.
+    if (areMonitorsAway()) result = ResultCode::NoMonitors;
     const auto* const text = IScreenCapturer::resultCodeToString(result);
     logger.error("%s", text);
     metrics.report({tags::rcsCreateScreenCapturerFailed, {{"error", std::string(text)}}});

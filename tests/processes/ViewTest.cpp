@@ -15,6 +15,7 @@
 #include "remote-control/Whiteboard.h"
 #include "support/Built.h"
 #include "support/Customer.h"
+#include "support/ParameterFile.h"
 #include "support/ScreenSession.h"
 
 namespace {
@@ -258,6 +259,28 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     kill(static_cast<pid_t>(session.client.waitForProcess(mediaProgram)), SIGSTOP);
     customer::play("close");
     CHECK(Installation::waitFor([&] { return session.client.running(mediaProgram).empty(); }));
+}
+
+TEST_CASE("Monitors that are away for some seconds restart nothing, and bring the picture back with them") {
+    const ScreenSession session("800x600");
+    Patches patches;
+    patches.paint(0, 0, blue);
+    const ScreenPage page(session.backend);
+    page.sees("800x600", 10, 10, blue);
+    const auto process = session.client.waitForProcess(service);
+    for (const auto news : {green, yellow}) {
+        runOnHost("xrandr --output screen --off 2> /dev/null || true");
+        std::this_thread::sleep_for(std::chrono::seconds(5));
+        runOnHost("xrandr --output screen --mode 800x600");
+        const auto start = std::chrono::steady_clock::now();
+        // The page keeps the last picture.
+        patches.paint(0, 0, news);
+        page.sees("800x600", 10, 10, news);
+        const std::chrono::duration<double> wait = std::chrono::steady_clock::now() - start;
+        CHECK(wait.count() < 5);
+    }
+    CHECK(session.client.running(service) == std::vector{process});
+    CHECK(parameterIn(session.client.folder() / "params.json", "RestartedAfterFatalError").empty());
 }
 
 TEST_CASE("The page tells when the window in front is out of the client's reach") {

@@ -160,7 +160,7 @@ TEST_CASE("Monitors that change while a capturer is being made are not missed") 
 TEST_CASE("A screen without a picture is reported once, and tried until there is one") {
     Keeping keeping;
     CHECK(keeping.happened() == "shows left. ");
-    keeping.result = ResultCode::NoMonitors;
+    keeping.result = ResultCode::DeviceFailed;
     keeping.keeper.onDisplayChanged();
     CHECK(
         keeping.happenedAfter(1000) ==
@@ -169,6 +169,23 @@ TEST_CASE("A screen without a picture is reported once, and tried until there is
     CHECK(keeping.fallbacks.size() == 5);
     keeping.result = ResultCode::Success;
     CHECK(keeping.happenedAfter(10'000) == "shows left. ");
+
+    // Monitors that are away are nothing that a restart could mend.
+    keeping.result = ResultCode::NoMonitors;
+    keeping.keeper.onDisplayChanged();
+    CHECK(keeping.happenedAfter(1000) ==
+          "ends. Unable to initialize screen capturer! Fatal error while changing display! ");
+    keeping.result = ResultCode::Success;
+    CHECK(keeping.happenedAfter(10'000) == "shows left. ");
+    // Nor is a failure that has met them on their way.
+    keeping.result = ResultCode::CaptureNotStarted;
+    keeping.meanwhile = [&] {
+        keeping.result = ResultCode::Success;
+        keeping.keeper.onDisplayChanged();
+    };
+    keeping.keeper.onDisplayChanged();
+    CHECK(keeping.happenedAfter(1000) == "ends. ");
+    CHECK(keeping.happenedAfter(1000) == "shows left. ");
 
     // Nobody tries while the computer is locked.
     const auto console = WTSGetActiveConsoleSessionId();
