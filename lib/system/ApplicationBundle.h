@@ -35,6 +35,8 @@ public:
 
     // common::wts::noSession while there is none.
     DWORD activeSessionId();
+    // False for one in which somebody else is signed in beside the client's user.
+    bool isClientsSession(DWORD id) { return id == _activeSessionId || id == activeSessionId(); }
 
     const ComponentInfo& mainComponent() const { return _main; }
     const ComponentInfo& uiComponent() const { return _ui; }

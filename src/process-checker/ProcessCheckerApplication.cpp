@@ -18,6 +18,7 @@ namespace solvane::processchecker {
 namespace {
 
 constexpr std::int64_t monitoringPeriod = 1000;
+constexpr int uiPolls = 3;
 constexpr int mediaPolls = 100;
 constexpr int stoppingPolls = 20;
 constexpr int uninstallingPolls = 120;
@@ -80,8 +81,11 @@ bool ProcessCheckerApplication::start() {
         _logger.warning("Processchecker could not register itself to restart after reboot.");
     }
     using namespace common::events;
-    _subscriptions.push_back(subscribeWithLast<LogonSessionChangeEvent>(
-        [this](const LogonSessionChangeEvent& event) { handleSessionChangeEvent(event.change); }));
+    _subscriptions.push_back(
+        subscribeWithLast<LogonSessionChangeEvent>([this](const LogonSessionChangeEvent& event) {
+            if (event.session == event.ownSession || _bundle.isClientsSession(event.session))
+                handleSessionChangeEvent(event.change);
+        }));
     _subscriptions.push_back(
         subscribeTo<IncomingCustomControlMessage>([this](const IncomingCustomControlMessage& event) {
             handleCustomControlMessage(static_cast<CustomControlMessage>(event.index));
@@ -217,6 +221,20 @@ bool ProcessCheckerApplication::tellMain(const IpcMessage& message, bool orLater
 void ProcessCheckerApplication::askUiToQuit() {
     const auto& ui = _bundle.uiComponent();
     if (isRunning(ui)) _ipcController->sendSync(ui.type, persistence::json_serialize(QuitRequest{}));
+}
+
+void ProcessCheckerApplication::quitAfterUi() {
+    if (!isRunning(_bundle.uiComponent())) return quit();
+    askUiToQuit();
+    repeat(
+        [this](int polls) {
+            const bool isThere = isRunning(_bundle.uiComponent());
+            if (isThere && polls < uiPolls) return true;
+            if (isThere) _bundle.killUiComponent();
+            quit();
+            return false;
+        },
+        monitoringPeriod);
 }
 
 void ProcessCheckerApplication::monitorProcesses() {

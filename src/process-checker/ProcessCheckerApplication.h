@@ -99,6 +99,8 @@ private:
     // False when the main process is not linked, as at its start. It can hear of it later, or never.
     bool tellMain(const interprocess::ipcmessages::IpcMessage& message, bool orLater);
     void askUiToQuit();
+    // It may have come too late to hear of the end, and nobody else would end it.
+    void quitAfterUi();
 
     // Looks whether everything runs that should, when something may have changed; and once a second in any
     // case.

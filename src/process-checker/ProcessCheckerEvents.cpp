@@ -63,7 +63,7 @@ State ProcessCheckerApplication::OnApplicationStopped() {
     const auto& main = _bundle.mainComponent();
     if (main.isConnected) _bundle.onIpcStateChanged(helper::toString(main.type), false);
     if (_finalQuit) {
-        push([this] { quit(); });
+        push([this] { quitAfterUi(); });
     } else {
         queueStart("Application stopped.");
     }
@@ -181,14 +181,14 @@ void ProcessCheckerApplication::onDropEvent(Machine*, const State& state, const 
 void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent change) {
     _logger.info("Session changed to: %s", toString(change));
     _lastSessionChange = change;
-    _uiKeepAlive = change == SessionChangeEvent::SignedIn || change == SessionChangeEvent::Unlocked;
-    _logger.trace("handleSessionChangeEvent _uiKeepAlive:%d", _uiKeepAlive);
     if (change == SessionChangeEvent::SignedIn) _bundle.forgetStarts();
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn:
         case SessionChangeEvent::SignedOut:
+            _uiKeepAlive = change == SessionChangeEvent::SignedIn || change == SessionChangeEvent::Unlocked;
+            _logger.trace("handleSessionChangeEvent _uiKeepAlive:%d", _uiKeepAlive);
             push([this, change] { _machine.raiseEvent(Event::SessionChanged, change); }, Priority::Highest);
             break;
         case SessionChangeEvent::EndSession:

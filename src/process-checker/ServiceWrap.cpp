@@ -11,6 +11,7 @@
 #include "system/CustomControlMessage.h"
 #include "text/Number.h"
 #include "text/Text.h"
+#include "wtsapi32.h"
 
 using common::SessionChangeEvent;
 
@@ -41,9 +42,11 @@ const char* nameOf(DWORD control) {
     return names[control < std::size(names) ? control : 0];
 }
 
-void post(SessionChangeEvent change) {
+constexpr auto ownSession = common::events::LogonSessionChangeEvent::ownSession;
+
+void post(SessionChangeEvent change, DWORD session = ownSession) {
     common::events::EventBus::instance().post(
-        std::make_shared<common::events::LogonSessionChangeEvent>(change));
+        std::make_shared<common::events::LogonSessionChangeEvent>(change, session));
 }
 
 } // namespace
@@ -103,14 +106,17 @@ void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
     sendStatus();
 }
 
-DWORD ServiceWrap::controlHandler(DWORD control, DWORD eventType, void*, void* context) {
+DWORD ServiceWrap::controlHandler(DWORD control, DWORD eventType, void* data, void* context) {
     auto* const self = static_cast<ServiceWrap*>(context);
-    self->_taskQueue->push(
-        [self, control, eventType](bool&, std::uint32_t) { self->handleControl(control, eventType); });
+    const auto* const session = control == SERVICE_CONTROL_SESSIONCHANGE
+                                    ? static_cast<const WTSSESSION_NOTIFICATION*>(data)
+                                    : nullptr;
+    self->_taskQueue->push([self, control, eventType, id = session ? session->dwSessionId : ownSession](
+                               bool&, std::uint32_t) { self->handleControl(control, eventType, id); });
     return ERROR_SUCCESS;
 }
 
-void ServiceWrap::handleControl(DWORD control, DWORD eventType) {
+void ServiceWrap::handleControl(DWORD control, DWORD eventType, DWORD session) {
     if (control != SERVICE_CONTROL_INTERROGATE) {
         _logger.info("service control request: %u - %s", control, nameOf(control));
     }
@@ -123,7 +129,7 @@ void ServiceWrap::handleControl(DWORD control, DWORD eventType) {
             serviceControlShutdown();
             break;
         case SERVICE_CONTROL_SESSIONCHANGE:
-            onSessionChange(eventType);
+            onSessionChange(eventType, session);
             break;
         case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::SendCtrlAltDel):
         case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::UninstallYourself):
@@ -148,7 +154,7 @@ void ServiceWrap::serviceControlShutdown() {
     serviceControlStop();
 }
 
-void ServiceWrap::onSessionChange(DWORD eventType) {
+void ServiceWrap::onSessionChange(DWORD eventType, DWORD session) {
     static constexpr struct {
         DWORD type;
         const char* name;
@@ -161,7 +167,7 @@ void ServiceWrap::onSessionChange(DWORD eventType) {
     for (const auto& [type, name, change] : changes) {
         if (type != eventType) continue;
         _logger.info("%s", name);
-        post(change);
+        post(change, session);
     }
 }
 

@@ -29,10 +29,10 @@ private:
     static DWORD controlHandler(DWORD control, DWORD eventType, void* data, void* context);
 
     void work(DWORD count, LPWSTR* arguments);
-    void handleControl(DWORD control, DWORD eventType);
+    void handleControl(DWORD control, DWORD eventType, DWORD session);
     void serviceControlStop();
     void serviceControlShutdown();
-    void onSessionChange(DWORD eventType);
+    void onSessionChange(DWORD eventType, DWORD session);
     void setState(DWORD state);
     void sendStatus();
 

@@ -4,6 +4,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "platform/desktop/MachineMessages.h"
 #include "support/Built.h"
 #include "support/Installation.h"
 #include "windows.h"
@@ -51,6 +52,19 @@ TEST_CASE("What dies comes back, and one process checker is enough") {
     kill(static_cast<pid_t>(secondUi), SIGKILL);
     client.waitForProcess(userInterface, secondUi);
     CHECK(client.running(processChecker) == std::vector{checker});
+}
+
+TEST_CASE("Who was told to close, and then not to, is kept alive as before") {
+    const Installation client;
+    replace(client, mainProcess, "");
+    const auto checker = client.start(processChecker, attended);
+    client.waitForProcess(mainProcess);
+    const auto ui = client.waitForProcess(userInterface);
+    REQUIRE(platform::postToProcess(checker, WM_QUERYENDSESSION, 0, ENDSESSION_CLOSEAPP));
+    REQUIRE(platform::postToProcess(checker, WM_ENDSESSION, FALSE, ENDSESSION_CLOSEAPP));
+    REQUIRE(client.waitForLog(processChecker, "Session changed to: ShutdownCancelled"));
+    kill(static_cast<pid_t>(ui), SIGKILL);
+    client.waitForProcess(userInterface, ui);
 }
 
 TEST_CASE("A launcher ends by itself, though it is the main process's program") {

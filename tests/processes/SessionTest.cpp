@@ -9,6 +9,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
+#include "platform/desktop/MachineMessages.h"
 #include "support/ActAs.h"
 #include "support/Activity.h"
 #include "support/Customer.h"
@@ -426,6 +427,10 @@ TEST_CASE("A session of the agent keeps the customer's window alive by itself") 
     client.play("sign-in");
     const auto window = client.waitForProcess(userInterface);
     REQUIRE(client.waitForLog(service, "app ('AttendedUi') running at", "srv"));
+    // Also when everybody was to be closed, and then was not.
+    REQUIRE(platform::postToProcess(process, WM_QUERYENDSESSION, 0, ENDSESSION_CLOSEAPP));
+    REQUIRE(platform::postToProcess(process, WM_ENDSESSION, FALSE, ENDSESSION_CLOSEAPP));
+    REQUIRE(client.waitForLog(service, "handleSessionChangeEvent: ShutdownCancelled", "srv"));
     kill(static_cast<pid_t>(window), SIGKILL);
     client.waitForProcess(userInterface, window);
     CHECK(client.running(processChecker).empty());
@@ -449,6 +454,27 @@ TEST_CASE("A session follows whoever takes the computer's own screen") {
     client.waitForProcess(userInterface, window);
     session.technician("chat 1 Is it you?");
     CHECK(customer::sees("Is it you?"));
+}
+
+TEST_CASE("The customer's window is kept alive, whatever other people do at the computer") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    const auto& client = session.client;
+    client.play("user Bertha standard");
+    const auto comesBack = [&](const char* what) {
+        INFO(what);
+        const auto window = client.waitForProcess(userInterface);
+        kill(static_cast<pid_t>(window), SIGKILL);
+        client.waitForProcess(userInterface, window);
+    };
+    const auto connected = client.play("connect Bertha");
+    const auto other = std::to_string(std::stoi(connected.substr(connected.rfind(' '))));
+    for (const auto* const does : {"lock ", "sign-out "}) {
+        CHECK_FALSE(contains(client.play(does + other), "no session"));
+        REQUIRE(client.waitForLog(
+            processChecker, does == std::string("lock ") ? "WTS_SESSION_LOCK" : "WTS_SESSION_LOGOFF", "srv"));
+        comesBack(does);
+    }
 }
 
 TEST_CASE("A client at which nothing happens lets the processor sleep") {

@@ -26,9 +26,14 @@ const char* toString(SessionChangeEvent event);
 namespace events {
 
 struct LogonSessionChangeEvent final : Event<0> {
-    explicit LogonSessionChangeEvent(SessionChangeEvent change) : change(change) {}
+    // A process hears of the session that it runs in, and a Windows service of all.
+    static constexpr std::uint32_t ownSession = 0xFFFFFFFF;
+
+    explicit LogonSessionChangeEvent(SessionChangeEvent change, std::uint32_t session = ownSession)
+        : change(change), session(session) {}
 
     const SessionChangeEvent change;
+    const std::uint32_t session;
 };
 
 // A control code of ours that the Windows service received, less 128.

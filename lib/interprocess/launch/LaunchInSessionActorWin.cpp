@@ -48,7 +48,7 @@ std::string LaunchInSessionActorWin::name() const {
 }
 
 bool LaunchInSessionActorWin::isDesktopReady(DWORD sessionId) {
-    if (!_isDesktopActive) return false;
+    if (!_isDesktopActive || _isClosing) return false;
     if (sessionId != noSession &&
         common::wts::FindProcessInSession(sessionId, L"explorer.exe") != noProcess) {
         _isWaitingLogged = false;
@@ -102,6 +102,9 @@ void LaunchInSessionActorWin::handleSessionChangeEvent(Change change) {
     logger().debug("handleSessionChangeEvent: %s", toString(change));
     // Another session is one more reason to launch.
     if (change == Change::ChangeSession) return;
+    // It may be called off, and all is as before then.
+    _isClosing = change == Change::PrepareToShutdown;
+    if (_isClosing || change == Change::ShutdownCancelled) return;
     _isDesktopActive = change == Change::Unlocked || change == Change::SignedIn;
 }
 

@@ -48,6 +48,8 @@ private:
     DWORD _process = common::wts::noProcess;
     // Nothing is launched from the end of a desktop to the next unlocking or signing in.
     bool _isDesktopActive = true;
+    // Programs are being closed, which may still be called off.
+    bool _isClosing = false;
     bool _isWaitingLogged = false;
     int _failedLaunches = 0;
     boost::signals2::scoped_connection _changes;
