@@ -187,9 +187,8 @@ bool ServiceApplication::start() {
     if (common::isServiceAddress(_sessionParams.getWebsocketUrl()) &&
         !_sessionParams.getSessionId().empty()) {
         _session.startSession();
-    } else if (!initSession()) {
-        _logger.fatal("Init session failed.");
-        return false;
+    } else {
+        initSession();
     }
     // The agent's crashes before this session are none of its own.
     if (_sessionParams.isSessionFromUA()) {
@@ -200,10 +199,13 @@ bool ServiceApplication::start() {
     return true;
 }
 
-bool ServiceApplication::initSession() {
+void ServiceApplication::initSession() {
     constexpr int created = 201;
-    _initializer = std::make_unique<SessionInitializer>(_platform, *_ipcController, *_connectivity);
-    return _initializer->requestSessionParameters(
+    _initializer = std::make_unique<SessionInitializer>(
+        _platform, *_ipcController, *_connectivity, _scheduler.createTaskQueue("SessionInitializer"),
+        // For the customer, that is a link that is lost.
+        [this] { _session.notify(&ISessionControllerClient::onSessionControllerConnecting, true); });
+    const bool isRequested = _initializer->requestSessionParameters(
         _sessionParams.getWebsiteUrl(), _sessionParams.getPinCode(),
         [this](int status, const std::string& websocketUrl, const std::string& sessionId) {
             if (status != created) return _session.stopSession(common::AttendedStopReasonType::InitFailed);
@@ -211,6 +213,10 @@ bool ServiceApplication::initSession() {
             _sessionParams.setSessionId(sessionId);
             _session.startSession();
         });
+    if (isRequested) return;
+    // Started again, it would fail again, for ever.
+    _logger.fatal("Init session failed.");
+    _session.stopSession(common::AttendedStopReasonType::InitFailed);
 }
 
 // Called on the Qt thread.

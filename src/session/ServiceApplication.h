@@ -79,7 +79,7 @@ private:
     void addRemoteControlReports();
     void onFatalError(interprocess::ipcmessages::FatalError error);
     void onDisplayChanged(const interprocess::ipcmessages::DisplayChanged& change);
-    bool initSession();
+    void initSession();
     void createRemoteControlApplication();
     void sendToRemoteControl(const IpcMessage& message);
     void endRemoteControl();

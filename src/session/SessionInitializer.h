@@ -7,6 +7,7 @@
 
 #include "common/events/Stoppable.h"
 #include "common/logging/Logger.h"
+#include "common/tasks/ITaskQueue.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "qt-platform/IHttpQuery.h"
@@ -31,15 +32,17 @@ public:
                                           Completion completion) = 0;
 };
 
-// Turns the customer's PIN into a session. Where a proxy wants a password, the customer is asked for it, and
-// the request is made again. Lives on the main thread.
+// Turns the customer's PIN into a session. Servers that don't answer are asked again for a minute: customers
+// start the client when their network has just come back. Where a proxy wants a password, the customer is
+// asked for it, and the request is made again. Lives on the main thread.
 class SessionInitializer final : public ISessionInitializer,
                                  public common::Stoppable,
                                  private interprocess::IIpcControllerClient {
 public:
-    // All must outlive the object.
+    // The first three must outlive the object. `onNoAnswer` tells that it takes longer.
     SessionInitializer(IQtNetworkPlugin& platform, interprocess::IIpcController& ipcController,
-                       network::INetworkConnectivity& connectivity);
+                       network::INetworkConnectivity& connectivity, std::unique_ptr<common::ITaskQueue> queue,
+                       std::function<void()> onNoAnswer);
     ~SessionInitializer() override;
 
     bool stop() override;
@@ -53,8 +56,12 @@ private:
         Completion completion;
     };
 
-    void onFinished(bool success, const std::string& reply);
+    void tryOnce();
+    void tryAgainAfter(std::int64_t milliseconds);
+    void onReply(const std::string& reply);
+    void onError(IHttpQuery::Error error);
     void fail();
+    void end(int status, const std::string& websocketUrl, const std::string& sessionId);
     void askForPassword();
     void onPassword(const interprocess::ipcmessages::ProxyPasswordResponse& response);
 
@@ -68,12 +75,18 @@ private:
     interprocess::IIpcController& _ipcController;
     // The client's other way to the network, which needs the proxy's password too.
     network::INetworkConnectivity& _connectivity;
+    const std::unique_ptr<common::ITaskQueue> _queue;
+    const std::function<void()> _onNoAnswer;
     common::Logger _logger{"SessionInitializer"};
     interprocess::IpcMessageHandlers _messages;
     Request _request;
     QtOwned<IHttpQuery> _query;
-    // The failure is held back until the customer has answered.
-    bool _isAsking = false;
+    // Only the latest try counts, and only the latest end of patience.
+    int _try = 0;
+    int _patience = 0;
+    // Whose password the customer is being asked for; empty when there is no question.
+    std::string _askingProxy;
+    bool _isPasswordDeclined = false;
 };
 
 } // namespace solvane::service

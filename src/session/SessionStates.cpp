@@ -21,6 +21,7 @@ constexpr auto longestSilence = std::chrono::seconds(20);
 constexpr std::int64_t inputFailPeriodMs = 2000;
 // A link that does not tell of its end must not keep the session.
 constexpr std::int64_t longestStopMs = 5000;
+constexpr std::int32_t secondsForProxyPassword = 60;
 
 } // namespace
 
@@ -33,12 +34,12 @@ void SessionController::addTransitions() {
     };
 
     on(E::StartSession, {S::Init}, &Self::start);
-    on(E::Connected, {S::Connecting}, &Self::onLinkConnected);
+    on(E::Connected, {S::Connecting, S::Halted}, &Self::onLinkConnected);
     on(E::Disconnected, {S::Connecting, S::Connected, S::PickedUp}, &Self::onLinkDisconnected);
     on(E::ReconnectSession, {S::PickedUp}, &Self::restartLink);
     on(E::HeartbeatTimeout, {S::Connected, S::PickedUp}, &Self::onHeartbeatTimeout);
     on(E::SendHeartbeat, {S::Connected, S::PickedUp}, &Self::relay);
-    on(E::ProxyAuthenticationRequired, {S::Connecting}, &Self::halt);
+    on(E::ProxyAuthenticationRequired, {S::Connecting, S::Halted}, &Self::halt);
     on(E::ProxyAuthenticationFinished, {S::Halted}, &Self::onProxyPassword);
     on(E::ProxyAuthenticationFinished, {S::Connecting, S::Connected, S::PickedUp}, &Self::keepProxyPassword);
 
@@ -50,10 +51,12 @@ void SessionController::addTransitions() {
     on(E::StopSession, {S::Connecting}, &Self::stopEarly);
     on(E::Disconnected, {S::Disconnecting}, &Self::onStopped);
 
-    on(E::SendSystemMessageToUi, {S::Connecting, S::Connected, S::PickedUp, S::Disconnecting},
+    // Servers may not answer the very first request either.
+    on(E::SendSystemMessageToUi, {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Disconnecting},
        &Self::showSystemMessage);
     on(E::SendChatMessageToUi, {S::Connecting, S::Connected, S::PickedUp}, &Self::showChatMessage);
-    on(E::SendChatHistory, {S::Connecting, S::Connected, S::PickedUp, S::Halted}, &Self::showHistory);
+    on(E::SendChatHistory, {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Halted},
+       &Self::showHistory);
     on(E::SendChatMessage, {S::PickedUp}, &Self::relay);
     on(E::ClipboardChanged, {S::PickedUp}, &Self::relay);
     on(E::ForcePaste, {S::PickedUp}, &Self::onForcePaste);
@@ -196,6 +199,8 @@ SessionController::State SessionController::onHeartbeatTimeout() {
 SessionController::State SessionController::halt() {
     _logger.info("Proxy information is necessary session controller goes to halted state.");
     askForPassword();
+    // Perhaps nobody answers, and the proxy is not on the way for ever.
+    _connectionController->requestStart(secondsForProxyPassword);
     notify(&Client::onSessionControllerConnecting, true);
     return State::Halted;
 }

@@ -273,15 +273,41 @@ TEST_CASE("However often a customer starts the client, it is there once") {
     CHECK(backend.tell("customers").find("arrived") != std::string::npos);
 }
 
-TEST_CASE("A client whose PIN is refused removes itself") {
+TEST_CASE("A client that can't begin removes itself, also as a service") {
+    // The first one does not know the PIN.
+    const std::string address = GENERATE(as<std::string>(), "own", "", "https://elsewhere.example");
+    const auto mode = GENERATE(as<Installation::Arguments>(), Installation::Arguments{},
+                               Installation::Arguments{"-regsvc"});
+    INFO(address << ' ' << mode.size());
     const StandIn backend;
+    const auto website = address == "own" ? backend.url() : address;
     const Installation client;
     trustAuthority();
     std::ofstream(client.folder() / "params.json")
-        << R"({"PinCode":"000000","WebsiteUrl":")" << backend.url() << R"("})";
-    REQUIRE(client.waitForExit(client.start(service)) == 0u);
+        << R"({"PinCode":"000000","WebsiteUrl":")" << website << R"("})";
+    REQUIRE(client.waitForExit(client.start(service, mode)) == 0u);
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
-    CHECK(contains(backend.output(), "InitPrivateSession"));
+    CHECK(contains(backend.output(), "InitPrivateSession") == (address == "own"));
+    const auto services = client.play("services");
+    CHECK((!contains(services, "VDKRemoteSupport") || contains(services, "stopped  deleted")));
+}
+
+TEST_CASE("A customer who comes before the servers are back waits for them, and knows it") {
+    const StandIn backend;
+    const Installation client;
+    const MachineScreen screen;
+    trustAuthority();
+    backend.tell("open 123456");
+    backend.download("/downloadApplet?pin=123456", client.folder() / "params.json");
+    backend.tell("answer 503");
+    REQUIRE(client.waitForExit(client.start(service)) == 0u);
+    REQUIRE(customer::sees("connection lost"));
+    backend.tell("refuse 5");
+    backend.tell("back");
+    REQUIRE(Installation::waitFor([&] { return contains(backend.tell("customers"), "arrived"); }));
+    backend.tell("pick-up 1 Anna");
+    backend.tell("chat 1 There you are.");
+    CHECK(customer::sees("chat Anna: There you are."));
 }
 
 TEST_CASE("A proxy's password is asked for once, and opens every way to the servers") {

@@ -299,6 +299,21 @@ TEST_CASE("The customer's questions wait for an answer, also from a new user int
     CHECK(test.link->calls == std::vector<std::string>{"credentials", "start wss://127.0.0.1:9"});
 }
 
+TEST_CASE("A session finds another way while nobody gives a proxy's password") {
+    TestSession test;
+    for (const auto* const proxy : {"office:3128", "hotel:3128"}) {
+        test.link->calls.clear();
+        test.link->delegate()->onProxyAuthenticationRequired(proxy);
+        test.settle();
+        CHECK(test.link->calls == std::vector<std::string>{"start after 60 s"});
+        // The question is still open, and whatever else fails is no new one.
+        test.disconnect();
+    }
+    CHECK(test.count<ProxyPasswordRequest>() == 2);
+    test.connect();
+    CHECK(test.countSent(ClientPayload::ConnectToSession) == 1);
+}
+
 TEST_CASE("The customer's answer reaches the service, also one that is given while the link is away") {
     TestSession test;
     const auto ask = [&] {

@@ -38,7 +38,9 @@ struct FakeLink final : common::IConnectionController {
     void clearHeaders() override {}
     void resetBackoff() override {}
     void setSecondaryAndFallbackUrls(const std::string&, const std::string&) override {}
-    void requestStart(std::int32_t) override {}
+    void requestStart(std::int32_t seconds) override {
+        calls.push_back("start after " + std::to_string(seconds) + " s");
+    }
 
     bool isOpen = false;
     std::vector<std::string> calls;
