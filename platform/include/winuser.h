@@ -184,6 +184,8 @@ constexpr int SM_YVIRTUALSCREEN = 77;
 constexpr int SM_CXVIRTUALSCREEN = 78;
 constexpr int SM_CYVIRTUALSCREEN = 79;
 constexpr int SM_SERVERR2 = 89;
+// Not 0 while the process's session ends.
+constexpr int SM_SHUTTINGDOWN = 0x2000;
 // 0 without a screen.
 int GetSystemMetrics(int index);
 

@@ -15,6 +15,7 @@ using namespace std::chrono_literals;
 constexpr char restartCountKey[] = "RestartedAfterFatalError";
 // From here on restarting has proved to be no help.
 constexpr int uselessRestarts = 10;
+constexpr std::int64_t endOfSessionMs = 1000;
 
 } // namespace
 
@@ -57,6 +58,12 @@ void ServiceApplication::addRemoteControlReports() {
 }
 
 void ServiceApplication::onFatalError(FatalError error) {
+    // What starts while the user signs out or the computer goes down is refused, and that is no failure. The
+    // end is told by itself, unless somebody calls it off.
+    if (GetSystemMetrics(SM_SHUTTINGDOWN) != 0) {
+        _taskQueue->push([this, error](bool&, std::uint32_t) { onFatalError(error); }, endOfSessionMs);
+        return;
+    }
     auto restarts = _params.getInt(restartCountKey, 0);
     const auto action = error.requiredAction;
     if (action == FatalError::RequiredAction::Restart) {

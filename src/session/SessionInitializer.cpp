@@ -29,9 +29,11 @@ constexpr std::int64_t pauseMs = 3000;
 // While the customer looks for a proxy's password, the proxy may go out of the way.
 constexpr std::int64_t pauseForPasswordMs = 60'000;
 
-// The servers have answered, and would say the same again.
+// The servers have answered, and would say the same again, or go on without an end.
 bool isRefusal(IHttpQuery::Error error) {
-    return error >= IHttpQuery::Error::ContentAccessDenied && error <= IHttpQuery::Error::ProtocolFailure;
+    using Error = IHttpQuery::Error;
+    return error == Error::OperationCanceledError ||
+           (error >= Error::ContentAccessDenied && error <= Error::ProtocolFailure);
 }
 
 std::string requestBody(const std::string& pin) {

@@ -10,6 +10,7 @@
 
 #include "common/params/JsonFileParams.h"
 #include "platform/desktop/MachineMessages.h"
+#include "platform/system/Shutdown.h"
 #include "support/ActAs.h"
 #include "support/Activity.h"
 #include "support/Customer.h"
@@ -501,6 +502,21 @@ TEST_CASE("The customer's window is kept alive, whatever other people do at the 
             processChecker, does == std::string("lock ") ? "WTS_SESSION_LOCK" : "WTS_SESSION_LOGOFF", "srv"));
         comesBack(does);
     }
+}
+
+TEST_CASE("A sign-out that meets the picture at its start is told as a sign-out") {
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto& client = session.client;
+    REQUIRE(client.waitForLog(service, "MediaSessionCreated"));
+    // As the system has it from the first moment of a sign-out on, and until this process ends.
+    platform::closeSession(WTSGetActiveConsoleSessionId());
+    session.technician("cut");
+    REQUIRE(client.waitForLog(service, "The media program can't be started"));
+    client.play("sign-out");
+    CHECK(session.says("SignedOut"));
+    CHECK_FALSE(contains(session.backend.output(), "media program"));
 }
 
 TEST_CASE("A client at which nothing happens lets the processor sleep") {
