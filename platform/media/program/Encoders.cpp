@@ -8,8 +8,11 @@
 #include "api/video_codecs/video_encoder_factory_template.h"
 #include "api/video_codecs/video_encoder_factory_template_libvpx_vp8_adapter.h"
 #include "api/video_codecs/video_encoder_factory_template_open_h264_adapter.h"
+#include "platform/media/program/Av1Encoder.h"
 
 namespace {
+
+const webrtc::SdpVideoFormat av1("AV1");
 
 std::atomic<int> mostQuantization = -1;
 
@@ -69,14 +72,41 @@ private:
     int _quantization = -1;
 };
 
+// Takes AV1 on a thin line, where what a picture weighs counts more than what it costs.
+class Selector final : public webrtc::VideoEncoderFactory::EncoderSelectorInterface {
+public:
+    void OnCurrentEncoder(const webrtc::SdpVideoFormat& format) override {
+        _isForThinLine = format.name == av1.name;
+        if (!_isForThinLine) _usual = format;
+    }
+    absl::optional<webrtc::SdpVideoFormat> OnAvailableBitrate(const webrtc::DataRate& rate) override {
+        if (!_isForThinLine && rate.kbps() > 0 && rate.kbps() < thin) return av1;
+        if (_isForThinLine && rate.kbps() > wide) return _usual;
+        return absl::nullopt;
+    }
+    absl::optional<webrtc::SdpVideoFormat> OnEncoderBroken() override { return absl::nullopt; }
+
+private:
+    // In kbit/s. Far from each other, since each change costs a whole picture.
+    static constexpr int thin = 1000, wide = 2500;
+
+    absl::optional<webrtc::SdpVideoFormat> _usual;
+    bool _isForThinLine = false;
+};
+
 class Encoders final : public webrtc::VideoEncoderFactory {
 public:
     std::vector<webrtc::SdpVideoFormat> GetSupportedFormats() const override {
-        return _factory.GetSupportedFormats();
+        auto formats = _factory.GetSupportedFormats();
+        formats.push_back(av1);
+        return formats;
     }
     std::unique_ptr<webrtc::VideoEncoder> CreateVideoEncoder(const webrtc::SdpVideoFormat& format) override {
-        auto encoder = _factory.CreateVideoEncoder(format);
+        auto encoder = format.name == av1.name ? makeAv1Encoder() : _factory.CreateVideoEncoder(format);
         return encoder ? std::make_unique<AdjustableEncoder>(std::move(encoder)) : nullptr;
+    }
+    std::unique_ptr<EncoderSelectorInterface> GetEncoderSelector() const override {
+        return std::make_unique<Selector>();
     }
 
 private:

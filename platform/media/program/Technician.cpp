@@ -182,11 +182,12 @@ void Technician::send(const std::string& text) {
 void Technician::setBandwidth(int least, int most) {
     if (!_connection) return;
     // Asked for by a person: what the line can't have is brought into bounds.
-    constexpr int usualMost = 20'000, limit = 2'000'000;
+    constexpr int usualLeast = 120, usualMost = 20'000, limit = 2'000'000;
     least = std::min(least, limit);
     most = std::clamp(most >= 0 ? most : usualMost, std::max(least, 1), limit);
     webrtc::BitrateSettings rates;
-    if (least >= 0) rates.min_bitrate_bps = least * 1000;
+    // Below that the library would stay for minutes, with a page of text under way all the time.
+    rates.min_bitrate_bps = (least >= 0 ? least : std::min(usualLeast, most)) * 1000;
     rates.max_bitrate_bps = most * 1000;
     // The library begins with 300,000: seconds of blur.
     rates.start_bitrate_bps =
