@@ -49,9 +49,12 @@ bool ProcessCheckerApplication::watchWord() {
 
     const bool isAsked = _ipcController->sendSync(ApplicationType::Attended,
                                                   persistence::json_serialize(SharingStateRequest{}));
-    // An agent lives on without a session.
-    if (!isAsked && _bundle.mainComponent().type != ApplicationType::Attended) _word = SharingState::Open;
-    if (--_questionsLeft > 0) return _word != SharingState::Open;
+    if (--_questionsLeft > 0) return true;
+    if (!isAsked && _bundle.mainComponent().type != ApplicationType::Attended) {
+        // An agent lives on without a session.
+        _word = SharingState::Open;
+        return false;
+    }
     _logger.warning("The main process does not obey the customer, kill it.");
     _bundle.killMainComponent();
     _machine.raiseEvent(Event::MainApplicationStopped);

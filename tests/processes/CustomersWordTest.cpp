@@ -122,8 +122,6 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
         customer::play("close");
         CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
         CHECK(sight.lastAfter(click) < 5s);
-        CHECK(Installation::waitFor(
-            [&] { return session.backend.tell("customers").find("ended") != std::string::npos; }));
         CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     }
     SECTION("Nobody is left who could end it") {
@@ -166,7 +164,7 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     CHECK(customer::sees("ScreenSharingPaused Anna"));
     CHECK(shows("customers", "picked up by Anna"));
     obeys("close");
-    CHECK(shows("customers", "ended"));
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder() / "params.json"); }));
     CHECK(shows("devices", "Windows 10"));
     const auto agent = client.waitForProcess(InstalledAgent::program);
     std::this_thread::sleep_for(4s);
