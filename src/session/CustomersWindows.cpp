@@ -11,6 +11,9 @@ using common::SessionChangeEvent;
 
 // Somebody who has just signed in may wait so long for a desktop.
 constexpr std::int64_t longestAbsenceMs = 300'000;
+// Windows that have crashed count again after so long: it takes seconds until it is noticed that they are
+// gone, and those that crash at once could pause nothing meanwhile.
+constexpr std::int64_t probationMs = 5000;
 
 } // namespace
 
@@ -30,8 +33,19 @@ CustomersWindows::CustomersWindows(const ISessionParams& params, common::ITaskQu
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
-    _areLinked = areLinked;
+    const int link = ++_link;
+    if (!areLinked) _wereLost = !_logonScreen.isUserAway();
+    _areLinked = areLinked && !_wereLost;
     look();
+    if (!areLinked || !_wereLost) return;
+    _queue.push(
+        [this, link](bool&, std::uint32_t) {
+            if (link != _link) return;
+            _wereLost = false;
+            _areLinked = true;
+            look();
+        },
+        probationMs);
 }
 
 void CustomersWindows::look() {

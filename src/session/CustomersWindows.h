@@ -38,6 +38,8 @@ private:
     LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;
+    bool _wereLost = false;
+    int _link = 0;
     bool _areThere = true;
     // Only the latest one has its time limit.
     int _absence = 0;

@@ -153,7 +153,10 @@ void Diagnostics::offerLogs() {
 
 void Diagnostics::addSimulations() {
     const auto crash = [this](ApplicationType type) {
-        return [this, type](const Arguments&) { send(type, {SimulateCrash{}}); };
+        // Whoever is away has crashed already, and is not to do it again on coming.
+        return [this, type](const Arguments&) {
+            _ipcController.sendSync(type, persistence::json_serialize(DiagCommand{SimulateCrash{}}));
+        };
     };
     const auto simulateInRemoteControl = [this](DiagCommand command) {
         return [this, command](const Arguments&) { _toRemoteControl(command); };

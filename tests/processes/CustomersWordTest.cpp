@@ -180,11 +180,18 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     sight.moves();
     // Whoever crashes again and again is started ever later, the next time after 13 s.
     std::uint32_t windows = 0;
-    for (int crash = 0; crash < 6; ++crash) {
+    for (int crash = 0; crash < 5; ++crash) {
         windows = client.waitForProcess(userInterface, windows);
         kill(static_cast<pid_t>(windows), SIGKILL);
     }
+    std::this_thread::sleep_for(5s);
+    // Nor through windows that a technician has crash before anybody can click.
+    const auto gone = now();
+    windows = client.waitForProcess(userInterface, windows);
+    while (!client.running(userInterface).empty()) session.backend.tell("chat 1 /diag sim_crash_ui");
     const auto closed = now();
+    std::this_thread::sleep_for(4s);
+    CHECK(sight.lastAfter(gone) < 0s);
     std::this_thread::sleep_for(6s);
     // Nor does a new main process show anything.
     const auto main = client.waitForProcess(service);

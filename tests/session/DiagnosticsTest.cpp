@@ -79,6 +79,15 @@ TEST_CASE("The technician's commands are answered in the chat") {
     CHECK(std::get<SetJingleLogLevel>(command).level == 4);
     CHECK(log.find("geheim").empty());
 
+    // Windows that are away do not crash once more on coming.
+    test.links.toUi.clear();
+    test.links.hasUi = false;
+    test.type("/diag sim_crash_ui");
+    CHECK(test.count<DiagCommand>() == 0);
+    test.links.hasUi = true;
+    test.type("/diag sim_crash_ui");
+    CHECK(test.count<DiagCommand>() == 1);
+
     // What was typed before is history.
     test.disconnect();
     test.connect();
