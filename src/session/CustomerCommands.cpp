@@ -26,6 +26,8 @@ void IncomingMessages::addCustomerCommands() {
         _session.post(Event::RemoteControlPermissionRequest, _technicianName);
     });
     commands.on<SetClipboardText>([this](const SetClipboardText& command) {
+        // A number that the customer is about to paste would be another one.
+        if (!mayChangeComputer("A text for the clipboard")) return;
         const auto text = flatbuffers::GetString(command.text());
         _session.notify(&Client::onSessionControllerSetClipboardText, text, command.force_paste());
     });

@@ -43,6 +43,7 @@ void IncomingMessages::addPayloads() {
                             static_cast<int>(mode));
     });
     _payloads.on<OpenWebsite>([this](const OpenWebsite& website) {
+        if (!mayChangeComputer("A web page")) return;
         const std::string url = flatbuffers::GetCstring(website.url());
         const std::string browser = flatbuffers::GetCstring(website.browser());
         _session.notify(&ISessionControllerClient::onSessionControllerOpenWebsite, browser, url);

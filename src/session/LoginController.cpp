@@ -3,6 +3,7 @@
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
 #include "session/CtrlAltDel.h"
+#include "session/SessionParams.h"
 #include "system/Commands.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
@@ -100,8 +101,13 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
 
 // -- Stored credentials
 
-// Whoever has just signed out, or gone to another session, has not left the computer to us.
+// Whoever has just signed out, or gone to another session, has not left the computer to us. Nor has who keeps
+// the technician out.
 bool LoginController::mayUseAutologon() {
+    if (SessionParams(_params).isTechnicianKeptOut()) {
+        _logger.info("No autologon against the customer's will");
+        return false;
+    }
     if (!_params.hasValue(sessionChangeKey)) return true;
     const auto last = static_cast<SessionChangeEvent>(_params.getInt(sessionChangeKey, 0));
     if (last != SessionChangeEvent::SignedOut && last != SessionChangeEvent::ChangeSession) return true;

@@ -144,8 +144,11 @@ void SessionController::onDisconnected(bool willReconnect, bool) {
 }
 
 void SessionController::onMessage(const Bytes& message) {
-    _taskQueue->push(
-        [this, message](bool&, std::uint32_t) mutable { _incoming.receive(std::move(message)); });
+    _taskQueue->push([this, message](bool&, std::uint32_t) mutable {
+        // The link may take its time to close.
+        const auto state = _machine.state();
+        if (state != State::Disconnecting && state != State::Done) _incoming.receive(std::move(message));
+    });
 }
 
 void SessionController::onProxyAuthenticationRequired(const std::string& proxy) {

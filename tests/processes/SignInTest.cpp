@@ -75,11 +75,22 @@ TEST_CASE("Stored credentials open the screen for a session, which leaves it as 
     client.play(isLocked ? "set credential-provider late" : "set sign-in-at-start no");
     client.play("restart");
     REQUIRE(session.says(R"("service_mode": true)"));
-    if (isLocked) client.play("lock");
     const auto* const away = isLocked ? "locked" : "logon screen";
+    if (isLocked) {
+        // Who has paused and gone leaves the screen to nobody.
+        REQUIRE(customer::sees("connection there"));
+        customer::play("pause");
+        REQUIRE(client.waitForLog(service, "state: CustomerPaused", "srv"));
+        client.play("lock");
+        session.technician("pick-up 1 Anna");
+        CHECK(client.waitForLog(service, "No autologon against the customer's will", "srv"));
+        session.technician("hold 1");
+        customer::play("resume");
+        REQUIRE(client.waitForLog(service, "state: CustomerResumed", "srv"));
+    }
     REQUIRE(session.isScreen(away));
 
-    session.technician("pick-up 1 Anna");
+    session.technician(isLocked ? "resume 1" : "pick-up 1 Anna");
     CHECK(session.isScreen("active"));
     CHECK(session.says("AutologonStatus"));
     CHECK(contains(client.play("journal"), "Ctrl+Alt+Del"));

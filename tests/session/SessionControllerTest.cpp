@@ -363,6 +363,12 @@ TEST_CASE("Who has said no, or has paused, keeps the computer as it is") {
         void onSessionControllerToggleWallpaper(bool isShown) override {
             changes += isShown ? "wallpaper " : "no-wallpaper ";
         }
+        void onSessionControllerSetClipboardText(const std::string&, bool) override {
+            changes += "clipboard ";
+        }
+        void onSessionControllerOpenWebsite(const std::string&, const std::string&) override {
+            changes += "website ";
+        }
 
         ISessionController& session;
         std::string changes;
@@ -380,17 +386,24 @@ TEST_CASE("Who has said no, or has paused, keeps the computer as it is") {
         test.receive(finish(builder, CreateRebootRequest(builder, RebootMode::Forced)));
         send([](auto& builder) { return commands::CreateServiceModeRequest(builder); });
         send([](auto& builder) { return commands::CreateInjectVDKV4Credentials(builder); });
+        send([](auto& builder) { return commands::CreateSetClipboardText(builder); });
+        builder.Clear();
+        test.receive(finish(builder, CreateOpenWebsite(builder)));
         send([](auto& builder) { return commands::CreateToggleWallpaper(builder, false); });
         send([](auto& builder) { return commands::CreateToggleWallpaper(builder, true); });
         return std::exchange(computer.changes, {});
     };
-    const std::string all = "restart elevate sign-in no-wallpaper wallpaper ";
+    const std::string all = "restart elevate sign-in clipboard website no-wallpaper wallpaper ";
     CHECK(tryAll() == all);
     const auto* const key = GENERATE(rc::ScreenPermission::declinedKey, rc::ScreenPermission::pausedKey);
     test.values.setBool(key, true);
     CHECK(tryAll() == "wallpaper ");
     test.values.setBool(key, false);
     CHECK(tryAll() == all);
+    // The link may take its time to close.
+    test.session->stopSession(StopType::CustomerClose);
+    test.settle();
+    CHECK(tryAll() == "");
 }
 
 TEST_CASE("Reports about the computer go out only while a technician helps") {
