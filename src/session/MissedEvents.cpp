@@ -27,6 +27,18 @@ std::int64_t toMilliseconds(std::int64_t seconds) {
     return std::clamp(seconds, -limit, limit) * factor;
 }
 
+// What a technician writes, as much of it as anybody reads: a line of megabytes holds up the customer's
+// windows, and with them the button that ends the session.
+std::string readablePart(std::string line) {
+    constexpr std::size_t longest = 100'000;
+    if (line.size() <= longest) return line;
+    auto end = longest;
+    const auto isInsideCharacter = [&] { return (line[end] & 0xC0) == 0x80; };
+    while (end > 0 && isInsideCharacter()) --end;
+    line.resize(end);
+    return line + "...";
+}
+
 // Who has started or ended a remote access.
 const remoteaccess::RemoteAccessInitiator* initiatorOf(const SessionEventPayload& event) {
     const auto* const access = event.event_as<RemoteAccessEventPayload>();
@@ -138,8 +150,9 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
     };
     if (const auto* const chat = event.event_as<ChatMessageReceived>()) {
         const auto sender = chat->sender_name() ? chat->sender_name()->str() : technician;
-        return _session.sendChatMessageToUi(flatbuffers::GetString(chat->text()), id, time, chat->source(),
-                                            sender, isHistory);
+        auto text = flatbuffers::GetString(chat->text());
+        if (chat->source() == MessageSource::Technician) text = readablePart(std::move(text));
+        return _session.sendChatMessageToUi(text, id, time, chat->source(), sender, isHistory);
     }
     if (const auto* const transfer = event.event_as<FileTransfers::FileTransferEventPayload>())
         return _session.files().onEvent(*transfer, technician, time, isHistory);

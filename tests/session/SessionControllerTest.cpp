@@ -67,6 +67,19 @@ TEST_CASE("Every line of the chat is there once on each side") {
     CHECK(std::get<ChatMessage>(test.links.toUi.front()).time == 2000);
 }
 
+TEST_CASE("A technician's endless line is cut where a character ends, and the customer's stays whole") {
+    std::string endless = "x";
+    while (endless.size() < 1'000'000) endless += "\u00fc";
+    TestSession test;
+    test.connect();
+    test.receive(accepted(
+        {chat("1", 1, MessageSource::Technician, endless), chat("2", 2, MessageSource::Customer, endless)}));
+    const auto shown = test.shownChat();
+    REQUIRE(shown.size() == 2);
+    CHECK(shown[0] == endless.substr(0, 99'999) + "...");
+    CHECK(shown[1] == endless);
+}
+
 TEST_CASE("Who says yes several times is heard as often, whatever dies in between") {
     const auto yes = [](const char* id) { return chat(id, 1, MessageSource::Customer, "yes"); };
     const auto heardAfter = [](TestSession& test, const std::vector<Event>& history) {
