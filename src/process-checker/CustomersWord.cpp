@@ -19,20 +19,31 @@ constexpr int mostQuestions = 5;
 constexpr int questionsAtStart = 75;
 
 constexpr char sessionFile[] = "params.json";
+constexpr char pausedKey[] = "CustomerPausedScreenSharing", declinedKey[] = "RemoteControlDeclined";
 
 } // namespace
 
 void ProcessCheckerApplication::hearCustomer(const IpcMessage& message) {
     if (const auto* const share = std::get_if<ScreenShare>(&message)) {
-        if (share->state == ScreenShareState::CustomerPaused) expect(SharingState::Paused);
-        if (share->state == ScreenShareState::CustomerResumed && _word == SharingState::Paused)
-            _word = SharingState::Open;
+        if (share->state == ScreenShareState::CustomerPaused) expect(SharingState::Paused, pausedKey);
+        if (share->state == ScreenShareState::CustomerResumed) takeBack(pausedKey);
+    } else if (const auto* const answer = std::get_if<RemoteControlPermissionResponse>(&message)) {
+        // Nobody there is no answer.
+        if (answer->timeout) return;
+        answer->decline ? expect(SharingState::Paused, declinedKey) : takeBack(declinedKey);
     } else if (const auto* const close = std::get_if<CustomerCloseRequest>(&message)) {
-        if (!close->logoff) expect(SharingState::Ended);
+        if (!close->logoff) expect(SharingState::Ended, pausedKey);
     }
 }
 
-void ProcessCheckerApplication::expect(SharingState word) {
+void ProcessCheckerApplication::takeBack(const char* key) {
+    _wordKeys.erase(key);
+    if (_wordKeys.empty() && _word == SharingState::Paused) _word = SharingState::Open;
+}
+
+void ProcessCheckerApplication::expect(SharingState word, const char* key) {
+    if (_word == SharingState::Open) _wordKeys.clear();
+    _wordKeys.insert(key);
     // Nothing takes back the end.
     if (_word >= word) return;
     _questionsLeft = mostQuestions;
@@ -75,8 +86,8 @@ void ProcessCheckerApplication::handle(const SharingStateResponse& answer) {
 void ProcessCheckerApplication::writeWordDown() {
     std::error_code unknown;
     if (_word == SharingState::Open || !std::filesystem::exists(sessionFile, unknown)) return;
-    common::createParamsJson(common::IParams::AccessLevel::ReadWrite)
-        ->setBool("CustomerPausedScreenSharing", true);
+    const auto params = common::createParamsJson(common::IParams::AccessLevel::ReadWrite);
+    for (const auto& key : _wordKeys) params->setBool(key, true);
     _questionsLeft = questionsAtStart;
 }
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -82,7 +83,8 @@ private:
 
     void hearCustomer(const interprocess::ipcmessages::IpcMessage& message);
     // Sees to it that the main process obeys.
-    void expect(SharingState word);
+    void expect(SharingState word, const char* key);
+    void takeBack(const char* key);
     bool watchWord();
     void writeWordDown();
 
@@ -149,6 +151,8 @@ private:
     bool _isStartQueued = false;
     // What the customer has decided, until the main process has confirmed it.
     SharingState _word = SharingState::Open;
+    // The same for the next main process: what is set for it.
+    std::set<std::string> _wordKeys;
     int _questionsLeft = 0;
     // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.
     int _quitWait = 0;

@@ -19,7 +19,8 @@ constexpr std::int64_t longestUpdate = 300'000;
 
 bool isCustomersWord(const IpcMessage& message) {
     return std::holds_alternative<ScreenShare>(message) ||
-           std::holds_alternative<CustomerCloseRequest>(message);
+           std::holds_alternative<CustomerCloseRequest>(message) ||
+           std::holds_alternative<RemoteControlPermissionResponse>(message);
 }
 
 } // namespace
@@ -233,7 +234,8 @@ void ProcessCheckerApplication::onIpcClientDisconnected(const std::string& name)
 }
 
 // Whoever is linked to us can send anything. Only the main process has a say here, and an agent's speaks with
-// two names: its own and that of the session that it runs. The customer can pause the session and end it.
+// two names: its own and that of the session that it runs. The customer can pause the session, say no to it
+// and end it.
 void ProcessCheckerApplication::onIpcClientMessageReceived(const helper::ApplicationType& from,
                                                            const std::string& json) {
     _logger.debug("onIpcClientMessageReceived %s ", common::maskJson(json).c_str());

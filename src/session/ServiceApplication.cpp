@@ -168,9 +168,9 @@ void ServiceApplication::addMessages() {
     });
     _messages.on<SharingStateRequest>(processChecker, [this](const SharingStateRequest&) {
         using State = SharingStateResponse::State;
-        const auto state = _isQuitting                                       ? State::Ended
-                           : _sessionParams.getCustomerPausedScreenSharing() ? State::Paused
-                                                                             : State::Open;
+        const auto state = _isQuitting                            ? State::Ended
+                           : _sessionParams.isTechnicianKeptOut() ? State::Paused
+                                                                  : State::Open;
         _ipcController->sendSync(ApplicationType::ProcessChecker,
                                  persistence::json_serialize(SharingStateResponse{state}));
     });

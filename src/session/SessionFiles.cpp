@@ -16,6 +16,8 @@ SessionController::State SessionController::askForFiles() {
         return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
     if (_logonScreen.isUserAway()) return declineFiles();
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
+    // Should the answer get lost with this process, no former one takes its place.
+    _params.setFileBrowserGranted(false);
     if (!std::exchange(_isFileQuestionOpen, true))
         notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     return _machine.state();

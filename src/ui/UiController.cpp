@@ -70,8 +70,13 @@ void UiController::onIpcClientMessageReceived(const Kind& from, const std::strin
 
 void UiController::ask(const Kind& from, const IpcMessage& message) {
     const auto answer = [from, answers = std::weak_ptr(_answers)](const IpcMessage& record) {
-        if (const auto controller = answers.lock())
-            (*controller)->send(from, persistence::json_serialize(record));
+        const auto controller = answers.lock();
+        if (!controller) return;
+        const auto json = persistence::json_serialize(record);
+        (*controller)->send(from, json);
+        // It sees to it that a no counts.
+        if (std::holds_alternative<RemoteControlPermissionResponse>(record))
+            (*controller)->send(ApplicationType::ProcessChecker, json);
     };
     dispatch<ProxyPasswordRequest>(&message, [&](const auto& request) {
         _provider.showProxyCredentialsDialog(

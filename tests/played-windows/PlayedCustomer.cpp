@@ -159,7 +159,10 @@ void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
         login->username = text::toWide(rest.substr(0, end));
         login->password = text::toWide(rest.substr(std::min(end + 1, rest.size())));
     }
-    tellService(verb == "decline" ? question.no : question.yes);
+    const auto& answer = verb == "decline" ? question.no : question.yes;
+    tellService(answer);
+    if (std::holds_alternative<RemoteControlPermissionResponse>(answer))
+        _ipcController.send(ApplicationType::ProcessChecker, persistence::json_serialize(answer));
     tellService(QuestionsOnScreen{false});
 }
 

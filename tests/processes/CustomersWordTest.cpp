@@ -139,6 +139,39 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
     }
 }
 
+TEST_CASE("Who says no while the service hangs, and then crashes, has said no") {
+    const ScreenSession session("800x600");
+    const auto& [backend, client] = std::tie(session.backend, session.client);
+    const Clock clock;
+    const ScreenPage page(backend);
+    const Sight sight(page);
+    sight.moves();
+    const auto ask = [&] {
+        backend.tell("hold 1");
+        backend.tell("ask 1 Eve");
+        REQUIRE(customer::sees("question RemoteControl Eve"));
+    };
+    ask();
+    const auto hanging = client.waitForProcess(service);
+    // The crash is on its way before the answer comes.
+    for (const auto* const command :
+         {"sim_mainthread_stuck 1", "sim_mainthread_stuck 3", "sim_crash_service"})
+        backend.tell(std::string("chat 1 /diag ") + command);
+    std::this_thread::sleep_for(2s);
+    customer::play("decline");
+    client.waitForProcess(service, hanging);
+    const auto declined = now();
+    backend.tell("resume 1");
+    REQUIRE(session.client.waitForLog(service, "Picked up"));
+    std::this_thread::sleep_for(5s);
+    CHECK(sight.lastAfter(declined) < 0s);
+
+    ask();
+    customer::play("allow");
+    backend.tell("resume 1");
+    sight.moves();
+}
+
 TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits there") {
     const StandIn servers;
     const InstalledAgent client(servers.url());

@@ -284,6 +284,15 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(session.told() == Lines{"Declined"});
     CHECK(ask(Command::BrowseFolder) == refused);
 
+    // Once asked again, who has said yes may say no to a process that dies with it.
+    ask(Command::RequestPermission);
+    CHECK(answer(false) == Lines{"Granted"});
+    ask(Command::RequestPermission);
+    session.startProcess();
+    session.comeBack();
+    session.told();
+    CHECK(ask(Command::BrowseFolder) == refused);
+
     // A question outlives the process that has asked it, but not the pause of the technician's mouse.
     ask(Command::RequestPermission);
     session.startProcess();
