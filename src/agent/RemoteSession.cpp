@@ -51,20 +51,23 @@ bool RemoteSession::start() {
         _host.logger.error("SessionParams is not null, there could be an ongoing session");
         return false;
     }
-    _params = std::make_unique<common::JsonFileParams>(fileName, common::IParams::AccessLevel::ReadWrite);
-    copyParameters();
+    auto file = std::make_unique<common::JsonFileParams>(fileName, common::IParams::AccessLevel::ReadWrite);
+    copyParameters(*file);
+    // With a lock: those who capture the screen or elevate read it on threads of their own.
+    _params = std::make_unique<common::Params>();
+    _params->addLayer(std::move(file), 0);
     push([this] { run(); });
     return true;
 }
 
-void RemoteSession::copyParameters() {
+void RemoteSession::copyParameters(common::JsonFileParams& file) const {
     std::map<std::string, std::string> values{{"Premium", _host.params.getBool("Premium", false) ? "1" : "0"},
                                               {"SessionFromUA", "1"}};
     // An empty value would count as one.
     for (const auto* const key : copiedKeys) {
         if (_host.params.hasValue(key)) values[key] = _host.params.getValue(key);
     }
-    _params->setValues(values);
+    file.setValues(values);
 }
 
 void RemoteSession::run() {

@@ -7,6 +7,7 @@
 #include "application/IApplication.h"
 #include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/Params.h"
 #include "session/ServiceApplication.h"
 #include "system/ComponentInfo.h"
 
@@ -56,7 +57,7 @@ public:
     static void forget(common::ILogger& logger);
 
 private:
-    void copyParameters();
+    void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();
     void launchAgain();
@@ -75,7 +76,7 @@ private:
 
     const Host _host;
     const Events _events;
-    std::unique_ptr<common::JsonFileParams> _params;
+    std::unique_ptr<common::Params> _params;
     std::unique_ptr<service::ServiceApplication> _application;
     // It has let go of everything; the object waits to be released.
     bool _hasStopped = false;
