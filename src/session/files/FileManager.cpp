@@ -1,5 +1,6 @@
 #include "session/files/FileManager.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "common/AllowedHosts.h"
@@ -12,6 +13,10 @@ namespace {
 
 using common::FileTransferInfo;
 using Status = FileTransferInfo::Status;
+
+// The customer has agreed to a file of the size that he was told, and not to one that fills the disk. The
+// service rounds it.
+constexpr std::int64_t sizeTolerance = 1 << 20;
 
 FileTransferInfo describe(const std::filesystem::path& path, TransferType type) {
     FileTransferInfo info;
@@ -103,9 +108,15 @@ void FileManager::downloadFile(const std::string& guid, const std::filesystem::p
     _logger.info("Download file. Guid: %s", guid.c_str());
     auto* const query = createQuery(guid, "/Transfer/Download?guid=", onEnd);
     if (!query) return finishLater(guid, std::move(onEnd));
-    _logger.debug("Downloading file: %s", common::util::urlEncode(getFileInfo(guid).name).c_str());
+    const auto info = getFileInfo(guid);
+    _logger.debug("Downloading file: %s", common::util::urlEncode(info.name).c_str());
     query->setOperation(IHttpQuery::Operation::Get);
-    query->setDownloadProgressHandler(std::move(onProgress));
+    query->setDownloadProgressHandler(
+        [query, mostBytes = info.size + sizeTolerance,
+         onProgress = std::move(onProgress)](const common::FileTransferProgressInfo& progress) {
+            if (std::max(progress.transferredBytes, progress.totalBytes) > mostBytes) query->abort();
+            onProgress(progress);
+        });
     query->downloadFile(target.string());
 }
 

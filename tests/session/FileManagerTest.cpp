@@ -1,0 +1,37 @@
+#include "session/files/FileManager.h"
+
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/ServerProcess.h"
+#include "support/TestPlatform.h"
+
+using namespace solvane::service;
+using common::FileTransferInfo;
+
+TEST_CASE("A file is taken as far as the customer was told of its size") {
+    TestPlatform platform;
+    trustAuthority();
+    const auto server = startNginx("root FOLDER; location /Transfer/Download { try_files /data =404; }");
+    std::ofstream(server.folder() / "data") << std::string(8'000'000, 'x');
+    const auto folder = platform.folder() / "received";
+    std::filesystem::create_directory(folder);
+    FileManager manager("https://127.0.0.1:" + std::to_string(server.port()), *platform,
+                        platform.scheduler());
+    const auto receive = [&](std::int64_t announced) {
+        const auto guid = std::to_string(announced);
+        FileTransferInfo info;
+        info.guid = guid;
+        info.size = announced;
+        manager.addFileInfo(guid, info);
+        auto status = FileTransferInfo::Status::New;
+        manager.downloadFile(
+            guid, folder / guid, [&](const auto& ended) { status = ended.status; }, [](const auto&) {});
+        CHECK(platform.runUntil([&] { return status != FileTransferInfo::Status::New; }));
+        return status;
+    };
+    CHECK(receive(5000) == FileTransferInfo::Status::Failed);
+    CHECK(std::filesystem::is_empty(folder));
+    CHECK(receive(8'000'000) == FileTransferInfo::Status::Finished);
+}
