@@ -146,7 +146,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK_FALSE(service.hear<FileBrowserPermissionResponse>().decline);
     REQUIRE(chatIsActive());
     CHECK(service.hearsNothing<FileBrowserPermissionResponse>(0ms));
-    service.say(RemoteControlPermissionRequest{"Ann"});
+    service.say(RemoteControlPermissionRequest{"Ann", {}});
     REQUIRE(dialogIsActive("Ann is here to help"));
     press("Escape");
     const auto refusal = service.hear<RemoteControlPermissionResponse>();
