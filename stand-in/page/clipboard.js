@@ -1,6 +1,6 @@
 // What the customer has copied, and what the customer is to paste.
 import {addPanel, complain, make} from "./panels.js";
-import {act, current, keepApart, onCustomer, tellNews, watch} from "./sessions.js";
+import {act, current, keepApart, mayChange, onCustomer, tellNews, watch} from "./sessions.js";
 
 const panel = addPanel("side", "clipboard", "Clipboard");
 
@@ -11,7 +11,7 @@ const copy = make("button", {onclick: () => navigator.clipboard.writeText(theirs
 const ours = make("textarea", {rows: 5, placeholder: "A text to paste there", "aria-label": "Text for the customer's clipboard"});
 const give = make("button", {class: "primary", onclick: async () => {
     // Empty after the first click of two.
-    if (ours.value && await share() && await act("clipboard", ours.value)) ours.value = "";
+    if (ours.value && mayChange() && await share() && await act("clipboard", ours.value)) ours.value = "";
 }}, "Put it into the customer's clipboard");
 
 panel.body.append(make("label", {class: "choice"}, follow, "Show what the customer copies"), theirs, copy,
@@ -30,7 +30,7 @@ const share = async () => isShared(current()) || await act("clipboards", "on");
 
 // Into the program in front.
 export async function paste(text) {
-    if (await share()) act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
+    if (mayChange() && await share()) act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
 }
 
 watch(session => {

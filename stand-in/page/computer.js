@@ -1,7 +1,7 @@
 // What the technician can have done with the customer's computer, and what becomes of it.
 import {confirm} from "./dialogs.js";
 import {addPanel, make} from "./panels.js";
-import {act, current, keepApart, onCustomer, tellNews, watch} from "./sessions.js";
+import {act, current, keepApart, mayChange, onCustomer, tellNews, watch} from "./sessions.js";
 
 const panel = addPanel("side", "computer", "Actions");
 const command = (name, values = {}) => act("command", name, JSON.stringify(values));
@@ -32,6 +32,7 @@ const user = make("input", {placeholder: "User, if the customer has no such righ
 const password = make("input", {type: "password", placeholder: "Password", "aria-label": "Administrator's password", autocomplete: "off"});
 const elevate = make("form", {onsubmit: event => {
     event.preventDefault();
+    if (!mayChange()) return;
     command("ServiceModeRequest", {username: user.value.trim(), password: password.value});
     password.value = "";
 }}, user, password, make("button", {}, "Ask for them"));
@@ -49,7 +50,7 @@ tell("ServiceStatus", rights, ({state_type, state}) => ({
 
 // -- Restart
 
-const confirmRestart = async () => await confirm("Restart the computer?", "The session goes on afterwards.", "Restart") &&
+const confirmRestart = async () => mayChange() && await confirm("Restart the computer?", "The session goes on afterwards.", "Restart") &&
     act("say", "RebootRequest", "{}");
 addRow("Restart", make("button", {onclick: confirmRestart}, "Restart the computer"));
 
@@ -78,7 +79,7 @@ const sendKey = make("form", {onsubmit: event => {
     attempt("The key has been sent. If it is the right one, a user can be signed in here.",
             "CheckVDKV4StoredCredentials", {credential});
 }}, key, make("button", {}, "Send the key"));
-const signIn = make("button", {disabled: true, onclick: () =>
+const signIn = make("button", {disabled: true, onclick: () => mayChange() &&
     attempt("The user is being signed in. If nothing happens, the stored password is not the right one.",
             "InjectVDKV4Credentials")}, "Sign in");
 addRow("Locked screen", sendKey, signIn);
@@ -108,7 +109,8 @@ keepApart(user, password, key);
 
 // -- Wallpaper
 
-const toggle = isShown => () => command("ToggleWallpaper", {show_wallpaper: isShown});
+// It may always come back.
+const toggle = isShown => () => (isShown || mayChange()) && command("ToggleWallpaper", {show_wallpaper: isShown});
 addRow("Wallpaper", make("button", {onclick: toggle(false)}, "Take it off"), make("button", {onclick: toggle(true)}, "Put it back"));
 tell("WallpaperResult", "Wallpaper", ({succeeded}) => succeeded ? "Done." : "It did not work.");
 

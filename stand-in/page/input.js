@@ -3,7 +3,7 @@ import {make} from "./panels.js";
 import {paste} from "./clipboard.js";
 import {modifiers, transportKeys} from "./keys.js";
 import {actions, body, media, video} from "./screen.js";
-import {watch} from "./sessions.js";
+import {mayChange, watch} from "./sessions.js";
 
 // Has the keyboard while the picture is in use: only a text field gets what an input method writes, and what is pasted.
 const field = make("textarea", {class: "keys", "aria-label": "Keys for the customer's computer", autocapitalize: "off",
@@ -12,7 +12,7 @@ body.append(field);
 video.onfocus = () => field.focus({preventScroll: true});
 
 const secure = make("button", {title: "What no program can press: it takes the client's service"}, "Ctrl+Alt+Del");
-secure.onclick = () => media.say("CtrlAltDel");
+secure.onclick = () => mayChange() && media.say("CtrlAltDel");
 const full = make("button", {title: "All keys are then the customer's, also those of the browser. Hold Esc to leave."}, "Full screen");
 full.onclick = async () => {
     await body.requestFullscreen();

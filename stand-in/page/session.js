@@ -3,7 +3,7 @@ import {nameOf, openSession, spaced, stageOf} from "./customers.js";
 import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
 import {addPanel, complain, make} from "./panels.js";
-import {act, current, me, onCustomer, sessions, watch} from "./sessions.js";
+import {act, current, mayChange, me, onCustomer, sessions, watch} from "./sessions.js";
 import {shortcut} from "./shortcuts.js";
 
 const {body, actions, show: showPanel} = addPanel("session", "session-panel", "Session");
@@ -42,6 +42,7 @@ async function handOver() {
 }
 
 async function openPage() {
+    if (!mayChange()) return;
     const address = await ask("Which page shall open at the customer's?", "Open", {placeholder: "example.org/help"});
     if (address) act("website", /^\w+:/.test(address) ? address : `https://${address}`);
 }

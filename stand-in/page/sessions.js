@@ -47,6 +47,16 @@ export async function act(command, ...words) {
     }
 }
 
+// Whether the computer lets itself be changed. It obeys nobody whose customer has said no or has paused, mostly without
+// a word: then the page says why nothing happens.
+export function mayChange() {
+    const {answer, isPaused} = current();
+    const reason = answer === "denied" ? "The customer does not allow remote control." :
+        isPaused ? "The customer has paused sharing the screen." : "";
+    if (reason) complain(new Error(`${reason} Until that changes, this can't be done.`));
+    return !reason;
+}
+
 // What somebody has begun to write is for the customer whom the page showed then, and waits there.
 export function keepApart(...fields) {
     const drafts = new Map();

@@ -66,6 +66,11 @@ TEST_CASE("A technician helps a customer from the page") {
 
     customer::play("pause");
     shows("has paused sharing the screen");
+    // What the computer refuses is said, and not lost.
+    browser.type("#clipboard textarea", "lpstat");
+    browser.click("#clipboard button", "Put it");
+    shows("this can\\'t be done");
+    CHECK(browser.waitFor("document.querySelector('#clipboard textarea').value") == "\"lpstat\"");
     customer::play("resume");
     browser.click("button", "Hold");
     shows("On hold");
