@@ -49,7 +49,9 @@ private:
 };
 
 struct Figures {
-    double corePercent;
+    // Of processor time for each picture that is seen.
+    double milliseconds;
+    double pictures;
     double kilobytes;
     double delay;
 };
@@ -59,22 +61,41 @@ double corePercent() {
     return watchActivity(8s, {"Xvfb", "x11vnc", "websockify"}).total().corePercent;
 }
 
-// Median of the milliseconds from a change on the screen to the first picture in the browser that has it.
-double measureDelay(const Browser& browser, Signal& signal, const std::string& picture) {
+// Looks at each picture that the browser paints, at what scrolls and at the signal above it.
+void watchPictures(const Browser& browser, const std::string& picture) {
     browser.waitFor(R"((() => {
-        const sample = new OffscreenCanvas(1, 1).getContext('2d', {willReadFrequently: true});
-        let last;
+        const picture = document.querySelector(')" +
+                    picture + R"('), area = {x: 960, y: 540, width: 16, height: 128};
+        const canvas = new OffscreenCanvas(area.width, area.height).getContext('2d', {willReadFrequently: true});
+        const readPixels = async () => {
+            if (picture.localName !== 'video') {
+                canvas.drawImage(picture, -area.x, -area.y);
+                return canvas.getImageData(0, 0, area.width, area.height).data;
+            }
+            // To draw a video on a canvas takes far longer than to show it.
+            const frame = new VideoFrame(picture), pixels = new Uint8Array(frame.allocationSize({rect: area}));
+            await frame.copyTo(pixels, {rect: area});
+            frame.close();
+            return pixels;
+        };
+        let isWhite, text = [];
         window.changes = [];
-        (function look() {
-            sample.drawImage(document.querySelector(')" +
-                    picture + R"('), 960, 540, 1, 1, 0, 0, 1, 1);
-            const isWhite = sample.getImageData(0, 0, 1, 1).data[0] > 127;
-            if (isWhite !== last) changes.push(Date.now());
-            last = isWhite;
+        window.pictures = 0;
+        (async function look() {
             requestAnimationFrame(look);
+            const now = Date.now(), pixels = await readPixels();
+            if (isWhite !== (isWhite = pixels[0] > 127)) changes.push(now);
+            const before = text;
+            text = pixels.slice(pixels.length / 2);
+            if (text.some((value, i) => value !== before[i])) ++pictures;
         })();
         return true;
     })())");
+}
+
+// Median of the milliseconds from a change on the screen to the first picture in the browser that has it.
+double measureDelay(const Browser& browser, Signal& signal) {
+    browser.waitFor("(changes.length = 1, true)");
     std::vector<double> times;
     for (int i = 1; i <= 30; ++i) {
         const auto now = std::chrono::system_clock::now().time_since_epoch();
@@ -87,30 +108,34 @@ double measureDelay(const Browser& browser, Signal& signal, const std::string& p
     return times[times.size() / 2];
 }
 
-// `received` is JavaScript for the bytes that have come so far.
+// `received` is JavaScript for the bytes that have come so far, and `unseen` what the screen takes anyway.
 Figures measure(const Browser& browser, Signal& signal, const std::string& picture,
-                const std::string& received) {
+                const std::string& received, double unseen) {
     browser.waitFor("document.querySelector('" + picture + "')." +
                     (picture.find("video") != std::string::npos ? "videoWidth" : "width") + " === 1920");
+    watchPictures(browser, picture);
     // Both look first how much the line takes.
     std::this_thread::sleep_for(5s);
-    const auto bytes = [&] { return std::stod(browser.waitFor(received)); };
+    const auto count = [&](const std::string& what) { return std::stod(browser.waitFor(what)); };
     const auto start = std::chrono::steady_clock::now();
-    const double before = bytes(), processor = corePercent(), after = bytes();
+    const double bytesBefore = count(received), picturesBefore = count("pictures");
+    const double processor = corePercent() - unseen;
+    const double bytes = count(received) - bytesBefore, pictures = count("pictures") - picturesBefore;
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    return {processor, (after - before) / 1000 / time.count(), measureDelay(browser, signal, picture)};
+    return {processor * 10 * time.count() / pictures, pictures / time.count(), bytes / 1000 / time.count(),
+            measureDelay(browser, signal)};
 }
 
-Figures measureClient(const ScreenPage& page, Signal& signal) {
+Figures measureClient(const ScreenPage& page, Signal& signal, double unseen) {
     page.browser().waitFor(R"((import('/page/screen.js').then(({media}) => setInterval(async () => {
         for (const part of (await media.connection.getStats()).values()) {
             if (part.type === 'transport') window.received = part.bytesReceived;
         }
     }, 50)), true))");
-    return measure(page.browser(), signal, "#screen video", "window.received");
+    return measure(page.browser(), signal, "#screen video", "window.received", unseen);
 }
 
-Figures measureVnc(const Browser& browser, Signal& signal) {
+Figures measureVnc(const Browser& browser, Signal& signal, double unseen) {
     const ServerProcess server(
         "setpriv --pdeathsig TERM x11vnc -norc -quiet -localhost -nopw -forever -rfbport PORT");
     const ServerProcess website(
@@ -125,7 +150,7 @@ Figures measureVnc(const Browser& browser, Signal& signal) {
         return socket;
     }})))");
     browser.click("#noVNC_connect_button");
-    const auto figures = measure(browser, signal, "#noVNC_container canvas", "window.received");
+    const auto figures = measure(browser, signal, "#noVNC_container canvas", "window.received", unseen);
     browser.open("about:blank");
     return figures;
 }
@@ -143,9 +168,12 @@ void movingScreen(benchmark::State& state) {
         std::this_thread::sleep_for(3s);
         const double unseen = corePercent();
         const ScreenPage page(session.backend);
-        const auto client = measureClient(page, signal), vnc = measureVnc(page.browser(), signal);
-        state.counters["core_percent"] = client.corePercent - unseen;
-        state.counters["vnc_core_percent"] = vnc.corePercent - unseen;
+        const auto client = measureClient(page, signal, unseen),
+                   vnc = measureVnc(page.browser(), signal, unseen);
+        state.counters["ms_of_processor"] = client.milliseconds;
+        state.counters["vnc_ms_of_processor"] = vnc.milliseconds;
+        state.counters["pictures_per_second"] = client.pictures;
+        state.counters["vnc_pictures_per_second"] = vnc.pictures;
         state.counters["kilobytes"] = client.kilobytes;
         state.counters["vnc_kilobytes"] = vnc.kilobytes;
         state.counters["delay_ms"] = client.delay;
