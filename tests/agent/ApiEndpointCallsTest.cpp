@@ -18,7 +18,7 @@ struct Questions {
     }
 
     std::string address(const std::string& path = {}) const {
-        return "https://localhost:" + std::to_string(server.port()) + path;
+        return "https://127.0.0.1:" + std::to_string(server.port()) + path;
     }
     template <typename Result>
     auto into(std::optional<std::pair<bool, Result>>& answer) {
