@@ -54,6 +54,8 @@ TEST_CASE("Whoever sends a message without an end loses the link") {
     socket->open(service.address());
     CHECK(socket.next() == Events{"connected"});
     socket->sendBinaryMessage(Bytes((64 << 20) + 1));
+    // So much takes its time, and a busy computer more.
+    service.runUntil([&] { return !socket.events.empty(); }, std::chrono::minutes(3));
     CHECK(socket.next() == Events{"disconnected"});
 }
 
