@@ -10,6 +10,12 @@
 
 namespace {
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool isSanitized = true;
+#else
+constexpr bool isSanitized = false;
+#endif
+
 std::string read(const std::filesystem::path& path) {
     // Of a process that ends meanwhile, it may be nothing.
     std::ostringstream content;
@@ -67,6 +73,8 @@ std::vector<std::filesystem::path> SecretSearch::filesWith(const std::filesystem
 }
 
 std::string SecretSearch::inMemoryOf(unsigned process) const {
+    // The sanitizer keeps what has been given back, and has terabytes of its own beside it.
+    if (isSanitized) return {};
     const auto folder = "/proc/" + std::to_string(process);
     std::ifstream memory(folder + "/mem", std::ios::binary), regions(folder + "/maps");
     std::string found;
