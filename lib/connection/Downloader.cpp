@@ -88,9 +88,7 @@ void Downloader::start(const Request& request) {
         save(request, received, answer.responseHeader("Content-Disposition"));
     });
     query.enableRedirects();
-    query.setDownloadProgressHandler([&query](const FileTransferProgressInfo& progress) {
-        if (std::max(progress.transferredBytes, progress.totalBytes) > mostBytes) query.abort();
-    });
+    query.limitDownload(mostBytes);
     query.setErrorHandler([this, request](IHttpQuery::Error error) { onError(request, error); });
     query.downloadFile(received.string());
 }

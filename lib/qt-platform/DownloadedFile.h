@@ -19,6 +19,7 @@ public:
     bool open();
     bool write(const QByteArray& bytes);
     bool takePlace();
+    qint64 size() const { return _file.size(); }
     QString errorString() const { return _file.errorString(); }
 
 private:

@@ -20,8 +20,8 @@ Q_LOGGING_CATEGORY(category, "HttpQuery")
 
 // Of a download, so that a slow disk slows the server down instead of filling the memory.
 constexpr qint64 mostUnreadBytes = 1 << 20;
-// Of any other answer, which is kept there whole. The longest that a server has to give are some thousand times
-// shorter.
+// Of any other answer, which is kept there whole. The longest that a server has to give are some thousand
+// times shorter.
 constexpr std::size_t mostAnswerBytes = 16 << 20;
 // A download that brings nothing for so long will not bring any more.
 constexpr int longestPauseMs = 60'000;
@@ -351,11 +351,15 @@ void HttpQuery::follow(QNetworkReply* reply) {
 
 void HttpQuery::onReadyRead() {
     const auto bytes = _reply->readAll();
+    const auto announced = _reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
     if (!_download) {
         _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
         if (_responseBody.size() <= mostAnswerBytes) return;
         qCCritical(category, "the answer is too long");
         _responseBody = {};
+        stop();
+    } else if (std::max<std::int64_t>(_download->size() + bytes.size(), announced) > _mostDownloadBytes) {
+        qCCritical(category, "the file is longer than allowed");
         stop();
     } else if (!_download->write(bytes)) {
         qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <future>
+#include <limits>
 #include <memory>
 
 #include <QNetworkReply>
@@ -42,6 +43,7 @@ public:
     void setBody(const std::string& body) override;
     void setContentType(const std::string& contentType) override;
     void enableRedirects() override;
+    void limitDownload(std::int64_t mostBytes) override { _mostDownloadBytes = mostBytes; }
 
     const std::vector<std::uint8_t>& responseBody() const override { return _responseBody; }
     const std::string& responseText() const override;
@@ -88,6 +90,7 @@ private:
     QNetworkRequest _request;
     Operation _operation = Operation::Get;
     QByteArray _body;
+    std::int64_t _mostDownloadBytes = std::numeric_limits<std::int64_t>::max();
     QList<QSslError::SslError> _ignoredSslErrors;
     Handler<common::FileTransferProgressInfo> _uploadProgressHandler;
     Handler<common::FileTransferProgressInfo> _downloadProgressHandler;

@@ -74,6 +74,8 @@ public:
     virtual void setContentType(const std::string& contentType) = 0;
     // Without it a redirection is the answer. Never from HTTPS to HTTP.
     virtual void enableRedirects() = 0;
+    // A download that turns out longer ends with OperationCanceledError. Without it there is no limit.
+    virtual void limitDownload(std::int64_t mostBytes) = 0;
 
     virtual const std::vector<std::uint8_t>& responseBody() const = 0;
     virtual const std::string& responseText() const = 0;

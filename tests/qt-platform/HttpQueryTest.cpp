@@ -249,6 +249,18 @@ TEST_CASE("A download takes its place when it is whole") {
         CHECK(received == static_cast<std::int64_t>(content.size()));
         CHECK(total == received);
     }
+    SECTION("as long as allowed") {
+        query->limitDownload(static_cast<std::int64_t>(content.size()));
+        query->downloadFile(target.string());
+        CHECK(query.wait() == std::nullopt);
+        CHECK((read(target) == content));
+    }
+    SECTION("longer than allowed") {
+        query->limitDownload(static_cast<std::int64_t>(content.size()) - 1);
+        query->downloadFile(target.string());
+        CHECK(query.wait() == Error::OperationCanceledError);
+        CHECK(read(target) == "old");
+    }
     SECTION("the server has none") {
         query->setUrl(service.address("/missing"));
         query->downloadFile(target.string());

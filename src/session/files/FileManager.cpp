@@ -1,6 +1,5 @@
 #include "session/files/FileManager.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "common/AllowedHosts.h"
@@ -111,12 +110,8 @@ void FileManager::downloadFile(const std::string& guid, const std::filesystem::p
     const auto info = getFileInfo(guid);
     _logger.debug("Downloading file: %s", common::util::urlEncode(info.name).c_str());
     query->setOperation(IHttpQuery::Operation::Get);
-    query->setDownloadProgressHandler(
-        [query, mostBytes = info.size + sizeTolerance,
-         onProgress = std::move(onProgress)](const common::FileTransferProgressInfo& progress) {
-            if (std::max(progress.transferredBytes, progress.totalBytes) > mostBytes) query->abort();
-            onProgress(progress);
-        });
+    query->limitDownload(info.size + sizeTolerance);
+    query->setDownloadProgressHandler(std::move(onProgress));
     query->downloadFile(target.string());
 }
 
