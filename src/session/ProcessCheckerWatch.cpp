@@ -14,15 +14,23 @@ namespace {
 
 // A main thread that does not turn for so long hangs.
 constexpr auto patience = std::chrono::seconds(2);
+// An agent has a watch for each session, and one process checker for years: what is over must not wait for
+// it.
+constexpr DWORD lookPeriodMs = 10'000;
 
 } // namespace
 
-// The thread sleeps for as long as the process checker lives, and may outlive the object.
+// The thread outlives the object for a moment.
 struct ProcessCheckerWatch::Shared {
     std::mutex mutex;
     // Null when the watch is over.
     common::ITaskQueue* queue;
     bool isHeard = false;
+
+    bool isOver() {
+        const std::lock_guard lock(mutex);
+        return !queue;
+    }
 };
 
 ProcessCheckerWatch::ProcessCheckerWatch(DWORD processId, common::ITaskQueue& queue,
@@ -33,7 +41,9 @@ ProcessCheckerWatch::ProcessCheckerWatch(DWORD processId, common::ITaskQueue& qu
     std::thread([processId, onEnd = std::move(onEnd), shared = _shared] {
         {
             const common::ScopedHandle process(OpenProcess(SYNCHRONIZE, FALSE, processId));
-            if (process.isValid()) WaitForSingleObject(process.get(), INFINITE);
+            while (process.isValid() && WaitForSingleObject(process.get(), lookPeriodMs) == WAIT_TIMEOUT) {
+                if (shared->isOver()) return;
+            }
         }
         {
             const std::lock_guard lock(shared->mutex);
