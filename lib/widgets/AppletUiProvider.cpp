@@ -175,8 +175,7 @@ void AppletUiProvider::withdraw(Dialog* dialog) {
 
 void AppletUiProvider::tellQuestions() {
     if (_onQuestions) _onQuestions(!_questions.empty());
-    if (!_questions.empty()) return;
-    for (const auto& page : std::exchange(_waitingPages, {})) showPage(page);
+    if (_questions.empty()) showWaitingPages();
 }
 
 // The system would start a local program just as gladly as a browser.
@@ -186,16 +185,17 @@ void AppletUiProvider::openUrl(const std::string& url) {
         qCWarning(category, "Only web addresses are opened.");
         return;
     }
-    if (_questions.empty()) {
-        showPage(address);
-    } else {
+    later("openUrl", [this, address] {
         _waitingPages.push_back(address);
-    }
+        if (_questions.empty()) showWaitingPages();
+    });
 }
 
-void AppletUiProvider::showPage(const QUrl& address) {
-    ShellExecuteW(nullptr, L"open", address.toString(QUrl::FullyEncoded).toStdWString().c_str(), nullptr,
-                  nullptr, SW_SHOWNORMAL);
+void AppletUiProvider::showWaitingPages() {
+    for (const auto& page : std::exchange(_waitingPages, {})) {
+        ShellExecuteW(nullptr, L"open", page.toString(QUrl::FullyEncoded).toStdWString().c_str(), nullptr,
+                      nullptr, SW_SHOWNORMAL);
+    }
 }
 
 void AppletUiProvider::sharedScreenChanged(const DisplayChanged& change) {

@@ -55,7 +55,7 @@ private:
     void open(Dialog* dialog, bool bringsChatForward);
     void withdraw(Dialog* dialog);
     void tellQuestions();
-    void showPage(const QUrl& address);
+    void showWaitingPages();
     void updateSharing(const interprocess::ipcmessages::DisplayChanged& change);
     void showSharing();
 

@@ -2,8 +2,20 @@
 
 #include <QTimer>
 
+#include "platform/system/Journal.h"
+#include "support/TestMachine.h"
 #include "widgets/WindowsFixture.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
+
+namespace {
+
+void close(const char* kind) {
+    for (auto* const each : QApplication::topLevelWidgets()) {
+        if (each->inherits(kind)) each->close();
+    }
+}
+
+} // namespace
 
 TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the customer sees") {
     std::string heard;
@@ -12,11 +24,6 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     const auto happens = [&] {
         settle();
         return std::exchange(heard, {});
-    };
-    const auto close = [](const char* kind) {
-        for (auto* const each : QApplication::topLevelWidgets()) {
-            if (each->inherits(kind)) each->close();
-        }
     };
     const auto answer = [&](const std::string& name) {
         return [&, name](bool isYes) { heard += name + (isYes ? " yes, " : " no, "); };
@@ -50,4 +57,23 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "end no, none, ");
     windows.withdrawQuestions();
     CHECK(happens() == "none, ");
+}
+
+TEST_CASE_METHOD(WindowsFixture, "no page comes before a question, also not one that follows it at once") {
+    const TestMachine machine;
+    AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});
+    const auto pages = [] {
+        settle();
+        std::string opened;
+        for (const auto& entry : platform::journalEntries()) opened += entry.text.back();
+        return opened;
+    };
+    windows.openUrl("https://service.test/1");
+    CHECK(pages() == "1");
+    windows.showFileBrowserPermissionDialog([](bool) {});
+    windows.openUrl("https://service.test/2");
+    CHECK(pages() == "1");
+    windows.openUrl("https://service.test/3");
+    close("FileBrowserPermissionDialog");
+    CHECK(pages() == "123");
 }
