@@ -47,8 +47,9 @@ void ProcessCheckerApplication::expect(SharingState word, const char* key) {
     // Nothing takes back the end.
     if (_word >= word) return;
     _questionsLeft = mostQuestions;
-    if (std::exchange(_word, word) != SharingState::Open) return;
-    repeat([this](int) { return watchWord(); }, questionPeriod);
+    _word = word;
+    if (std::exchange(_isWordWatched, true)) return;
+    repeat([this](int) { return _isWordWatched = watchWord(); }, questionPeriod);
 }
 
 bool ProcessCheckerApplication::watchWord() {

@@ -154,6 +154,7 @@ private:
     // The same for the next main process: what is set for it.
     std::set<std::string> _wordKeys;
     int _questionsLeft = 0;
+    bool _isWordWatched = false;
     // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.
     int _quitWait = 0;
     int _update = 0;

@@ -154,6 +154,22 @@ TEST_CASE("A main process that hangs is ended by force") {
     }
 }
 
+TEST_CASE("A main process has its time to obey, however often the customer pauses and goes on") {
+    const Installation client;
+    const std::string pause = R"(say {"message":{"state":5,"$":"ScreenShare"}})";
+    const std::string goOn = R"(say {"message":{"state":6,"$":"ScreenShare"}})";
+    std::string script = pause;
+    for (int i = 0; i < 5; ++i) script += '\n' + goOn + '\n' + pause;
+    // It never says that it obeys.
+    replace(client, mainProcess, "");
+    replace(client, userInterface, script);
+    client.start(processChecker, attended);
+    const auto main = client.waitForProcess(mainProcess);
+    REQUIRE(client.waitForLog(userInterface, "Order: say"));
+    CHECK_FALSE(client.waitForExit(main, std::chrono::seconds(1)));
+    client.waitForProcess(mainProcess, main);
+}
+
 TEST_CASE("A main process that ends for good may do so while the screen gets locked") {
     const Installation client;
     replace(client, mainProcess,
