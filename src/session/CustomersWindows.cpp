@@ -20,6 +20,7 @@ constexpr std::int64_t probationMs = 5000;
 CustomersWindows::CustomersWindows(const ISessionParams& params, common::ITaskQueue& queue, Owner owner)
     : _params(params), _queue(queue), _owner(std::move(owner)) {
     if (!_params.hasCustomer()) return;
+    _owner.onQuestions(true);
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
@@ -34,22 +35,32 @@ CustomersWindows::CustomersWindows(const ISessionParams& params, common::ITaskQu
 
 void CustomersWindows::setLinked(bool areLinked) {
     const int link = ++_link;
-    if (!areLinked) _wereLost = !_logonScreen.isUserAway();
-    _areLinked = areLinked && !_wereLost;
+    _areLinked = areLinked;
+    if (!areLinked) {
+        _wereLost = !_logonScreen.isUserAway();
+        _mayAsk = true;
+    }
     look();
     if (!areLinked || !_wereLost) return;
     _queue.push(
         [this, link](bool&, std::uint32_t) {
             if (link != _link) return;
             _wereLost = false;
-            _areLinked = true;
             look();
         },
         probationMs);
 }
 
+void CustomersWindows::setQuestions(bool areOpen) {
+    _mayAsk = areOpen;
+    look();
+}
+
 void CustomersWindows::look() {
-    const bool areThere = _areLinked || !_params.hasCustomer() || _logonScreen.isUserAway();
+    if (!_params.hasCustomer()) return;
+    const bool isUserAway = _logonScreen.isUserAway();
+    _owner.onQuestions(_mayAsk && (_areLinked || !isUserAway));
+    const bool areThere = (_areLinked && !_wereLost) || isUserAway;
     if (std::exchange(_areThere, areThere) == areThere) return;
     _owner.onChange(areThere);
     const int absence = ++_absence;

@@ -112,7 +112,7 @@ public:
     enum class Question {
         Files,
         UnattendedAccess,
-        // Whatever the customer's windows show, see QuestionWatch.
+        // Whatever the customer's windows show, see CustomersWindows.
         OnScreen,
     };
     enum class AutologonEvent { CredentialsInjected, StationLocked, UserLoggedOff };

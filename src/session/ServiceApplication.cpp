@@ -54,7 +54,12 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _customersWindows(_sessionParams, *_taskQueue,
                         {[this](bool areThere) { _rcController.setCustomerThere(areThere); },
-                         [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }}),
+                         [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); },
+                         [this](bool areOpen) {
+                             constexpr auto question = ISessionController::Question::OnScreen;
+                             areOpen ? _session.pauseRemoteControl(question)
+                                     : _session.resumeRemoteControl(question);
+                         }}),
       _uiController(*_ipcController, _session),
       _diagnostics(_session, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
@@ -67,7 +72,6 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _crashCollector(params),
       _processCheckerWatch(static_cast<DWORD>(params.getInt("ParentProcessId", 0)), *_taskQueue,
                            [this] { onProcessCheckerLost(); }) {
-    if (_sessionParams.hasCustomer()) _questionWatch.emplace(*_ipcController, _session, scheduler);
     _processManager->start({});
     reportStart();
     setProxyHandlers();
@@ -138,7 +142,7 @@ void ServiceApplication::addMessages() {
         if (_uiController.takes(answer)) _session.fileBrowserPermissionResponse(answer.decline);
     });
     _messages.on<QuestionsOnScreen>(ui, [this](const QuestionsOnScreen& questions) {
-        if (_questionWatch) _questionWatch->setOpen(questions.areOpen);
+        _customersWindows.setQuestions(questions.areOpen);
     });
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
         if (answer.forcePaste) _session.forcePaste();

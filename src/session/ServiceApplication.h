@@ -2,7 +2,6 @@
 
 #include <future>
 #include <memory>
-#include <optional>
 
 #include "application/Application.h"
 #include "common/logging/Logger.h"
@@ -18,7 +17,6 @@
 #include "session/Elevation.h"
 #include "session/LoginController.h"
 #include "session/ProcessCheckerWatch.h"
-#include "session/QuestionWatch.h"
 #include "session/RcController.h"
 #include "session/RebootController.h"
 #include "session/SessionController.h"
@@ -123,8 +121,6 @@ private:
     // The last one, for a user interface that comes later.
     interprocess::ipcmessages::DisplayChanged _displayChange;
     UiController _uiController;
-    // Where there is nobody to be asked, the technician answers all.
-    std::optional<QuestionWatch> _questionWatch;
     Diagnostics _diagnostics;
     Elevation _elevation;
     std::future<bool> _ctrlAltDel;
