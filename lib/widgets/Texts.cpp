@@ -66,6 +66,8 @@ QString nameOf(const std::string& name) {
 }
 
 QString fileNameOf(const QString& path) {
+    // No file system has longer ones, and to measure one of megabytes would hold up the windows.
+    constexpr int longest = 255;
     const int folder = std::max(path.lastIndexOf('/'), path.lastIndexOf('\\'));
     const QString forbidden = "<>:\"|?*";
     QString name;
@@ -74,7 +76,7 @@ QString fileNameOf(const QString& path) {
         if (category == QChar::Other_Control || category == QChar::Other_Format) continue;
         name += forbidden.contains(character) ? QChar('_') : toBlank(character);
     }
-    return name.simplified();
+    return name.simplified().right(longest);
 }
 
 QString describeFile(const QString& name, qint64 size) {

@@ -16,7 +16,8 @@ QString nameOf(const std::string& name);
 
 // What somebody else calls a file, as a name that is safe to show and to suggest: without folders and without
 // characters that can't be seen or turn the writing around, which make an ".exe" look like a ".pdf". So do
-// many blanks in front of it, which become one. Those that Windows allows in no name become "_".
+// many blanks in front of it, which become one. Those that Windows allows in no name become "_". Of a name
+// that is too long for any file, the end.
 QString fileNameOf(const QString& path);
 
 // "'report.pdf' (2 KB)", for a name from fileNameOf. The name's ending is always the last thing in the

@@ -32,6 +32,7 @@ TEST_CASE("a file is called by what can be trusted of its name") {
     // In quotes, a dialog would take only a part of it for the name.
     CHECK(fileNameOf("The \"new\" plan: ready?.txt") == "The _new_ plan_ ready_.txt");
     CHECK(fileNameOf("דוח.pdf") == "דוח.pdf");
+    CHECK(fileNameOf(QString(1'000'000, 'x') + ".exe") == QString(251, 'x') + ".exe");
 }
 
 TEST_CASE("a person's name stays a name in our sentences") {
