@@ -234,7 +234,11 @@ void RCApplication::onScreenShare(ScreenShareState state) {
     const bool wasStreaming = _isStreaming;
     applyPermission();
     // The customer hears of each change, and of a pause always.
-    if (wasStreaming != _isStreaming) reportDisplay(state, _isStreaming);
+    if (wasStreaming != _isStreaming) {
+        reportDisplay(state, _isStreaming);
+    } else if (_permission.isOnPause()) {
+        reportSharing();
+    }
 }
 
 void RCApplication::onPermissionAnswer() {

@@ -129,6 +129,20 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     CHECK(reader.reads("push button: Pause Sharing"));
     page.reload();
     CHECK(reader.reads("push button: Resume Sharing"));
+    // Also one that comes back while the technician shows a screen of their own, which ends then.
+    const auto technicianShares = [&](const std::string& what) {
+        backend.tell(
+            "happen 1 SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload "
+            R"({"event":{"initiator":{"party":"Technician"}},"event_type":")" +
+            what + "\"}");
+    };
+    technicianShares("Started");
+    page.reload();
+    // Which comes when the page is connected.
+    page.browser().waitFor("document.querySelector('#screen select').options.length");
+    CHECK(reader.reads("push button: Pause Sharing"));
+    technicianShares("Ended");
+    CHECK(reader.reads("push button: Resume Sharing"));
     pause();
     CHECK(isFramed(client, true, true));
 }
