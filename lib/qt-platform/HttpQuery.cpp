@@ -65,7 +65,8 @@ IHttpQuery::Error toError(QNetworkReply::NetworkError error) {
     return static_cast<Error>(firstRenumbered + std::distance(std::begin(renumberedErrors), found));
 }
 
-// Nobody was there, or could be reached. Qt has no name of its own for a network that can't be.
+// Nobody was there, or could be reached, or let us through. Qt has no name of its own for a network that
+// can't be reached.
 bool isOfTheWay(IHttpQuery::Error error) {
     using Error = IHttpQuery::Error;
     constexpr Error errors[] = {Error::ConnectionRefusedError,
@@ -75,6 +76,7 @@ bool isOfTheWay(IHttpQuery::Error error) {
                                 Error::ProxyConnectionClosedError,
                                 Error::ProxyNotFoundError,
                                 Error::ProxyTimeoutError,
+                                Error::ProxyAuthenticationRequiredError,
                                 Error::TemporaryNetworkFailureError,
                                 Error::NetworkSessionFailedError,
                                 Error::UnknownNetworkError};

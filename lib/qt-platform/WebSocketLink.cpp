@@ -33,13 +33,17 @@ IWebSocket::Error toError(QAbstractSocket::SocketError error) {
     return isKnown ? static_cast<IWebSocket::Error>(error) : IWebSocket::Error::UnknownSocketError;
 }
 
-// Nobody was there, or could be reached.
+// Nobody was there, or could be reached, or let us through.
 bool isOfTheWay(QAbstractSocket::SocketError error) {
-    constexpr QAbstractSocket::SocketError errors[] = {
-        QAbstractSocket::ConnectionRefusedError,      QAbstractSocket::HostNotFoundError,
-        QAbstractSocket::SocketTimeoutError,          QAbstractSocket::NetworkError,
-        QAbstractSocket::ProxyConnectionRefusedError, QAbstractSocket::ProxyConnectionClosedError,
-        QAbstractSocket::ProxyConnectionTimeoutError, QAbstractSocket::ProxyNotFoundError};
+    constexpr QAbstractSocket::SocketError errors[] = {QAbstractSocket::ConnectionRefusedError,
+                                                       QAbstractSocket::HostNotFoundError,
+                                                       QAbstractSocket::SocketTimeoutError,
+                                                       QAbstractSocket::NetworkError,
+                                                       QAbstractSocket::ProxyConnectionRefusedError,
+                                                       QAbstractSocket::ProxyConnectionClosedError,
+                                                       QAbstractSocket::ProxyConnectionTimeoutError,
+                                                       QAbstractSocket::ProxyNotFoundError,
+                                                       QAbstractSocket::ProxyAuthenticationRequiredError};
     return std::find(std::begin(errors), std::end(errors), error) != std::end(errors);
 }
 

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QLoggingCategory>
 #include <QScreen>
+#include <QTimer>
 
 #include "qt-platform/Posting.h"
 #include "shellapi.h"
@@ -165,8 +166,23 @@ void AppletUiProvider::withdrawQuestions() {
     });
 }
 
-// Without an answer.
+void AppletUiProvider::withdrawProxyQuestion() {
+    later("withdrawProxyQuestion", [this] {
+        if (_questions.count(_proxyDialog) == 0) return;
+        withdraw(_proxyDialog);
+        tellQuestions();
+    });
+}
+
+// Without an answer; but nobody who is typing one is interrupted.
 void AppletUiProvider::withdraw(Dialog* dialog) {
+    if (dialog == _proxyDialog && _proxyDialog->isBeingFilled()) {
+        QTimer::singleShot(1000, dialog, [this, dialog] {
+            withdraw(dialog);
+            tellQuestions();
+        });
+        return;
+    }
     _questions.erase(dialog);
     dialog->blockSignals(true);
     dialog->Dialog::done(QDialog::Rejected);

@@ -35,6 +35,7 @@ public:
     void showEndSessionConfirmationDialog(std::function<void(bool)> onResult) override;
     void setQuestionsHandler(std::function<void(bool areOpen)> handler) override;
     void withdrawQuestions() override;
+    void withdrawProxyQuestion() override;
     void openUrl(const std::string& url) override;
     void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) override;
     void showScreenSharingPaused() override;

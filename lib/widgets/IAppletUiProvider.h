@@ -37,6 +37,8 @@ public:
     // Closes those that somebody has asked who is not there any more: nobody would hear the answer. What the
     // customer has begun stays. The handler hears what is left.
     virtual void withdrawQuestions() = 0;
+    // Nobody needs the proxy's password any more.
+    virtual void withdrawProxyQuestion() = 0;
 
     // In the customer's own browser, once no question is open: the page would stand in front of it.
     virtual void openUrl(const std::string& url) = 0;

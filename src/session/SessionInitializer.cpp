@@ -1,5 +1,6 @@
 #include "session/SessionInitializer.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "common/AllowedHosts.h"
@@ -26,8 +27,9 @@ constexpr std::int64_t longestPatienceMs = 60'000;
 // Of one request. A new one may get through where the first is stuck.
 constexpr std::int64_t longestSilenceMs = 20'000;
 constexpr std::int64_t pauseMs = 3000;
-// While the customer looks for a proxy's password, the proxy may go out of the way.
-constexpr std::int64_t pauseForPasswordMs = 60'000;
+// While the customer looks for a proxy's password, the proxy may go out of the way: soon, or never.
+constexpr std::int64_t firstPauseForPasswordMs = 5000;
+constexpr std::int64_t longestPauseForPasswordMs = 60'000;
 
 // The servers have answered, and would say the same again, or go on without an end.
 bool isRefusal(IHttpQuery::Error error) {
@@ -68,7 +70,7 @@ SessionInitializer::SessionInitializer(IQtNetworkPlugin& platform,
       _queue(std::move(queue)),
       _onNoAnswer(std::move(onNoAnswer)) {
     _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {
-        if (!_askingProxy.empty() && response.from == questionOrigin) onPassword(response);
+        if (response.from == questionOrigin) onPassword(response);
     });
     _ipcController.addObserver(this);
 }
@@ -146,8 +148,12 @@ void SessionInitializer::onError(IHttpQuery::Error error) {
     const auto proxy = _platform.getProxyAuthenticator();
     const auto address = proxy->host() + ":" + std::to_string(proxy->port());
     const bool isAsked = _askingProxy.empty() || error == IHttpQuery::Error::ProxyAuthenticationRequiredError;
-    if (isAsked && std::exchange(_askingProxy, address) != address) askForPassword();
-    tryAgainAfter(pauseForPasswordMs);
+    if (isAsked && std::exchange(_askingProxy, address) != address) {
+        _pauseForPasswordMs = firstPauseForPasswordMs;
+        askForPassword();
+    }
+    tryAgainAfter(_pauseForPasswordMs);
+    _pauseForPasswordMs = std::min(2 * _pauseForPasswordMs, longestPauseForPasswordMs);
 }
 
 void SessionInitializer::onReply(const std::string& reply) {
@@ -193,8 +199,6 @@ void SessionInitializer::onIpcClientConnected(const std::string& name) {
 
 void SessionInitializer::onPassword(const ProxyPasswordResponse& response) {
     const auto proxy = _platform.getProxyAuthenticator();
-    _askingProxy.clear();
-    _isPasswordDeclined = response.cancelled;
     if (response.cancelled) {
         // Perhaps the question has outlived its reason.
         proxy->requestCancelled();
@@ -202,6 +206,9 @@ void SessionInitializer::onPassword(const ProxyPasswordResponse& response) {
         proxy->setCredentials(response.username, response.password);
         _connectivity.SetProxyCredentials(text::toUtf8(response.username), text::toUtf8(response.password));
     }
+    // The way may have become free meanwhile.
+    if (std::exchange(_askingProxy, {}).empty()) return;
+    _isPasswordDeclined = response.cancelled;
     const auto request = _request;
     if (!requestSessionParameters(request.websiteUrl, request.pin, request.completion)) fail();
 }

@@ -86,6 +86,7 @@ private:
     int _patience = 0;
     // Whose password the customer is being asked for; empty when there is no question.
     std::string _askingProxy;
+    std::int64_t _pauseForPasswordMs = 0;
     bool _isPasswordDeclined = false;
 };
 

@@ -21,7 +21,8 @@ constexpr auto longestSilence = std::chrono::seconds(20);
 constexpr std::int64_t inputFailPeriodMs = 2000;
 // A link that does not tell of its end must not keep the session.
 constexpr std::int64_t longestStopMs = 5000;
-constexpr std::int32_t secondsForProxyPassword = 60;
+// Later tries follow as after any lost link.
+constexpr std::int32_t secondsForProxyPassword = 5;
 
 } // namespace
 

@@ -38,6 +38,7 @@ public:
         _windows.setQuestionsHandler(std::move(handler));
     }
     void withdrawQuestions() override { _windows.withdrawQuestions(); }
+    void withdrawProxyQuestion() override { _windows.withdrawProxyQuestion(); }
     void openUrl(const std::string& url) override { _windows.openUrl(url); }
     void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) override {
         _windows.sharedScreenChanged(change);

@@ -151,11 +151,14 @@ void UiController::handleFileTransferItem(const FileTransferItem& item) {
 }
 
 void UiController::handleAttendedConnectionState(const AttendedConnectionState& state) {
+    using State = AttendedConnectionState::State;
+    // There is a way without a proxy's password.
+    if (state.connectionState == State::Connected) _provider.withdrawProxyQuestion();
     if (std::exchange(_connectionState, state.connectionState) == state.connectionState) return;
     _logger.debug("Attended connection state changed...");
     auto& window = *_provider.getChatWindow();
-    if (state.connectionState == AttendedConnectionState::State::Connected) window.connected();
-    if (state.connectionState == AttendedConnectionState::State::Reconnecting) window.reconnecting();
+    if (state.connectionState == State::Connected) window.connected();
+    if (state.connectionState == State::Reconnecting) window.reconnecting();
 }
 
 } // namespace solvane::ui

@@ -53,6 +53,11 @@ void PlayedCustomer::addMessages() {
     _messages.on<AttendedConnectionState>(service, [this](const AttendedConnectionState& state) {
         const bool isLost = state.connectionState == AttendedConnectionState::State::Reconnecting;
         see(isLost ? "connection lost" : "connection there");
+        const bool isProxyAsking = _question && std::holds_alternative<ProxyPasswordResponse>(_question->yes);
+        if (isLost || !isProxyAsking) return;
+        // The way is free without it.
+        _question.reset();
+        tellService(QuestionsOnScreen{false});
     });
     _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
         // What the technician types for the client's processes is not for the customer.

@@ -318,7 +318,7 @@ TEST_CASE("A session finds another way while nobody gives a proxy's password") {
         test.link->calls.clear();
         test.link->delegate()->onProxyAuthenticationRequired(proxy);
         test.settle();
-        CHECK(test.link->calls == std::vector<std::string>{"start after 60 s"});
+        CHECK(test.link->calls == std::vector<std::string>{"start after 5 s"});
         // The question is still open, and whatever else fails is no new one.
         test.disconnect();
     }

@@ -135,17 +135,19 @@ TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way
     Admission admission(platform);
     REQUIRE(admission.request("https://service.test:" + std::to_string(server.port())));
     // A try may only find out that a former way has gone.
-    const auto tryUntil = [&](const auto& isMet, std::int64_t pause) {
+    const auto tryUntil = [&](const auto& isMet, std::int64_t pause, int growth) {
         for (int failures = 0; failures < 4; ++failures) {
             const auto before = log.count("No answer");
             platform.runUntil([&] { return isMet() || log.count("No answer") > before; });
             if (isMet()) return true;
             admission.scheduler.queue->advance(pause);
+            pause *= growth;
         }
         return false;
     };
+    const auto hasAnswer = [&] { return admission.status != -1; };
     const auto& questions = admission.links.toUi;
-    REQUIRE(tryUntil([&] { return !questions.empty(); }, 3000));
+    REQUIRE(tryUntil([&] { return !questions.empty(); }, 3000, 1));
     const auto question = std::get<interprocess::ipcmessages::ProxyPasswordRequest>(questions.front());
 
     setUserProxy("127.0.0.1:" + std::to_string(home.port()));
@@ -153,9 +155,9 @@ TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way
     if (isClosed) {
         admission.hear(interprocess::ipcmessages::ProxyPasswordResponse{question.from, {}, {}, true});
     } else {
-        admission.scheduler.queue->advance(60'000);
+        admission.scheduler.queue->advance(5000);
     }
-    REQUIRE(tryUntil([&] { return admission.status != -1; }, isClosed ? 3000 : 60'000));
+    REQUIRE((isClosed ? tryUntil(hasAnswer, 3000, 1) : tryUntil(hasAnswer, 10'000, 2)));
     CHECK(admission.status == 201);
     CHECK(questions.size() == 1);
 }

@@ -1,5 +1,6 @@
 #include "widgets/AppletUiProvider.h"
 
+#include <QLineEdit>
 #include <QTimer>
 
 #include "platform/system/Journal.h"
@@ -76,4 +77,38 @@ TEST_CASE_METHOD(WindowsFixture, "no page comes before a question, also not one 
     windows.openUrl("https://service.test/3");
     close("FileBrowserPermissionDialog");
     CHECK(pages() == "123");
+}
+
+TEST_CASE_METHOD(WindowsFixture,
+                 "a proxy's question goes when the way is free, but not while somebody types") {
+    bool areOpen = false, isAnswered = false;
+    AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});
+    windows.setQuestionsHandler([&](bool are) { areOpen = are; });
+    const auto ask = [&] {
+        windows.showProxyCredentialsDialog({}, {}, "proxy", [&](auto...) { isAnswered = true; });
+        settle();
+        REQUIRE(areOpen);
+    };
+    ask();
+    windows.withdrawProxyQuestion();
+    settle();
+    CHECK_FALSE(areOpen);
+
+    ask();
+    QLineEdit* entry = nullptr;
+    for (auto* const each : QApplication::topLevelWidgets()) {
+        if (each->isVisible() && each->inherits("ProxyCredentialsDialog"))
+            entry = each->findChild<QLineEdit*>("passwordLineEdit");
+    }
+    REQUIRE(entry);
+    QTest::keyClicks(entry, "ge");
+    // Neither because of the link, nor of another service.
+    windows.withdrawProxyQuestion();
+    windows.withdrawQuestions();
+    QTest::qWait(1200);
+    CHECK(areOpen);
+    CHECK(entry->text() == "ge");
+    entry->clear();
+    CHECK(QTest::qWaitFor([&] { return !areOpen; }));
+    CHECK_FALSE(isAnswered);
 }

@@ -8,6 +8,9 @@
 
 namespace {
 
+// Long enough to look up a password.
+constexpr int longestRestMs = 10'000;
+
 Q_LOGGING_CATEGORY(category, "ProxyDialog")
 
 } // namespace
@@ -19,10 +22,17 @@ ProxyCredentialsDialog::ProxyCredentialsDialog(ResultHandler onResult, QWidget* 
       _user(addEntry(tr("QMSG_UIUSER"), "userLineEdit")),
       _password(addPassword(tr("QMSG_UIPASS"))) {
     addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
+    for (const auto* const entry : {_user, _password})
+        connect(entry, &QLineEdit::textEdited, this, [this] { _rest.start(); });
 }
 
 void ProxyCredentialsDialog::setProxyInfo(const QString& proxy) {
     _title->setText(fill(tr("QMSG_PROXY_TITLE"), {'(' + proxy + ')'}));
+}
+
+bool ProxyCredentialsDialog::isBeingFilled() const {
+    const bool isEmpty = _user->text().isEmpty() && _password->text().isEmpty();
+    return isVisible() && !isEmpty && _rest.elapsed() < longestRestMs;
 }
 
 void ProxyCredentialsDialog::confirm() {

@@ -3,6 +3,8 @@
 #include <functional>
 #include <string>
 
+#include <QElapsedTimer>
+
 #include "widgets/dialogs/EntryDialog.h"
 #include "widgets/dialogs/HurryGuard.h"
 
@@ -20,6 +22,10 @@ public:
     // Which proxy asks: its host and port.
     void setProxyInfo(const QString& proxy);
 
+    // Somebody has begun to answer, and has not turned away from it. Without the dialog, the rest of a
+    // password would go to whatever is behind it.
+    bool isBeingFilled() const;
+
     void done(int result) override;
 
 protected:
@@ -34,4 +40,5 @@ private:
     QLabel* const _title;
     QLineEdit* const _user;
     QLineEdit* const _password;
+    QElapsedTimer _rest;
 };
