@@ -23,6 +23,12 @@ function tell(kind, title, textOf) {
         // A client that has come back starts anew.
         rows.get(title).textContent = status ? textOf(status, session) : "";
     });
+    // What became of the last time is no answer to this one.
+    rows.get(title).previousSibling.addEventListener("click", ({target}) => {
+        if (!target.closest("button")) return;
+        delete current().statuses[kind];
+        rows.get(title).textContent = "";
+    });
 }
 
 // -- Administrator rights

@@ -19,6 +19,8 @@ actions.append(quality, monitors, delay, size);
 let session;
 let state = "";
 let isSeen = false;
+// Why the picture has stopped, until the computer tells what monitors it shows.
+let failure = "";
 
 // A computer that is away asks for a new offer when it comes back.
 const signal = text => session?.isHere && act("signal", text);
@@ -37,6 +39,14 @@ export const media = new MediaConnection(video, signal, {
 onCustomer("MediaSessionMessage", (from, {value}) => {
     if (from.number === session?.number) media.receive(value.message);
 });
+const captureFailure = 2;
+onCustomer("ComponentFailure", (from, {type, message}) => {
+    if (from.number !== session?.number || type !== captureFailure) return;
+    failure = message;
+    explain();
+    // It may be late news: then there are monitors, and the computer tells them again.
+    if (monitors.value) media.say("SelectMonitor", {monitorId: Number(monitors.value)});
+});
 
 watch(now => {
     const isMine = now && ["picked up", "on hold"].includes(now.stage) && now.technician === me.name;
@@ -44,6 +54,7 @@ watch(now => {
     const before = session?.number;
     session = isMine ? now : undefined;
     if (session?.number !== before) {
+        failure = "";
         media.close();
         monitors.hidden = true;
         judge(0);
@@ -64,6 +75,7 @@ function explain() {
         login === "SignedOut" ? "Nobody is signed in." :
         state === "taken" ? "Another window shows this screen." :
         state === "lost" ? "The connection to the screen is lost. It is being built up again." :
+        failure ? failure :
         !isSeen ? session.statuses.ComponentFailure?.message ?? "The screen is on its way …" : "";
     if (reason.textContent !== text) {
         reason.replaceChildren(text);
@@ -85,6 +97,8 @@ video.onresize = video.onplaying = () => {
 // -- What is shown, and how
 
 function list({monitors: known, selectedMonitorId, primaryMonitorId}) {
+    failure = "";
+    explain();
     monitors.replaceChildren(...known.map(({id, name, rect}) => {
         const isAll = name === "All monitor";
         const title = isAll ? "All monitors" :

@@ -68,6 +68,16 @@ TEST_CASE("On the page the technician asks for rights, and the customer is asked
     const Browser browser(1500, 1000);
     browser.open(session.backend.pageUrl());
     browser.click("[role=tab]", "Actions");
+    // The answer to one question does not stand beside the next.
+    const std::string isRefused =
+        "document.querySelector('#computer').innerText.includes('It was not installed.')";
+    browser.click("#computer button", "Install it");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    customer::play("decline");
+    browser.waitFor(isRefused);
+    browser.click("#computer button", "Install it");
+    browser.waitFor('!' + isRefused);
+
     browser.click("#computer button", "Ask for them");
     browser.waitFor("document.querySelector('#computer').innerText.includes('The customer is being asked.')");
     if (const auto* picture = std::getenv("PICTURE")) browser.takePicture(picture);

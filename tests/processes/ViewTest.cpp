@@ -270,7 +270,8 @@ TEST_CASE("Monitors that are away for some seconds restart nothing, and bring th
     const auto process = session.client.waitForProcess(service);
     for (const auto news : {green, yellow}) {
         runOnHost("xrandr --output screen --off 2> /dev/null || true");
-        std::this_thread::sleep_for(std::chrono::seconds(5));
+        page.isTold("Fatal error while changing display");
+        std::this_thread::sleep_for(std::chrono::seconds(3));
         runOnHost("xrandr --output screen --mode 800x600");
         const auto start = std::chrono::steady_clock::now();
         // The page keeps the last picture.
