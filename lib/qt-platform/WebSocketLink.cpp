@@ -155,6 +155,9 @@ void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
     _proxyAuthenticator->credentialsAccepted();
+    // There is a way without: a question that is still open has outlived its reason, and the next is a new
+    // one.
+    _proxyAuthenticator->requestCancelled();
     report("websocket-connected", {{"url", shownUrl(_socket->requestUrl())}});
     qCDebug(category, "Connected with the following (raw) headers:");
     for (const auto& name : _socket->request().rawHeaderList())

@@ -25,9 +25,7 @@ UserInterfaceController::UserInterfaceController(common::ISafeStore& safeStore,
     _messages.on<StoreAutologonCredentials>(
         _uiKind, [this](const StoreAutologonCredentials& credentials) { store(credentials); });
     _messages.on<RevokeAutologonCredentials>(_uiKind, [this](const auto&) { revoke(); });
-    // Nobody is to be asked again.
-    _messages.on<ProxyPasswordResponse>(
-        _uiKind, [this](const auto&) { _latest.erase(IpcMessage(ProxyPasswordRequest{}).index()); });
+    _messages.on<ProxyPasswordResponse>(_uiKind, [this](const auto&) { forgetProxyQuestion(); });
     _ipcController.addObserver(this);
 }
 
@@ -42,7 +40,13 @@ bool UserInterfaceController::send(const IpcMessage& message) {
 }
 
 bool UserInterfaceController::sendSync(const IpcMessage& message) {
+    const auto* const link = std::get_if<ConnectionStateChanged>(&message);
+    if (link && link->state == ConnectionStateChanged::State::Online) forgetProxyQuestion();
     return _ipcController.sendSync(_uiKind, persistence::json_serialize(message));
+}
+
+void UserInterfaceController::forgetProxyQuestion() {
+    _latest.erase(IpcMessage(ProxyPasswordRequest{}).index());
 }
 
 void UserInterfaceController::onIpcClientConnected(const std::string& name) {

@@ -27,6 +27,8 @@ public:
 private:
     void store(const interprocess::ipcmessages::StoreAutologonCredentials& credentials);
     void revoke();
+    // Nobody is to be asked again.
+    void forgetProxyQuestion();
 
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;

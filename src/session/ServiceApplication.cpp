@@ -273,12 +273,6 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
     _ipcController->send(to, json);
 }
 
-// The windows withdraw a proxy's question that is still open. The next one is asked anew.
-void ServiceApplication::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
-                                                      const std::string&) {
-    _platform.getProxyAuthenticator()->requestCancelled();
-}
-
 // The goodbye may take its time. Nothing is shown meanwhile.
 void ServiceApplication::onSessionControllerStopping(const StopReason&) {
     endRemoteControl();

@@ -87,8 +87,6 @@ private:
     void tellAgent(const StopReason& reason, bool isRestarting);
 
     // ISessionControllerClient
-    void onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
-                                      const std::string&) override;
     void onSessionControllerRemoteControlRequested() override { createRemoteControlApplication(); }
     void onSessionControllerStopping(const StopReason& reason) override;
     void onSessionControllerDone(const StopReason& reason) override;

@@ -69,9 +69,7 @@ TEST_CASE("A proxy whose password nobody knows holds the link no longer than it 
     const StandIn servers;
     servers.tell("admit any");
     const auto way = startSquid("basic");
-    const ServerProcess home("tinyproxy -d -c FOLDER/configuration",
-                             "Port PORT\nListen 127.0.0.1\nUpstream http anna:geheim@127.0.0.1:" +
-                                 std::to_string(way.port()) + '\n');
+    const auto home = startOpenProxy(way.port());
     ServerProcess office = startSquid("basic");
     setUserProxy("127.0.0.1:" + std::to_string(office.port()));
     // Only proxies know this name.

@@ -229,6 +229,33 @@ TEST_CASE("A client follows its user's settings from network to network") {
     CHECK(attempt(client, service) == "HostNotFoundError");
 }
 
+TEST_CASE("Who is asked for a password and sets another way instead is asked again on coming back") {
+    const Machine machine;
+    const auto next = startSquid("basic");
+    const auto asking = startTinyproxy(next.port());
+    ServerProcess open = startOpenProxy(next.port());
+    const Events question = {"proxy " + nameOf(asking) + " asks", "disconnected"};
+    setUserProxy(nameOf(asking));
+    Client client(nullptr);
+    NotingSocket socket(client);
+    socket->open(client.address());
+    CHECK(socket.next(2) == question);
+
+    // The one that asks is still there.
+    setUserProxy(nameOf(open));
+    socket->open(client.address());
+    CHECK(socket.next() == Events{"connected through " + nameOf(open)});
+    socket->close();
+    CHECK(socket.next() == Events{"disconnected"});
+
+    open.stop();
+    setUserProxy(nameOf(asking));
+    socket->open(client.address());
+    CHECK(socket.next(2) == Events{"ProxyConnectionRefusedError", "disconnected"});
+    socket->open(client.address());
+    CHECK(socket.next(2) == question);
+}
+
 TEST_CASE("Another proxy is another question, also while the first one's is open") {
     const Machine machine;
     std::unique_ptr<ServerProcess> proxy(new ServerProcess(startTinyproxy(1)));

@@ -125,9 +125,7 @@ TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way
     trustAuthority();
     const auto server = startNginx(answering(admission));
     const auto way = startSquid("basic");
-    const ServerProcess home("tinyproxy -d -c FOLDER/configuration",
-                             "Port PORT\nListen 127.0.0.1\nUpstream http anna:geheim@127.0.0.1:" +
-                                 std::to_string(way.port()) + '\n');
+    const auto home = startOpenProxy(way.port());
     auto office = startSquid("basic");
     setUserProxy("127.0.0.1:" + std::to_string(office.port()));
     RunningPlatform platform;

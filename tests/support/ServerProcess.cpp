@@ -61,10 +61,7 @@ std::uint16_t portOf(int socket) {
 } // namespace
 
 ServerProcess::ServerProcess(const std::string& command, const std::string& configuration)
-    : _command(command),
-      _folder(makeFolder()),
-      _reservation(reservePort()),
-      _port(portOf(_reservation)) {
+    : _command(command), _folder(makeFolder()), _reservation(reservePort()), _port(portOf(_reservation)) {
     std::ofstream(_folder / "configuration") << fill(configuration);
     start();
 }
@@ -191,4 +188,10 @@ ServerProcess startTinyproxy(std::uint16_t nextProxy) {
         "tinyproxy -d -c FOLDER/configuration",
         "Port PORT\nListen 127.0.0.1\nBasicAuth anna geheim\nUpstream http anna:geheim@127.0.0.1:" +
             std::to_string(nextProxy) + "\nUpstream none \"away.test\"\n");
+}
+
+ServerProcess startOpenProxy(std::uint16_t nextProxy) {
+    return ServerProcess("tinyproxy -d -c FOLDER/configuration",
+                         "Port PORT\nListen 127.0.0.1\nUpstream http anna:geheim@127.0.0.1:" +
+                             std::to_string(nextProxy) + '\n');
 }

@@ -52,3 +52,5 @@ ServerProcess startTlsServer(const std::string& certificate);
 ServerProcess startSquid(const std::string& scheme);
 // This one hands everything to another proxy but what is for away.test, which it can't find.
 ServerProcess startTinyproxy(std::uint16_t nextProxy);
+// And this one does the same for everybody.
+ServerProcess startOpenProxy(std::uint16_t nextProxy);

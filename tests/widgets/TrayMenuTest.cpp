@@ -106,6 +106,27 @@ TEST_CASE_METHOD(TrayFixture, "the customer's own application has sessions to jo
     tray.setDelegate(nullptr);
 }
 
+TEST_CASE_METHOD(TrayFixture, "the tray's question for a proxy's password goes when the agent is online") {
+    UnattendedUiProvider tray({"acme", UnattendedEnvironment::Prod, false});
+    bool isAnswered = false;
+    const auto isOpen = [] {
+        settle();
+        const auto windows = QApplication::topLevelWidgets();
+        return std::any_of(windows.begin(), windows.end(), [](const auto* window) {
+            return window->isVisible() && window->inherits("ProxyCredentialsDialog");
+        });
+    };
+    for (int i = 0; i < 2; ++i) {
+        tray.showProxyCredentialsDialog("proxy:3128", [&](auto...) { isAnswered = true; });
+        tray.setConnectionState(State::Offline);
+        CHECK(isOpen());
+        tray.setConnectionState(State::Online);
+        CHECK_FALSE(isOpen());
+    }
+    // An answer would have the agent stop.
+    CHECK_FALSE(isAnswered);
+}
+
 TEST_CASE_METHOD(WindowsFixture, "a support key can be typed and pasted wherever one clicks") {
     std::string heard;
     JoinASessionDialog dialog([&](const std::string& key) { heard = key; });

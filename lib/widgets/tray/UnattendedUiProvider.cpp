@@ -147,6 +147,7 @@ void UnattendedUiProvider::refresh() {
 void UnattendedUiProvider::setConnectionState(ConnectionState state) {
     _connectionState = state;
     refresh();
+    if (state == ConnectionState::Online) later("withdrawProxyQuestion", [this] { withdrawProxyQuestion(); });
 }
 
 void UnattendedUiProvider::credentialsStored() {
@@ -185,6 +186,13 @@ void UnattendedUiProvider::showProxyCredentialsDialog(const std::string& descrip
         _proxyDialog->setProxyInfo(description);
         _proxyDialog->show();
     });
+}
+
+// Without an answer: there is a way that needs no password.
+void UnattendedUiProvider::withdrawProxyQuestion() {
+    if (!_proxyDialog || _proxyDialog->isBeingFilled()) return;
+    _proxyDialog->Dialog::done(QDialog::Rejected);
+    _proxyDialog.reset();
 }
 
 void UnattendedUiProvider::showAbout() {

@@ -34,6 +34,7 @@ public:
 private:
     void setupTray();
     void showIcon();
+    void withdrawProxyQuestion();
     // Gives the menu what is known.
     void refresh();
     void onActivated(QSystemTrayIcon::ActivationReason reason);
