@@ -161,8 +161,9 @@ SessionController::State SessionController::onForcePaste() {
     return _machine.state();
 }
 
+// At once: a technician's click that waits already would meet the button that ends the pause.
 void SessionController::customerScreenShareStateChanged(ScreenShare change) {
-    post(Event::CustomerScreenShareStateChanged, change);
+    _machine.raiseEvent(Event::CustomerScreenShareStateChanged, change);
 }
 
 SessionController::State SessionController::onScreenShare(ScreenShare change) {

@@ -89,6 +89,23 @@ TEST_CASE("The technician's input rests whenever there are windows with a questi
     }
 }
 
+TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it the button that ends it") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    bool isPaused = false;
+    const RcController controller(*test.session, test.scheduler, [&](const IpcMessage& message) {
+        if (const auto* const share = std::get_if<ScreenShare>(&message))
+            isPaused = share->state == ScreenShareState::CustomerPaused;
+    });
+    const UiController windows(test.links, *test.session);
+    test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                      helper::ApplicationType::AttendedUi,
+                      persistence::json_serialize(ScreenShare{ScreenShareState::CustomerPaused}));
+    // In the next task there may be a click.
+    CHECK(isPaused);
+}
+
 TEST_CASE("A text is pasted at once or never: later, other windows are in front") {
     TestSession test;
     const UiController windows(test.links, *test.session);
