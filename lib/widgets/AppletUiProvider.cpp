@@ -51,6 +51,12 @@ void nameWindow(QWidget& window, const QString& title) {
     window.setAccessibleName(title.isEmpty() ? QGuiApplication::applicationDisplayName() : title);
 }
 
+// Once the keyboard is elsewhere. A window that goes with it has Qt look for the next one, and not find that
+// which the window manager has chosen: keys would be lost.
+void deleteWithoutFocus(Dialog* dialog) {
+    QTimer::singleShot(1000, dialog, &QObject::deleteLater);
+}
+
 } // namespace
 
 AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
@@ -113,9 +119,9 @@ void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
     QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog] {
         _questions.erase(dialog);
         tellQuestions();
+        deleteWithoutFocus(dialog);
     });
     tellQuestions();
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->openOver(_mainWindow.get());
     if (bringsChatForward && _mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
@@ -186,7 +192,7 @@ void AppletUiProvider::withdraw(Dialog* dialog) {
     _questions.erase(dialog);
     dialog->blockSignals(true);
     dialog->Dialog::done(QDialog::Rejected);
-    dialog->deleteLater();
+    deleteWithoutFocus(dialog);
 }
 
 void AppletUiProvider::tellQuestions() {

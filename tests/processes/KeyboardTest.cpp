@@ -129,7 +129,8 @@ TEST_CASE("whoever is typing in a window of the client goes on there") {
 
     // A question over the choice of a file.
     press("shift+Tab space");
-    REQUIRE(windows.showsWindows(2));
+    REQUIRE(Installation::waitFor(
+        [] { return outputOf("xdotool getactivewindow getwindowname 2> /dev/null").find("Open") == 0; }));
     windows.ask(FileBrowserPermissionRequest{});
     windows.read();
     press("Escape");

@@ -52,7 +52,8 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "");
     // Nobody at the computer: the technician needs mouse and keys again.
     for (auto* const each : QApplication::topLevelWidgets()) {
-        if (each->inherits("EndSessionConfirmationDialog")) each->findChild<QTimer*>()->start(1);
+        if (each->isVisible() && each->inherits("EndSessionConfirmationDialog"))
+            each->findChild<QTimer*>()->start(1);
     }
     QTest::qWait(20);
     CHECK(happens() == "end no, none, ");

@@ -1,6 +1,7 @@
 #include "widgets/dialogs/Dialog.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QGridLayout>
 #include <QGuiApplication>
@@ -76,9 +77,12 @@ void Dialog::replace(Dialog& other) {
 
 // Window managers would give the keyboard to the chat, where the rest of a password would be sent.
 void Dialog::done(int result) {
-    if (isActiveWindow() && _interrupted) SetForegroundWindow(_interrupted);
-    _interrupted = nullptr;
+    const auto interrupted = std::exchange(_interrupted, nullptr);
+    const bool givesBack = isActiveWindow() && interrupted;
+    if (givesBack) SetForegroundWindow(interrupted);
     QDialog::done(result);
+    // One that hears of both at once may think that the keyboard has gone with this window.
+    if (givesBack) SetForegroundWindow(interrupted);
 }
 
 void Dialog::showEvent(QShowEvent* event) {
