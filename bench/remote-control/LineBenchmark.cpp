@@ -66,16 +66,13 @@ public:
     Technician(const ScreenSession& session, TextPage& text) : _page(session.backend), _text(text) {
         const auto& browser = _page.browser();
         browser.waitFor("document.querySelector('#screen video').videoWidth === 1920");
-        _line.lead(browser);
-        browser.waitFor(
-            "(import('/page/screen.js').then(({media}) => (window.media = media, media.offer())), true)");
-        _line.join(browser);
-        browser.waitFor("media.connection.connectionState === 'connected'");
+        connect();
         browser.waitFor(R"((() => {
-            const canvas = new OffscreenCanvas(640, 360).getContext('2d', {willReadFrequently: true});
+            // From the top to the bottom, since it may not come at once.
+            const canvas = new OffscreenCanvas(240, 1000).getContext('2d', {willReadFrequently: true});
             window.sample = () => {
-                canvas.drawImage(document.querySelector('#screen video'), 100, 100, 640, 360, 0, 0, 640, 360);
-                return canvas.getImageData(0, 0, 640, 360).data.filter((value, i) => i % 4 === 1);
+                canvas.drawImage(document.querySelector('#screen video'), 100, 40, 240, 1000, 0, 0, 240, 1000);
+                return canvas.getImageData(0, 0, 240, 1000).data.filter((value, i) => i % 4 === 1);
             };
             window.difference = (one, other) => one.reduce((sum, value, i) => sum + Math.abs(value - other[i]), 0);
             // When the text can be recognised, and when it is sharp.
@@ -97,6 +94,16 @@ public:
         browser.waitFor("(window.text = sample(), true)");
         _text.show(false);
         std::this_thread::sleep_for(6s);
+    }
+
+    // Anew, over the line as it is now.
+    void connect() {
+        const auto& browser = _page.browser();
+        _line.lead(browser);
+        browser.waitFor(
+            "(import('/page/screen.js').then(({media}) => (window.media = media, media.offer())), true)");
+        _line.join(browser);
+        browser.waitFor("media.connection.connectionState === 'connected'");
     }
 
     struct Times {
@@ -153,6 +160,11 @@ void newPage(benchmark::State& state) {
     TextPage text;
     Technician technician(session, text);
     technician.line().setRate(static_cast<int>(state.range(0)));
+    if (state.range(0) != 0) {
+        // The line was no better before.
+        technician.connect();
+        std::this_thread::sleep_for(10s);
+    }
     for (auto _ : state) {
         std::vector<double> recognised, sharp;
         // One that was there before is not new to the codec of a thin line.

@@ -4,23 +4,30 @@
 #include <aom/aomcx.h>
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "api/video/encoded_image.h"
 #include "api/video/i420_buffer.h"
 #include "modules/video_coding/include/video_codec_interface.h"
 #include "modules/video_coding/include/video_error_codes.h"
+#include "platform/media/program/Strips.h"
+#include "rtc_base/time_utils.h"
 
 namespace {
 
 constexpr int ticksPerSecond = 90'000;
+// Of 0 to 63. Text looks the same with both, and weighs half as much with the second.
+constexpr unsigned sharp = 10, sharpEnough = 50;
+// The library's name for a part of the picture each time.
+constexpr int sharpenInTurns = 3;
 
 // What a codec for films does, and pictures that come live have no time for.
 constexpr std::pair<int, int> options[] = {
     {AOME_SET_CPUUSED, 10},
     {AV1E_SET_TUNE_CONTENT, AOM_CONTENT_SCREEN},
     {AV1E_SET_ENABLE_PALETTE, 1},
-    {AV1E_SET_AQ_MODE, 3},
+    {AV1E_SET_AQ_MODE, sharpenInTurns},
     {AV1E_SET_ROW_MT, 1},
     {AV1E_SET_TILE_COLUMNS, 2},
     {AV1E_SET_ENABLE_ORDER_HINT, 0},
@@ -36,6 +43,7 @@ constexpr std::pair<int, int> options[] = {
 
 class Av1Encoder final : public webrtc::VideoEncoder {
 public:
+    explicit Av1Encoder(std::function<void()> wantsNext) : _wantsNext(std::move(wantsNext)) {}
     ~Av1Encoder() override { Release(); }
 
     int InitEncode(const webrtc::VideoCodec* codec, const Settings& settings) override {
@@ -53,10 +61,12 @@ public:
         about.rc_target_bitrate = std::max(codec->startBitrate, 1U);
         about.rc_dropframe_thresh = 0;
         about.rc_max_quantizer = std::min(codec->qpMax, 63U);
-        about.rc_min_quantizer = std::min(10U, about.rc_max_quantizer);
+        about.rc_min_quantizer = std::min(sharp, about.rc_max_quantizer);
         if (aom_codec_enc_init(&_encoder, aom_codec_av1_cx(), &about, 0) != AOM_CODEC_OK)
             return WEBRTC_VIDEO_CODEC_ERROR;
         _isOpen = true;
+        _strips = {};
+        _lastTime = std::numeric_limits<std::int64_t>::max();
         _settings = about;
         _framesPerSecond = std::max(codec->maxFramerate, 1U);
         for (const auto& [option, value] : options) aom_codec_control(&_encoder, option, value);
@@ -81,7 +91,10 @@ public:
     int32_t Encode(const webrtc::VideoFrame& frame,
                    const std::vector<webrtc::VideoFrameType>* types) override {
         if (!_isOpen || !_callback) return WEBRTC_VIDEO_CODEC_UNINITIALIZED;
-        const auto picture = frame.video_frame_buffer()->ToI420();
+        const bool isWhole = isWholeNeeded(types);
+        const auto picture =
+            _strips.next(frame.video_frame_buffer()->ToI420(), _settings.rc_target_bitrate, isWhole);
+        setSharpening(!_strips.isMoreLeft());
         aom_image_t image{};
         aom_img_wrap(&image, AOM_IMG_FMT_I420, _settings.g_w, _settings.g_h, 1, nullptr);
         const std::pair<const std::uint8_t*, int> planes[] = {{picture->DataY(), picture->StrideY()},
@@ -92,8 +105,6 @@ public:
             image.stride[i] = planes[i].second;
         }
 
-        const bool isWhole = types && std::find(types->begin(), types->end(),
-                                                webrtc::VideoFrameType::kVideoFrameKey) != types->end();
         const auto duration = static_cast<unsigned long>(ticksPerSecond / _framesPerSecond);
         // The rate control wants a steady clock, which the pictures of a screen do not have.
         _time += static_cast<aom_codec_pts_t>(duration);
@@ -102,8 +113,11 @@ public:
             return WEBRTC_VIDEO_CODEC_ERROR;
         aom_codec_iter_t position = nullptr;
         while (const auto* const packet = aom_codec_get_cx_data(&_encoder, &position)) {
-            if (packet->kind == AOM_CODEC_CX_FRAME_PKT && packet->data.frame.sz > 0) send(frame, *packet);
+            if (packet->kind != AOM_CODEC_CX_FRAME_PKT || packet->data.frame.sz == 0) continue;
+            _strips.learn(packet->data.frame.sz);
+            send(frame, *packet);
         }
+        if (_strips.isMoreLeft() || rtc::TimeMillis() < _doubtEnd) _wantsNext();
         return WEBRTC_VIDEO_CODEC_OK;
     }
 
@@ -116,6 +130,29 @@ public:
     }
 
 private:
+    // A browser that has got nothing new for 3 s asks for a whole picture, in case that it has missed
+    // something. Mostly it has not, and a typed letter would take the time of a page. If it has, it asks
+    // again within 3 s while pictures come.
+    bool isWholeNeeded(const std::vector<webrtc::VideoFrameType>* types) {
+        constexpr std::int64_t shortestRest = 2500, longestDoubt = 3500;
+        const auto now = rtc::TimeMillis();
+        const bool isAfterRest = now - std::exchange(_lastTime, now) > shortestRest;
+        if (!types ||
+            std::find(types->begin(), types->end(), webrtc::VideoFrameType::kVideoFrameKey) == types->end())
+            return false;
+        _doubtEnd = isAfterRest ? now + longestDoubt : 0;
+        return !isAfterRest;
+    }
+
+    // What is seen already is sharpened when everything is seen.
+    void setSharpening(bool isWanted) {
+        const auto finest = std::min(isWanted ? sharp : sharpEnough, _settings.rc_max_quantizer);
+        if (_settings.rc_min_quantizer == finest) return;
+        _settings.rc_min_quantizer = finest;
+        aom_codec_enc_config_set(&_encoder, &_settings);
+        aom_codec_control(&_encoder, AV1E_SET_AQ_MODE, isWanted ? sharpenInTurns : 0);
+    }
+
     void send(const webrtc::VideoFrame& frame, const aom_codec_cx_pkt_t& packet) {
         webrtc::EncodedImage image;
         image.SetEncodedData(webrtc::EncodedImageBuffer::Create(
@@ -136,16 +173,21 @@ private:
         _callback->OnEncodedImage(image, &about);
     }
 
+    const std::function<void()> _wantsNext;
+    Strips _strips;
     aom_codec_ctx_t _encoder{};
     aom_codec_enc_cfg_t _settings{};
     webrtc::EncodedImageCallback* _callback = nullptr;
     aom_codec_pts_t _time = 0;
+    // In ms.
+    std::int64_t _lastTime = 0;
+    std::int64_t _doubtEnd = 0;
     double _framesPerSecond = 30;
     bool _isOpen = false;
 };
 
 } // namespace
 
-std::unique_ptr<webrtc::VideoEncoder> makeAv1Encoder() {
-    return std::make_unique<Av1Encoder>();
+std::unique_ptr<webrtc::VideoEncoder> makeAv1Encoder(std::function<void()> wantsNext) {
+    return std::make_unique<Av1Encoder>(std::move(wantsNext));
 }

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
+#include <memory>
+#include <mutex>
 #include <optional>
+#include <utility>
 
 #include "api/video_codecs/video_encoder.h"
 #include "api/video_codecs/video_encoder_factory_template.h"
@@ -72,16 +75,36 @@ private:
     int _quantization = -1;
 };
 
+// What was chosen with the browser, for the way back from AV1. The library makes a new selector after each
+// change.
+class UsualFormat {
+public:
+    void set(const webrtc::SdpVideoFormat& format) {
+        const std::lock_guard lock(_mutex);
+        _format = format;
+    }
+    absl::optional<webrtc::SdpVideoFormat> get() const {
+        const std::lock_guard lock(_mutex);
+        return _format;
+    }
+
+private:
+    mutable std::mutex _mutex;
+    absl::optional<webrtc::SdpVideoFormat> _format;
+};
+
 // Takes AV1 on a thin line, where what a picture weighs counts more than what it costs.
 class Selector final : public webrtc::VideoEncoderFactory::EncoderSelectorInterface {
 public:
+    explicit Selector(std::shared_ptr<UsualFormat> usual) : _usual(std::move(usual)) {}
+
     void OnCurrentEncoder(const webrtc::SdpVideoFormat& format) override {
         _isForThinLine = format.name == av1.name;
-        if (!_isForThinLine) _usual = format;
+        if (!_isForThinLine) _usual->set(format);
     }
     absl::optional<webrtc::SdpVideoFormat> OnAvailableBitrate(const webrtc::DataRate& rate) override {
         if (!_isForThinLine && rate.kbps() > 0 && rate.kbps() < thin) return av1;
-        if (_isForThinLine && rate.kbps() > wide) return _usual;
+        if (_isForThinLine && rate.kbps() > wide) return _usual->get();
         return absl::nullopt;
     }
     absl::optional<webrtc::SdpVideoFormat> OnEncoderBroken() override { return absl::nullopt; }
@@ -90,26 +113,31 @@ private:
     // In kbit/s. Far from each other, since each change costs a whole picture.
     static constexpr int thin = 1000, wide = 2500;
 
-    absl::optional<webrtc::SdpVideoFormat> _usual;
+    const std::shared_ptr<UsualFormat> _usual;
     bool _isForThinLine = false;
 };
 
 class Encoders final : public webrtc::VideoEncoderFactory {
 public:
+    explicit Encoders(std::function<void()> wantsNext) : _wantsNext(std::move(wantsNext)) {}
+
     std::vector<webrtc::SdpVideoFormat> GetSupportedFormats() const override {
         auto formats = _factory.GetSupportedFormats();
         formats.push_back(av1);
         return formats;
     }
     std::unique_ptr<webrtc::VideoEncoder> CreateVideoEncoder(const webrtc::SdpVideoFormat& format) override {
-        auto encoder = format.name == av1.name ? makeAv1Encoder() : _factory.CreateVideoEncoder(format);
+        auto encoder =
+            format.name == av1.name ? makeAv1Encoder(_wantsNext) : _factory.CreateVideoEncoder(format);
         return encoder ? std::make_unique<AdjustableEncoder>(std::move(encoder)) : nullptr;
     }
     std::unique_ptr<EncoderSelectorInterface> GetEncoderSelector() const override {
-        return std::make_unique<Selector>();
+        return std::make_unique<Selector>(_usual);
     }
 
 private:
+    const std::function<void()> _wantsNext;
+    const std::shared_ptr<UsualFormat> _usual = std::make_shared<UsualFormat>();
     webrtc::VideoEncoderFactoryTemplate<webrtc::OpenH264EncoderTemplateAdapter,
                                         webrtc::LibvpxVp8EncoderTemplateAdapter>
         _factory;
@@ -117,8 +145,8 @@ private:
 
 } // namespace
 
-std::unique_ptr<webrtc::VideoEncoderFactory> makeEncoders() {
-    return std::make_unique<Encoders>();
+std::unique_ptr<webrtc::VideoEncoderFactory> makeEncoders(std::function<void()> wantsNext) {
+    return std::make_unique<Encoders>(std::move(wantsNext));
 }
 
 void setMostQuantization(int value) {

@@ -155,7 +155,7 @@ private:
         media.audio_encoder_factory = webrtc::CreateBuiltinAudioEncoderFactory();
         media.audio_decoder_factory = webrtc::CreateBuiltinAudioDecoderFactory();
         media.audio_processing = webrtc::AudioProcessingBuilder().Create();
-        media.video_encoder_factory = makeEncoders();
+        media.video_encoder_factory = makeEncoders([this] { _screen->repeat(); });
         media.video_decoder_factory = webrtc::CreateBuiltinVideoDecoderFactory();
         media.trials = parts.trials.get();
         parts.media_engine = cricket::CreateMediaEngine(std::move(media));

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "libyuv.h"
 #include "rtc_base/time_utils.h"
@@ -84,6 +85,12 @@ void Screen::refresh() {
     _changed.notify_all();
 }
 
+void Screen::repeat() {
+    const std::lock_guard lock(_mutex);
+    _isUnfinished = true;
+    _changed.notify_all();
+}
+
 void Screen::run() {
     Picture last;
     // Of the picture that stands still.
@@ -93,13 +100,14 @@ void Screen::run() {
         const auto hasWork = [&] {
             return _isEnding || _incoming.file >= 0 || (last && (_isRefreshWanted || !_isStarted));
         };
+        if (std::exchange(_isUnfinished, false)) repeats = 0;
         bool isTimeToRepeat = false;
         if (last && (repeats <= lastSharpening || (repeats < lastLook && _isLineAway()))) {
             const auto pause =
                 repeats < quickRepeats ? _resendInterval : std::chrono::milliseconds(lookInterval);
             isTimeToRepeat = !_changed.wait_for(lock, pause, hasWork);
         } else {
-            _changed.wait(lock, hasWork);
+            _changed.wait(lock, [&] { return _isUnfinished || hasWork(); });
         }
         if (_isEnding) return;
 

@@ -29,6 +29,8 @@ public:
     void setMaxResolution(int width, int height);
     // Sends the picture again, for somebody who has not seen it yet.
     void refresh();
+    // Sends it again in its time, for an encoder that is not through with it.
+    void repeat();
 
     void RequestRefreshFrame() override { refresh(); }
     bool is_screencast() const override { return true; }
@@ -65,6 +67,7 @@ private:
     Incoming _incoming;
     bool _isStarted = false;
     bool _isRefreshWanted = false;
+    bool _isUnfinished = false;
     bool _isEnding = false;
     std::atomic<long> _mostPixels = 0;
     std::thread _thread;
