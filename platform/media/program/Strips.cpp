@@ -58,6 +58,13 @@ bool isSame(const webrtc::I420BufferInterface& one, const webrtc::I420BufferInte
                    [](auto* a, auto* b, std::size_t size) { return std::memcmp(a, b, size) == 0; });
 }
 
+// Nothing is written on it: it weighs next to nothing.
+bool isPlain(const webrtc::I420BufferInterface& picture, const Block& block) {
+    return forRows(picture, picture, block, [](auto* row, auto*, std::size_t size) {
+        return std::memcmp(row, row + 1, size - 1) == 0;
+    });
+}
+
 // Next to nothing, for the strips to be drawn on. With more in it, they weigh more.
 rtc::scoped_refptr<webrtc::I420Buffer> blur(const webrtc::I420BufferInterface& picture) {
     constexpr int scale = 64;
@@ -111,11 +118,15 @@ Strips::Picture Strips::next(const Picture& picture, unsigned rate, bool isWhole
     }
 
     const auto most = static_cast<std::size_t>(_bytes / _bytesPerBlock) + 1;
-    _isMoreLeft = rest.size() > most;
-    if (_isMoreLeft) rest.resize(most);
+    const auto end = std::find_if(rest.begin(), rest.end(), [&](const Block& block) {
+        if (!isPlain(*picture, block)) ++_blocks;
+        return _blocks > most;
+    });
+    _isMoreLeft = end != rest.end();
+    rest.erase(end, rest.end());
     // What is small does not wait: it is what the customer types, or the mouse.
     rest.insert(rest.end(), fresh.begin(), fresh.end());
-    _blocks = rest.size();
+    _blocks = std::min(_blocks, most) + fresh.size();
     for (const auto& block : rest) {
         forRows(*picture, *_shown, block, [](auto* from, auto* to, std::size_t size) {
             std::memcpy(const_cast<std::uint8_t*>(to), from, size);

@@ -23,6 +23,7 @@ private:
     Picture _last;
     // Large ones, one after the other.
     int _changes = 0;
+    // With something in them.
     std::size_t _blocks = 0;
     double _bytes = 0;
     // Of text, which is the heaviest that is usual.
