@@ -275,12 +275,15 @@ TEST_CASE(
         return true;
     })())");
 
-    // What looks like a page of small letters.
-    constexpr int width = 1920, height = 1080;
-    std::vector<std::uint32_t> page(static_cast<std::size_t>(width * height), 0xFFFFFFFF);
+    // What weighs as much as a page of small letters.
+    constexpr std::size_t width = 1920, height = 1080;
+    std::vector<std::uint32_t> page(width * height, 0xFFFFFFFF);
     std::minstd_rand random;
-    for (std::size_t i = 0; i < page.size(); ++i) {
-        if (i / width % 16 < 8 && i % width < 600 && random() % 4 == 0) page[i] = 0xFF000000;
+    for (std::size_t y = 0; y < height; y += 2) {
+        for (std::size_t x = 0; x < 1200 && y % 16 < 8; x += 2) {
+            if (random() % 4 != 0) continue;
+            for (const auto at : {y * width + x, (y + 1) * width + x}) page[at] = page[at + 1] = 0xFF000000;
+        }
     }
     // The first one shows how thin the line is.
     customer.painter.paint(page, width, height);
