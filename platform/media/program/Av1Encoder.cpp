@@ -132,7 +132,7 @@ public:
 private:
     // A browser that has got nothing new for 3 s asks for a whole picture, in case that it has missed
     // something. Mostly it has not, and a typed letter would take the time of a page. If it has, it asks
-    // again within 3 s while pictures come.
+    // again within 3 s while pictures come, so they do; also after a whole one, which may be lost too.
     bool isWholeNeeded(const std::vector<webrtc::VideoFrameType>* types) {
         constexpr std::int64_t shortestRest = 2500, longestDoubt = 3500;
         const auto now = rtc::TimeMillis();
@@ -140,7 +140,7 @@ private:
         if (!types ||
             std::find(types->begin(), types->end(), webrtc::VideoFrameType::kVideoFrameKey) == types->end())
             return false;
-        _doubtEnd = isAfterRest ? now + longestDoubt : 0;
+        _doubtEnd = now + longestDoubt;
         return !isAfterRest;
     }
 
