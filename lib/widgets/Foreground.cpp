@@ -10,8 +10,7 @@
 namespace {
 
 // A question that has just been asked may not have got it yet.
-bool isKeyboardFree() {
-    const HWND owner = GetForegroundWindow();
+bool isKeyboardFree(HWND owner) {
     if (owner && owner != GetShellWindow()) return false;
     const auto windows = QApplication::topLevelWidgets();
     return std::none_of(windows.begin(), windows.end(), [](const auto* window) {
@@ -22,14 +21,19 @@ bool isKeyboardFree() {
 } // namespace
 
 void comeForward(QWidget& window) {
-    const bool isFree = isKeyboardFree();
-    if (window.isMinimized()) {
+    const HWND owner = GetForegroundWindow();
+    const bool isFree = isKeyboardFree(owner);
+    const bool isRestored = window.isMinimized();
+    if (isRestored) {
         // Whatever is restored gets the keyboard, unlike what appears.
         window.hide();
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     }
-    window.setAttribute(Qt::WA_ShowWithoutActivating, !isFree);
+    // Always: Qt asks for it only once, when it makes the window.
+    window.setAttribute(Qt::WA_ShowWithoutActivating);
     window.show();
+    // With the new state it may have appeared before show() could say how.
+    if (isRestored && !isFree && owner) SetForegroundWindow(owner);
     window.raise();
     if (isFree) window.activateWindow();
 }

@@ -108,6 +108,20 @@ TEST_CASE("whoever is typing in another program goes on there, whatever the tech
     CHECK(service.hearsNothing<ChatMessage>(0ms));
 }
 
+TEST_CASE("a minimised chat that has had the keyboard comes back without it") {
+    Windows windows;
+    windows.start();
+    const Editor editor(Editor::Kind::Xterm, windows.client.machine().folder());
+    type("my ");
+    runOnHost("xdotool search --onlyvisible --class VeyradeskUi windowminimize %@");
+    REQUIRE(windows.showsWindows(0));
+    windows.service->say(chat("1", "Hello!"));
+    REQUIRE(windows.showsWindows(1));
+    std::this_thread::sleep_for(500ms);
+    type("secret\n");
+    CHECK(editor.text("my secret\n") == "my secret\n");
+}
+
 TEST_CASE("whoever is typing in a window of the client goes on there") {
     Windows windows;
     windows.start();
