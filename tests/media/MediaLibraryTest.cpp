@@ -7,6 +7,7 @@
 #include <atomic>
 #include <chrono>
 #include <memory>
+#include <random>
 #include <thread>
 #include <vector>
 
@@ -31,7 +32,9 @@ public:
         if (sink) paint(0xFFC83232);
     }
     void paint(std::uint32_t colour, int width = 640, int height = 480) {
-        const std::vector<std::uint32_t> pixels(static_cast<std::size_t>(width * height), colour);
+        paint(std::vector<std::uint32_t>(static_cast<std::size_t>(width * height), colour), width, height);
+    }
+    void paint(const std::vector<std::uint32_t>& pixels, int width, int height) {
         _sink.load()->push(
             IVideoFrame::CreateFromARGB(pixels.data(), pixels.size() * 4, width, height, true, 0, 0));
     }
@@ -230,6 +233,72 @@ TEST_CASE("What appears while the line is away is seen when it is back, also whe
     std::this_thread::sleep_for(std::chrono::seconds(7));
     line.setDead(false);
     CHECK(technician.waitForColour("5 5 20") == "\"640x480\"");
+}
+
+TEST_CASE(
+    "On a thin line a page comes from its top, and what a whole picture weighs is sent only if it is "
+    "needed") {
+    const TestMachine machine;
+    Customer customer;
+    const Technician technician;
+    const auto& browser = technician.browser();
+    technician.connect(customer);
+    customer.session->startLocalStream(0, true);
+    technician.waitForColour("20 5 5");
+    customer.session->setVideoBandwidthEstimate(100, 200);
+    browser.waitFor(R"((() => {
+        const canvas = new OffscreenCanvas(64, 16).getContext('2d', {willReadFrequently: true});
+        const isText = y => {
+            canvas.drawImage(video, 0, y, 64, 16, 0, 0, 64, 16);
+            const pixels = canvas.getImageData(0, 0, 64, 16).data;
+            return Math.max(...pixels) - Math.min(...pixels.filter((value, i) => i % 4 === 0)) > 200;
+        };
+        window.seen = {};
+        (function look() {
+            const isTop = isText(0), isBottom = isText(1000);
+            if (!isTop && !isBottom) seen = {};
+            if (isTop) seen.top ??= Date.now();
+            if (isBottom) seen.bottom ??= Date.now();
+            requestAnimationFrame(look);
+        })();
+        setInterval(async () => {
+            const parts = new Map(await media.connection.getStats());
+            for (const part of parts.values()) {
+                if (part.type !== 'inbound-rtp') continue;
+                window.codec = parts.get(part.codecId)?.mimeType;
+                window.wholePictures = part.keyFramesDecoded;
+            }
+        }, 100);
+        return true;
+    })())");
+
+    // What weighs as much as a page of small letters.
+    constexpr std::size_t width = 1920, height = 1080;
+    std::vector<std::uint32_t> page(width * height, 0xFFFFFFFF);
+    std::minstd_rand random;
+    for (std::size_t y = 0; y < height; y += 2) {
+        for (std::size_t x = 0; x < 1200 && y % 16 < 8; x += 2) {
+            if (random() % 4 != 0) continue;
+            for (const auto at : {y * width + x, (y + 1) * width + x}) page[at] = page[at + 1] = 0xFF000000;
+        }
+    }
+    customer.painter.paint(0xFFFFFFFF, width, height);
+    browser.waitFor("window.codec === 'video/AV1' && video.videoWidth === 1920 && seen.top === undefined");
+    customer.painter.paint(page, width, height);
+    browser.waitFor("seen.bottom !== undefined");
+    CHECK(browser.waitFor("String(seen.bottom - seen.top > 500)") == "\"true\"");
+
+    // Sharpened after some seconds, then at rest for so long that the browser asks for a whole picture.
+    const auto before = browser.waitFor("window.wholePictures");
+    std::this_thread::sleep_for(std::chrono::seconds(10));
+    for (std::size_t i = 0; i < 16; ++i) page[(height - 1) * width - 1 - i] = 0xFF000000;
+    customer.painter.paint(page, width, height);
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    CHECK(browser.waitFor("window.wholePictures") == before);
+
+    customer.session->setVideoBandwidthEstimate(5000, 20'000);
+    customer.painter.paint(0xFFFFFFFF, width, height);
+    browser.waitFor("window.codec === 'video/H264'");
 }
 
 TEST_CASE("What is no offer costs one line in the log") {

@@ -58,6 +58,9 @@ public:
         about.g_lag_in_frames = 0;
         about.kf_mode = AOM_KF_DISABLED;
         about.rc_end_usage = AOM_CBR;
+        // In ms. With more, it saves up while the screen stands still, and floods the line afterwards.
+        about.rc_buf_sz = 1000;
+        about.rc_buf_initial_sz = about.rc_buf_optimal_sz = 600;
         about.rc_target_bitrate = std::max(codec->startBitrate, 1U);
         about.rc_dropframe_thresh = 0;
         about.rc_max_quantizer = std::min(codec->qpMax, 63U);
