@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+#include "libyuv.h"
+
 namespace {
 
 constexpr int blockSize = 64;
@@ -63,6 +65,16 @@ bool isPlain(const webrtc::I420BufferInterface& picture, const Block& block) {
     return forRows(picture, picture, block, [](auto* row, auto*, std::size_t size) {
         return std::memcmp(row, row + 1, size - 1) == 0;
     });
+}
+
+void copy(const webrtc::I420BufferInterface& from, webrtc::I420Buffer& to, const Block& block) {
+    const auto [x, y, width, height] = block;
+    const auto at = [&](int stride, int scale) { return y / scale * stride + x / scale; };
+    libyuv::I420Copy(
+        from.DataY() + at(from.StrideY(), 1), from.StrideY(), from.DataU() + at(from.StrideU(), 2),
+        from.StrideU(), from.DataV() + at(from.StrideV(), 2), from.StrideV(),
+        to.MutableDataY() + at(to.StrideY(), 1), to.StrideY(), to.MutableDataU() + at(to.StrideU(), 2),
+        to.StrideU(), to.MutableDataV() + at(to.StrideV(), 2), to.StrideV(), width, height);
 }
 
 // Next to nothing, for the strips to be drawn on. With more in it, they weigh more.
@@ -127,12 +139,7 @@ Strips::Picture Strips::next(const Picture& picture, unsigned rate, bool isWhole
     // What is small does not wait: it is what the customer types, or the mouse.
     rest.insert(rest.end(), fresh.begin(), fresh.end());
     _blocks = std::min(_blocks, most) + fresh.size();
-    for (const auto& block : rest) {
-        forRows(*picture, *_shown, block, [](auto* from, auto* to, std::size_t size) {
-            std::memcpy(const_cast<std::uint8_t*>(to), from, size);
-            return true;
-        });
-    }
+    for (const auto& block : rest) copy(*picture, *_shown, block);
     return _shown;
 }
 
