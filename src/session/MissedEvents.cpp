@@ -96,19 +96,24 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     const std::vector<const SessionEventPayload*> missed(accepted.missed_events()->begin(),
                                                          accepted.missed_events()->end());
     const bool isTraced = _logger.level() <= common::ILogger::Level::Trace;
+    bool isThoughtPaused = false;
     for (const auto* event : missed) {
         if (isTraced) {
             _logger.trace("missed session event: '%s', id: '%s'", EnumNameSessionEvent(event->event_type()),
                           flatbuffers::GetCstring(event->id()));
         }
         const auto* const access = event->event_as<RemoteAccessEventPayload>();
-        if (access && access->event_type() == RemoteAccessEvent::Started)
+        if (!access) continue;
+        if (access->event_type() == RemoteAccessEvent::Started)
             _remoteAccessType = access->remote_access_type();
+        isThoughtPaused = access->event_type() == RemoteAccessEvent::Paused;
     }
     const auto end = std::find_if(missed.begin(), missed.end(), [](const auto* event) {
         return event->event_type() == SessionEvent::Ended;
     });
     if (end != missed.end()) return onSessionEvent(**end, false);
+    // The customer has gone on while the link was away. A pause is repeated by each pick-up.
+    if (isThoughtPaused && !_params.getCustomerPausedScreenSharing()) _session.sendScreenShareCommand(false);
 
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : flatbuffers::GetString(missed.back()->id()));

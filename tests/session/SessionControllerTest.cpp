@@ -247,6 +247,48 @@ TEST_CASE("A pause that was said to a former process is not taken back by what t
     CHECK(test.params.getCustomerPausedScreenSharing());
 }
 
+TEST_CASE("The service hears that the customer goes on, also when that is said while the link is away") {
+    using namespace SolvaneProtocol::Session::RemoteAccessEvents;
+    TestSession test;
+    const auto event = [](RemoteAccessEvent type) {
+        constexpr auto remoteAccess =
+            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload;
+        return Event{"2", 2, remoteAccess, [type](Builder& builder) {
+                         const auto table = CreatePaused(builder).Union();
+                         return CreateRemoteAccessEventPayload(builder, type, table).Union();
+                     }};
+    };
+    // What it is told on its return, when its last word of the screen is this one.
+    const auto toldAfter = [&](RemoteAccessEvent lastKnown) {
+        test.connect();
+        test.link->sent.clear();
+        test.receive(accepted({pickedUp("1", 1), event(lastKnown)}));
+        std::string told;
+        for (const auto& bytes : test.link->sent) {
+            const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(bytes.data());
+            const auto* word = message->payload_as_CustomerSessionEventPayload();
+            const auto* share = word ? word->event_as_CustomerScreenShareCommand() : nullptr;
+            if (!share) continue;
+            const bool isPause =
+                share->command_type() == SolvaneProtocol::ScreenShareCommand::PauseScreenShare;
+            told += isPause ? "pause " : "resume ";
+        }
+        test.disconnect();
+        return told;
+    };
+    const auto say = [&](ScreenShareState state) {
+        test.session->customerScreenShareStateChanged({state});
+        test.settle();
+    };
+    say(ScreenShareState::CustomerPaused);
+    CHECK(toldAfter(RemoteAccessEvent::Paused) == "pause ");
+    say(ScreenShareState::CustomerResumed);
+    CHECK(toldAfter(RemoteAccessEvent::Paused) == "resume ");
+    CHECK(toldAfter(RemoteAccessEvent::Resumed) == "");
+    say(ScreenShareState::CustomerPaused);
+    CHECK(toldAfter(RemoteAccessEvent::Resumed) == "pause ");
+}
+
 TEST_CASE("A new remote control knows what has become of the technician's own screen meanwhile") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     struct RemoteControl final : ISessionControllerClient {
