@@ -235,6 +235,29 @@ TEST_CASE("What appears while the line is away is seen when it is back, also whe
     CHECK(technician.waitForColour("5 5 20") == "\"640x480\"");
 }
 
+TEST_CASE("A small change after a rest does not flood a thin line") {
+    const TestMachine machine;
+    Customer customer;
+    const Technician technician;
+    MediaLine line;
+    line.lead(technician.browser());
+    technician.connect(customer);
+    line.join(technician.browser());
+    line.setRate(150);
+    customer.session->startLocalStream(0, true);
+    technician.waitForColour("20 5 5");
+    customer.painter.paint(0xFF32C832);
+    technician.waitForColour("5 20 5");
+
+    // By now the library has learned how thin the line is.
+    std::this_thread::sleep_for(std::chrono::seconds(10));
+    const auto before = line.lost();
+    customer.painter.paint(0xFF3232C8);
+    technician.waitForColour("5 5 20");
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    CHECK(line.lost() - before < 20'000);
+}
+
 TEST_CASE(
     "On a thin line a page comes from its top, and what a whole picture weighs is sent only if it is "
     "needed") {

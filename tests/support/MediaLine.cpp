@@ -74,7 +74,7 @@ void MediaLine::join(const Browser& browser) {
     browser.waitFor("(window.isJoined = true)");
 }
 
-void MediaLine::carry() const {
+void MediaLine::carry() {
     std::queue<std::pair<Clock::time_point, std::string>> packets;
     Clock::time_point isFree;
     sockaddr_in browser{};
@@ -110,6 +110,8 @@ void MediaLine::carry() const {
             isFree = start + std::chrono::microseconds((packet.size() + headerSize) * 8000 /
                                                        static_cast<std::size_t>(rate));
             packets.emplace(isFree, std::move(packet));
+        } else {
+            _lost += packet.size();
         }
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <thread>
@@ -26,15 +27,18 @@ public:
     void setDead(bool isDead) { _isDead = isDead; }
     // In kbit/s; 0 is without limit. What would wait longer than 300 ms for its turn is lost.
     void setRate(int rate) { _rate = rate; }
+    // The bytes that were.
+    std::size_t lost() const { return _lost; }
 
 private:
-    void carry() const;
+    void carry();
 
     const int _socket;
     // Of the media program.
     std::atomic<std::uint16_t> _program = 0;
     std::atomic<bool> _isDead = false;
     std::atomic<int> _rate = 0;
+    std::atomic<std::size_t> _lost = 0;
     std::atomic<bool> _isEnding = false;
     std::thread _thread;
 };

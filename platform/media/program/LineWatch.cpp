@@ -76,7 +76,11 @@ public:
         return _own->OnReceivedPacket(about);
     }
     NetworkControlUpdate OnStreamsConfig(StreamsConfig about) override {
-        return _own->OnStreamsConfig(about);
+        auto update = _own->OnStreamsConfig(about);
+        // Whenever a picture follows a rest, the library would try the line with 75 KB. A thin one needs 4 s
+        // for them, and loses the picture. The line is tried at other times too.
+        update.probe_cluster_configs.clear();
+        return update;
     }
     NetworkControlUpdate OnTargetRateConstraints(TargetRateConstraints about) override {
         _limits = about;
