@@ -19,6 +19,11 @@ constexpr auto longestWay = TimeDelta::Millis(200);
 } // namespace
 
 struct LineWatch::State {
+    bool isAway() const {
+        const std::int64_t since = waitsSinceUs;
+        return since != 0 && rtc::TimeMicros() - since > shortestGap.us();
+    }
+
     std::function<void()> onReturn;
     // Since when a packet has had no answer, by the library's clock; 0 when all have one.
     std::atomic<std::int64_t> waitsSinceUs = 0;
@@ -40,18 +45,21 @@ public:
     NetworkControlUpdate OnTransportPacketsFeedback(TransportPacketsFeedback report) override {
         std::int64_t lastArrived = -1;
         auto way = TimeDelta::Zero();
-        bool isBack = false, isFull = false;
+        bool isFull = false;
         for (const auto& packet : report.packet_feedbacks) {
             if (packet.IsReceived()) {
                 lastArrived = std::max(lastArrived, packet.sent_packet.sequence_number);
                 way = report.feedback_time - packet.sent_packet.send_time;
             } else {
                 isFull = true;
-                isBack |= report.feedback_time - packet.sent_packet.send_time > shortestGap;
             }
         }
-        if (lastArrived >= 0) _state->waitsSinceUs = lastArrived < _lastSent ? rtc::TimeMicros() : 0;
-        if (isBack) _state->onReturn();
+        if (lastArrived >= 0) {
+            // A browser does not always report what was lost before.
+            const bool isBack = _state->isAway();
+            _state->waitsSinceUs = lastArrived < _lastSent ? rtc::TimeMicros() : 0;
+            if (isBack) _state->onReturn();
+        }
         isFull |= way > longestWay;
         const auto time = report.feedback_time;
         return withoutCollapse(_own->OnTransportPacketsFeedback(std::move(report)), isFull, time);
@@ -143,8 +151,7 @@ std::unique_ptr<NetworkControllerFactoryInterface> LineWatch::makeControllers() 
 }
 
 bool LineWatch::isAway() const {
-    const std::int64_t since = _state->waitsSinceUs;
-    return since != 0 && rtc::TimeMicros() - since > shortestGap.us();
+    return _state->isAway();
 }
 
 void LineWatch::forget() {
