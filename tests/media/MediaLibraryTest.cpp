@@ -129,6 +129,11 @@ public:
         REQUIRE(answer.find("\"answer\"") != std::string::npos);
         evaluate("media.receive(" + quote(answer) + ")");
     }
+    void connect(Customer& customer, MediaLine& line) const {
+        line.lead(_browser);
+        connect(customer);
+        line.join(_browser);
+    }
     // The colour in the middle of the picture, as rgb in tens.
     std::string waitForColour(const std::string& colour) const {
         return _browser.waitFor(R"((() => {
@@ -222,9 +227,7 @@ TEST_CASE("What appears while the line is away is seen when it is back, also whe
     Customer customer;
     const Technician technician;
     MediaLine line;
-    line.lead(technician.browser());
-    technician.connect(customer);
-    line.join(technician.browser());
+    technician.connect(customer, line);
     customer.session->startLocalStream(0, true);
     technician.waitForColour("20 5 5");
 
@@ -240,9 +243,7 @@ TEST_CASE("A small change after a rest does not flood a thin line") {
     Customer customer;
     const Technician technician;
     MediaLine line;
-    line.lead(technician.browser());
-    technician.connect(customer);
-    line.join(technician.browser());
+    technician.connect(customer, line);
     line.setRate(150);
     customer.session->startLocalStream(0, true);
     technician.waitForColour("20 5 5");
