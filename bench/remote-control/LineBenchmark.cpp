@@ -189,7 +189,8 @@ void gap(benchmark::State& state) {
     Technician technician(session, text);
     for (auto _ : state) {
         std::vector<double> times;
-        for (const auto length : {1s, 2s, 4s, 7s}) {
+        // Two of them end when a browser's request for a whole picture has just been lost.
+        for (const auto length : {1000ms, 2000ms, 3400ms, 6200ms}) {
             technician.watch();
             technician.line().setDead(true);
             text.show(true);

@@ -231,11 +231,15 @@ TEST_CASE("What appears while the line is away is seen when it is back, also whe
     customer.session->startLocalStream(0, true);
     technician.waitForColour("20 5 5");
 
+    std::this_thread::sleep_for(std::chrono::seconds(4));
     line.setDead(true);
     customer.painter.paint(0xFF3232C8);
-    std::this_thread::sleep_for(std::chrono::seconds(7));
+    // A browser that misses something asks for a whole picture every 3 s, and the last time in vain.
+    std::this_thread::sleep_for(std::chrono::milliseconds(4400));
+    const auto start = std::chrono::steady_clock::now();
     line.setDead(false);
     CHECK(technician.waitForColour("5 5 20") == "\"640x480\"");
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(3));
 }
 
 TEST_CASE("A small change after a rest does not flood a thin line") {

@@ -18,6 +18,7 @@ namespace {
 const webrtc::SdpVideoFormat av1("AV1");
 
 std::atomic<int> mostQuantization = -1;
+std::atomic<bool> isWholeDemanded = false;
 
 // The library fixes the quantization when an encoder begins, so another value begins it anew.
 class AdjustableEncoder final : public webrtc::VideoEncoder {
@@ -43,7 +44,9 @@ public:
             _encoder->RegisterEncodeCompleteCallback(_callback);
             if (_rates) _encoder->SetRates(*_rates);
         }
-        return _encoder->Encode(frame, types);
+        if (!isWholeDemanded.exchange(false)) return _encoder->Encode(frame, types);
+        const std::vector whole(types ? types->size() : 1, webrtc::VideoFrameType::kVideoFrameKey);
+        return _encoder->Encode(frame, &whole);
     }
     void SetRates(const RateControlParameters& rates) override {
         _rates = rates;
@@ -151,4 +154,8 @@ std::unique_ptr<webrtc::VideoEncoderFactory> makeEncoders(std::function<void()> 
 
 void setMostQuantization(int value) {
     mostQuantization = value;
+}
+
+void demandWholePicture() {
+    isWholeDemanded = true;
 }

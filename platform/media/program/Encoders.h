@@ -11,3 +11,5 @@
 // at the price of the rate. -1 leaves it to the encoder.
 std::unique_ptr<webrtc::VideoEncoderFactory> makeEncoders(std::function<void()> wantsNext);
 void setMostQuantization(int value);
+// The next picture can be seen without those before it.
+void demandWholePicture();

@@ -24,7 +24,7 @@ struct LineWatch::State {
         return since != 0 && rtc::TimeMicros() - since > shortestGap.us();
     }
 
-    std::function<void()> onReturn;
+    std::function<void(bool)> onReturn;
     // Since when a packet has had no answer, by the library's clock; 0 when all have one.
     std::atomic<std::int64_t> waitsSinceUs = 0;
 };
@@ -39,15 +39,19 @@ public:
 
     NetworkControlUpdate OnSentPacket(SentPacket packet) override {
         _lastSent = packet.sequence_number;
-        if (_state->waitsSinceUs == 0) _state->waitsSinceUs = rtc::TimeMicros();
+        if (_state->waitsSinceUs == 0) {
+            _state->waitsSinceUs = rtc::TimeMicros();
+            _expected = _lastSent;
+        }
         return _own->OnSentPacket(packet);
     }
     NetworkControlUpdate OnTransportPacketsFeedback(TransportPacketsFeedback report) override {
-        std::int64_t lastArrived = -1;
+        std::int64_t firstArrived = -1, lastArrived = -1;
         auto way = TimeDelta::Zero();
         bool isFull = false;
         for (const auto& packet : report.packet_feedbacks) {
             if (packet.IsReceived()) {
+                if (firstArrived < 0) firstArrived = packet.sent_packet.sequence_number;
                 lastArrived = std::max(lastArrived, packet.sent_packet.sequence_number);
                 way = report.feedback_time - packet.sent_packet.send_time;
             } else {
@@ -56,9 +60,10 @@ public:
         }
         if (lastArrived >= 0) {
             // A browser does not always report what was lost before.
-            const bool isBack = _state->isAway();
+            const bool isBack = _state->isAway(), hasLost = firstArrived > _expected;
             _state->waitsSinceUs = lastArrived < _lastSent ? rtc::TimeMicros() : 0;
-            if (isBack) _state->onReturn();
+            _expected = lastArrived + 1;
+            if (isBack) _state->onReturn(hasLost);
         }
         isFull |= way > longestWay;
         const auto time = report.feedback_time;
@@ -124,6 +129,8 @@ private:
     const std::shared_ptr<State> _state;
     // By the library's numbers.
     std::int64_t _lastSent = -1;
+    // The first that has had no answer.
+    std::int64_t _expected = 0;
     TargetRateConstraints _limits;
     DataRate _rate = DataRate::Zero();
 };
@@ -142,7 +149,7 @@ private:
     const std::shared_ptr<State> _state;
 };
 
-LineWatch::LineWatch(std::function<void()> onReturn) : _state(std::make_shared<State>()) {
+LineWatch::LineWatch(std::function<void(bool)> onReturn) : _state(std::make_shared<State>()) {
     _state->onReturn = std::move(onReturn);
 }
 

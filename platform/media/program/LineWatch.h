@@ -9,8 +9,9 @@
 // known while none is sent.
 class LineWatch {
 public:
-    // `onReturn` is called when something arrives after a while in which nothing has.
-    explicit LineWatch(std::function<void()> onReturn);
+    // `onReturn` is called when something arrives after a while in which nothing has. It hears whether
+    // anything was lost, since the way may just be long.
+    explicit LineWatch(std::function<void(bool hasLost)> onReturn);
 
     // For the library, whose own control of the bandwidth does its work as ever.
     std::unique_ptr<webrtc::NetworkControllerFactoryInterface> makeControllers() const;

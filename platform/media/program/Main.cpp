@@ -227,8 +227,12 @@ private:
     std::unique_ptr<rtc::NetworkManager> _networks;
     std::unique_ptr<rtc::PacketSocketFactory> _sockets;
     rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> _factory;
-    // The browser does not know that it has missed something.
-    LineWatch _line{[this] { _screen->refresh(); }};
+    LineWatch _line{[this](bool hasLost) {
+        // The browser does not always know that it has missed something. If it does, it asks for a whole
+        // picture every 3 s only, and what it asked for last may be lost too.
+        if (hasLost) demandWholePicture();
+        _screen->refresh();
+    }};
     rtc::scoped_refptr<Screen> _screen;
     rtc::scoped_refptr<webrtc::VideoTrackInterface> _track;
 
