@@ -146,12 +146,12 @@ TEST_CASE("Who says no while the service hangs, and then crashes, has said no") 
     const ScreenPage page(backend);
     const Sight sight(page);
     sight.moves();
-    const auto ask = [&] {
+    const auto ask = [&](const std::string& technician) {
         backend.tell("hold 1");
-        backend.tell("ask 1 Eve");
-        REQUIRE(customer::sees("question RemoteControl Eve"));
+        backend.tell("ask 1 " + technician);
+        REQUIRE(customer::sees("question RemoteControl " + technician));
     };
-    ask();
+    ask("Eve");
     const auto hanging = client.waitForProcess(service);
     // The crash is on its way before the answer comes.
     for (const auto* const command :
@@ -166,7 +166,8 @@ TEST_CASE("Who says no while the service hangs, and then crashes, has said no") 
     std::this_thread::sleep_for(5s);
     CHECK(sight.lastAfter(declined) < 0s);
 
-    ask();
+    // By another one, whose question was not there before.
+    ask("Sam");
     customer::play("allow");
     backend.tell("resume 1");
     sight.moves();

@@ -44,10 +44,11 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     const SupportSession session;
     REQUIRE(session.isListedAs("arrived"));
 
-    session.technician("ask 1 Anna");
-    REQUIRE(customer::sees("question RemoteControl Anna"));
+    session.technician("ask 1 Carla");
+    REQUIRE(customer::sees("question RemoteControl Carla"));
     customer::play("decline");
     session.technician("ask 1 Anna");
+    REQUIRE(customer::sees("question RemoteControl Anna"));
     customer::play("allow");
     session.technician("pick-up 1 Anna");
     session.technician("chat 1 How can I help?");
