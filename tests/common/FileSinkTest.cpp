@@ -104,6 +104,25 @@ TEST_CASE("only a log file above 1 MiB makes way, to the first free name") {
     CHECK(read(folder.folder() / "Ui.srv_0001.log") == "older");
 }
 
+TEST_CASE("a log has an end, and the oldest files go") {
+    const TestMachine folder;
+    const auto path = folder.folder() / "Ui.log";
+    std::ofstream(folder.folder() / "Ui_side.log") << "another's";
+    common::FileSink sink(path);
+    const auto line = recordOf(std::string(100'000, 'x'));
+    constexpr auto most = common::FileSink::longestRun * std::uintmax_t{common::FileSink::mostOldFiles + 1};
+    for (std::uintmax_t written = 0; written < 2 * most; written += line.message.size()) sink.write(line, 23);
+    sink.write(recordOf("last"), 23);
+    sink.flush();
+
+    std::uintmax_t kept = 0;
+    for (const auto& file : fs::directory_iterator(folder.folder())) kept += file.file_size();
+    CHECK(kept > most / 2);
+    CHECK(kept < most + most / 10);
+    CHECK_THAT(read(path), Catch::EndsWith("last\r\n"));
+    CHECK(fs::exists(folder.folder() / "Ui_side.log"));
+}
+
 TEST_CASE("the process's log file is named after the program and begins with what was logged before it") {
     const auto program = common::util::generateRandomString(12);
     common::Logger logger("Component");

@@ -1,7 +1,9 @@
 #include "common/logging/FileSink.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
+#include <vector>
 
 #include "common/Folders.h"
 #include "common/SharedFile.h"
@@ -25,13 +27,46 @@ fs::path freeNameBeside(const fs::path& path) {
     }
 }
 
+// What has made way before.
+std::vector<fs::path> oldFilesOf(const fs::path& path) {
+    const auto beginning = path.stem().string() + '_';
+    std::vector<fs::path> files;
+    std::error_code error;
+    for (fs::directory_iterator file(path.parent_path(), error), end; !error && file != end;
+         file.increment(error)) {
+        const auto stem = file->path().stem().string();
+        const bool isNumbered = stem.size() > beginning.size() &&
+                                stem.compare(0, beginning.size(), beginning) == 0 &&
+                                stem.find_first_not_of("0123456789", beginning.size()) == std::string::npos;
+        if (isNumbered && file->path().extension() == ".log") files.push_back(file->path());
+    }
+    return files;
+}
+
 } // namespace
 
 FileSink::FileSink(fs::path path) : ILoggerSink("FileSink"), _path(std::move(path)) {
+    makeWay(rotationSize);
+}
+
+void FileSink::makeWay(std::uint32_t longest) const {
     // When the old file cannot be measured or moved, it is simply continued.
     std::error_code error;
     const auto size = fs::file_size(_path, error);
-    if (!error && size > rotationSize) fs::rename(_path, freeNameBeside(_path), error);
+    if (error || size <= longest) return;
+    fs::rename(_path, freeNameBeside(_path), error);
+
+    auto old = oldFilesOf(_path);
+    if (old.size() <= mostOldFiles) return;
+    const auto isNewer = [](const fs::path& one, const fs::path& other) {
+        std::error_code gone;
+        return fs::last_write_time(one, gone) > fs::last_write_time(other, gone);
+    };
+    std::sort(old.begin(), old.end(), isNewer);
+    std::for_each(old.begin() + mostOldFiles, old.end(), [](const auto& file) {
+        std::error_code ignored;
+        fs::remove(file, ignored);
+    });
 }
 
 void FileSink::write(const LogRecord& record, int facilityWidth) {
@@ -58,6 +93,7 @@ void FileSink::append(std::string_view text) {
 
 void FileSink::flush() {
     if (_pending.empty()) return;
+    makeWay(longestRun);
     // When the file can't be opened, these lines are lost.
     appendToSharedFile(_path, _pending);
     _pending.clear();

@@ -10,10 +10,12 @@ namespace common {
 
 // Appends a line for each record to a log file. The file is opened only for the moment of writing: others may
 // read, move or delete it at any time, and what follows starts it anew.
+//
+// One that has grown long makes way, to a free name beside it: Ui.log to Ui_0001.log. Only the latest stay,
+// so that no log fills the disk, whatever its level.
 class FileSink : public ILoggerSink {
 public:
-    // An old file of more than `rotationSize` bytes is first moved to a free name beside it: Ui.log to
-    // Ui_0001.log.
+    // A former run's file makes way above `rotationSize` bytes.
     explicit FileSink(std::filesystem::path path);
 
     void write(const LogRecord& record, int facilityWidth) override;
@@ -24,8 +26,12 @@ public:
     virtual std::string formatLine(const LogRecord& record, int facilityWidth);
 
     static constexpr std::uint32_t rotationSize = 1024 * 1024;
+    // One run's lines stay together for longer.
+    static constexpr std::uint32_t longestRun = 8 * rotationSize;
+    static constexpr std::size_t mostOldFiles = 5;
 
 private:
+    void makeWay(std::uint32_t longest) const;
     void append(std::string_view text);
 
     const std::filesystem::path _path;
