@@ -24,6 +24,7 @@ void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {
         if (*access) (*access)->deleteLater();
         *access = nullptr;
     }
+    MainThread::stop(_linkThread, application);
     MainThread::stop(_fileThread, application);
 }
 
@@ -38,8 +39,8 @@ QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
 }
 
 QtOwned<IWebSocket> QtNetwork::createWebSocket() {
-    auto* const socket =
-        new WebSocket(_thread, proxyAuthenticator(), _scheduler.createTaskQueue("QtCorePlatform::WebSocket"));
+    auto* const socket = new WebSocket(started(_linkThread), proxyAuthenticator(),
+                                       _scheduler.createTaskQueue("QtCorePlatform::WebSocket"));
     return {socket, [](IWebSocket* released) { delete released; }};
 }
 
@@ -75,12 +76,16 @@ NetworkAccess& QtNetwork::networkAccess() {
 }
 
 NetworkAccess& QtNetwork::fileNetworkAccess() {
-    if (!_fileNetworkAccess) {
-        _fileThread = std::make_unique<MainThread>();
-        _fileThread->start();
-        _fileNetworkAccess = makeNetworkAccess(*_fileThread);
-    }
+    if (!_fileNetworkAccess) _fileNetworkAccess = makeNetworkAccess(started(_fileThread));
     return *_fileNetworkAccess;
+}
+
+QThread& QtNetwork::started(std::unique_ptr<MainThread>& thread) {
+    if (!thread) {
+        thread = std::make_unique<MainThread>();
+        thread->start();
+    }
+    return *thread;
 }
 
 NetworkAccess* QtNetwork::makeNetworkAccess(QThread& thread) {

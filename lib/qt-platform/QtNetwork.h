@@ -19,7 +19,7 @@ public:
               common::credentialstorage::ICredentialStorage* credentialStorage);
     ~QtNetwork() override;
 
-    // Requests the end of what lives on the Qt thread, before that thread stops, and stops the one for files.
+    // Requests the end of what lives on the Qt thread, before that thread stops, and stops the others.
     void shutdown(std::unique_ptr<QCoreApplication>& application);
 
     QtOwned<IHttpQuery> createHttpQuery() override;
@@ -32,6 +32,7 @@ private:
     const std::shared_ptr<ProxyAuthenticator>& proxyAuthenticator();
     NetworkAccess& networkAccess();
     NetworkAccess& fileNetworkAccess();
+    static QThread& started(std::unique_ptr<MainThread>& thread);
     NetworkAccess* makeNetworkAccess(QThread& thread);
     void onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer,
                                        ProxyAuthenticator::Given& given);
@@ -49,4 +50,7 @@ private:
     // A network drive may hang while a file is read or written there. Nothing but other files waits for it.
     std::unique_ptr<MainThread> _fileThread;
     NetworkAccess* _fileNetworkAccess = nullptr;
+
+    // Stands still while the main thread is behind with what the servers say.
+    std::unique_ptr<MainThread> _linkThread;
 };

@@ -41,11 +41,8 @@ void WebSocket::open(const std::string& url) {
     }
     _request.setUrl(toWebSocketUrl(url));
     _isTurnedAway = false;
-    const OwnerCalls calls(_queue);
-    _link = {new WebSocketLink(_thread, *this, calls, _proxyAuthenticator), [calls](WebSocketLink* link) {
-                 calls.end();
-                 link->deleteLater();
-             }};
+    _link = {new WebSocketLink(_thread, *this, _queue, _proxyAuthenticator),
+             [](WebSocketLink* link) { link->release(); }};
     _link->open(_request, _ignoredSslErrors);
 }
 

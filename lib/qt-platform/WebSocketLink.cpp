@@ -7,6 +7,7 @@
 #include <utility>
 
 #include <QAuthenticator>
+#include <QCoreApplication>
 #include <QNetworkProxy>
 
 #include "common/logging/Masking.h"
@@ -22,6 +23,8 @@ constexpr int openingLimitMs = 60'000;
 constexpr int closingLimitMs = 5'000;
 // The longest is what a technician has copied, for the customer's clipboard. Who sends more loses the link.
 constexpr quint64 mostMessageBytes = 64 << 20;
+// What waits for the other side to read. Who asks and asks, and never reads the answers, loses the link.
+constexpr qint64 mostUnsentBytes = 2 * mostMessageBytes;
 
 std::string shownUrl(const QUrl& url) {
     return common::maskUrl(url.toString(QUrl::FullyEncoded).toStdString());
@@ -49,9 +52,9 @@ bool isOfTheWay(QAbstractSocket::SocketError error) {
 
 } // namespace
 
-WebSocketLink::WebSocketLink(QThread& thread, Owner& owner, OwnerCalls calls,
+WebSocketLink::WebSocketLink(QThread& thread, Owner& owner, const std::shared_ptr<common::ITaskQueue>& queue,
                              std::shared_ptr<ProxyAuthenticator> proxyAuthenticator)
-    : _owner(owner), _calls(std::move(calls)), _proxyAuthenticator(std::move(proxyAuthenticator)) {
+    : _owner(owner), _calls(queue), _proxyAuthenticator(std::move(proxyAuthenticator)) {
     _limit.setSingleShot(true);
     connect(&_limit, &QTimer::timeout, this, [this] {
         if (!_wasClosed) return onWebSocketError(QAbstractSocket::SocketTimeoutError);
@@ -64,6 +67,12 @@ WebSocketLink::~WebSocketLink() {
     if (_socket) _socket->disconnect(this);
 }
 
+void WebSocketLink::release() {
+    _calls.end();
+    _backlog->end();
+    deleteLater();
+}
+
 void WebSocketLink::open(const QNetworkRequest& request, const QList<QSslError::SslError>& ignoredSslErrors) {
     post(this, category(), "internalOpen", [this, request, ignoredSslErrors] {
         _ignoredSslErrors = ignoredSslErrors;
@@ -72,6 +81,7 @@ void WebSocketLink::open(const QNetworkRequest& request, const QList<QSslError::
 }
 
 void WebSocketLink::close() {
+    _backlog->end();
     post(this, category(), "internalClose", [this] { internalClose(); });
 }
 
@@ -82,6 +92,7 @@ void WebSocketLink::sendBinaryMessage(const QByteArray& message, Sent sent) {
             qCWarning(category, "failed to send the whole binary message, only %lld of %d Byte(s)",
                       std::max<long long>(size, 0), message.size());
         sent(size == message.size());
+        checkUnsent();
     });
 }
 
@@ -93,6 +104,7 @@ void WebSocketLink::sendTextMessage(const QString& message, Sent sent) {
             qCWarning(category, "failed to send the whole text message, only %lld of %d Byte(s)",
                       std::max<long long>(size, 0), expected);
         sent(size == expected);
+        checkUnsent();
     });
 }
 
@@ -116,18 +128,36 @@ void WebSocketLink::makeSocket() {
     connect(_socket.get(), &QWebSocket::proxyAuthenticationRequired, this,
             &WebSocketLink::onWebSocketProxyAuthenticationRequired);
     connect(_socket.get(), &QWebSocket::binaryMessageReceived, this, [this](const QByteArray& message) {
-        _calls.push([this, bytes = std::vector<std::uint8_t>(message.begin(), message.end())] {
+        deliver(message.size(), [this, bytes = std::vector<std::uint8_t>(message.begin(), message.end())] {
             _owner.onBinaryMessage(bytes);
         });
     });
     connect(_socket.get(), &QWebSocket::textMessageReceived, this, [this](const QString& message) {
-        _calls.push([this, text = message.toStdString()] { _owner.onTextMessage(text); });
+        deliver(message.size(), [this, text = message.toStdString()] { _owner.onTextMessage(text); });
     });
     connect(_socket.get(), &QWebSocket::pong, this, [this](quint64 elapsed, const QByteArray& payload) {
-        _calls.push([this, elapsed, bytes = std::vector<std::uint8_t>(payload.begin(), payload.end())] {
-            _owner.onPong(elapsed, bytes);
-        });
+        deliver(payload.size(),
+                [this, elapsed, bytes = std::vector<std::uint8_t>(payload.begin(), payload.end())] {
+                    _owner.onPong(elapsed, bytes);
+                });
     });
+}
+
+template <typename Call>
+void WebSocketLink::deliver(int size, Call call) {
+    auto place = _backlog->enter(static_cast<std::size_t>(size));
+    while (!place && !_backlog->hasEnded()) {
+        // What the main thread says meanwhile must not pile up either, and it may be the end.
+        QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
+        place = _backlog->enter(static_cast<std::size_t>(size));
+    }
+    if (place) _calls.push([place = std::move(place), call = std::move(call)] { call(); });
+}
+
+void WebSocketLink::checkUnsent() {
+    if (!_socket || _socket->bytesToWrite() <= mostUnsentBytes || _isEnding) return;
+    qCCritical(category, "the other side does not read");
+    onWebSocketError(QAbstractSocket::NetworkError);
 }
 
 void WebSocketLink::internalOpen(const QNetworkRequest& request) {
@@ -141,6 +171,9 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(webUrl)).value(0));
     _limit.start(openingLimitMs);
     _socket->open(request);
+    // Qt answers pings by itself.
+    if (auto* const connection = _socket->findChild<QAbstractSocket*>())
+        connect(connection, &QAbstractSocket::readyRead, this, &WebSocketLink::checkUnsent);
 }
 
 void WebSocketLink::internalClose() {

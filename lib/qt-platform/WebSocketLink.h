@@ -14,12 +14,14 @@
 
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
+#include "qt-platform/Backlog.h"
 #include "qt-platform/IWebSocket.h"
 #include "qt-platform/OwnerCalls.h"
 #include "qt-platform/ProxyAuthenticator.h"
 
 // One connection of a WebSocket, from its opening to its end. It is used from the main thread and works on
-// the Qt thread.
+// the thread for links. It reads only as fast as the main thread deals with what comes, and so that thread
+// may stand still: nothing else lives there.
 class WebSocketLink final : public QObject {
 public:
     // Hears from the link on the main thread, until it ends the link's calls.
@@ -39,12 +41,15 @@ public:
     protected:
         ~Owner() = default;
     };
-    // Called on the Qt thread, with whether the whole message was taken.
+    // Called on the link's thread, with whether the whole message was taken.
     using Sent = std::function<void(bool complete)>;
 
-    WebSocketLink(QThread& thread, Owner& owner, OwnerCalls calls,
+    WebSocketLink(QThread& thread, Owner& owner, const std::shared_ptr<common::ITaskQueue>& queue,
                   std::shared_ptr<ProxyAuthenticator> proxyAuthenticator);
     ~WebSocketLink() override;
+
+    // The owner lets go, and hears nothing more.
+    void release();
 
     void open(const QNetworkRequest& request, const QList<QSslError::SslError>& ignoredSslErrors);
     void close();
@@ -53,10 +58,14 @@ public:
     void ping(const QByteArray& payload);
 
 private:
-    // All on the Qt thread, like every member.
+    // All on the link's thread, like every member but the backlog.
     void internalOpen(const QNetworkRequest& request);
     void makeSocket();
     void internalClose();
+    // Hands on what the other side has sent, once there is room for it.
+    template <typename Call>
+    void deliver(int size, Call call);
+    void checkUnsent();
     void onWebSocketConnected();
     void onWebSocketError(QAbstractSocket::SocketError error);
     void onWebSocketSslErrors(const QList<QSslError>& errors);
@@ -72,6 +81,7 @@ private:
 
     Owner& _owner;
     const OwnerCalls _calls;
+    const std::shared_ptr<Backlog> _backlog = std::make_shared<Backlog>();
     const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
     common::Logger _logger{"WebSocket"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};

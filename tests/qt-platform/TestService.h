@@ -43,6 +43,21 @@ public:
             for (auto* const link : links()) link->close();
         });
     }
+    void send(const QByteArray& message, int times) {
+        run([&] {
+            for (auto* const link : links()) {
+                for (int i = 0; i < times; ++i) link->sendBinaryMessage(message);
+            }
+        });
+    }
+    // What the other sides have not read, apart from what is on its way.
+    qint64 unread() {
+        qint64 bytes = 0;
+        run([&] {
+            for (auto* const link : links()) bytes += link->bytesToWrite();
+        });
+        return bytes;
+    }
 
 private:
     QList<QWebSocket*> links() const { return _server.findChildren<QWebSocket*>(); }
@@ -66,6 +81,7 @@ public:
         return "https://" + host + ":" + std::to_string(_nginx->port()) + path;
     }
     void closeLinks() { _server.closeLinks(); }
+    EchoServer& server() { return _server; }
     void crash() { _nginx.reset(); }
     void freeze() const { _nginx->freeze(); }
 

@@ -1,5 +1,6 @@
 #include <catch2/catch.hpp>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "NotingSocket.h"
@@ -57,6 +58,42 @@ TEST_CASE("Whoever sends a message without an end loses the link") {
     // So much takes its time, and a busy computer more.
     service.runUntil([&] { return !socket.events.empty(); }, std::chrono::minutes(3));
     CHECK(socket.next() == Events{"disconnected"});
+}
+
+TEST_CASE("A server is read only as fast as the owner deals with what it says") {
+    Service service;
+    NotingSocket socket(service);
+    socket->open(service.address());
+    CHECK(socket.next() == Events{"connected"});
+    int received = 0;
+    socket->setBinaryMessageReceivedHandler([&](const Bytes&) { ++received; });
+
+    // The main thread has other work.
+    constexpr int size = 1000;
+    constexpr int count = 100'000;
+    service.server().send(QByteArray(size, 'x'), count);
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    CHECK(service.server().unread() > size * count / 2);
+
+    // Then all of it comes, and what is said meanwhile is heard.
+    CHECK(service.runUntil([&] { return received > 1000; }));
+    socket->ping(bytes("there?"));
+    CHECK(service.runUntil([&] { return received == count; }));
+    CHECK(socket.next() == Events{"pong there?"});
+
+    SECTION("who no longer listens does not wait for the rest") {
+        service.server().send(QByteArray(size, 'x'), count);
+        CHECK(service.runUntil([&] { return received > count + 1000; }));
+        socket->close();
+        CHECK(socket.next() == Events{"disconnected"});
+        CHECK(received < 2 * count);
+    }
+    SECTION("who lets go does not either") {
+        service.server().send(QByteArray(size, 'x'), count);
+        CHECK(service.runUntil([&] { return received > count + 1000; }));
+        socket.socket.reset();
+        CHECK(service.runUntil([&] { return service.server().unread() == 0; }));
+    }
 }
 
 TEST_CASE("Every attempt that fails and every closing has one end") {

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <condition_variable>
+#include <cstddef>
+#include <memory>
+#include <mutex>
+
+// What has been read for the main thread, until that has dealt with it. Who finds it long reads no further,
+// and so the sender waits too: nobody fills the memory by sending faster than he is heard. It is never longer
+// than the main thread is busy for a moment, so one who sends at an honest pace does not notice it.
+class Backlog : public std::enable_shared_from_this<Backlog> {
+public:
+    // Takes up room until the last copy has gone.
+    using Place = std::shared_ptr<void>;
+
+    // For the reader. None when there is no room yet, after a short wait for it. What is longer than all room
+    // gets in alone.
+    Place enter(std::size_t bytes);
+
+    // Nobody listens any more, and nobody waits.
+    void end();
+    bool hasEnded() const;
+
+private:
+    void leave(std::size_t bytes);
+
+    mutable std::mutex _mutex;
+    std::condition_variable _hasLeft;
+    std::size_t _bytes = 0;
+    bool _hasEnded = false;
+};
