@@ -102,7 +102,9 @@ class Steps(threading.Thread):
 
 def run(folder, wanted):
     folder = pathlib.Path(folder)
-    command = ["ctest", "--test-dir", str(folder), "-j", str(os.cpu_count()), "--output-on-failure", "--no-tests=error"]
+    # It would go on without us.
+    command = ["setpriv", "--pdeathsig", "TERM", "ctest", "--test-dir", str(folder), "-j", str(os.cpu_count()),
+               "--output-on-failure", "--no-tests=error"]
     # In CI a test of real processes may have to share the machine: there it fails when it fails twice.
     if os.environ.get("CI"):
         command += ["--repeat", "until-pass:2"]

@@ -1,0 +1,55 @@
+// Whatever ends a test ends what it has started.
+
+#include <poll.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <catch2/catch.hpp>
+#include <csignal>
+
+#include "support/HostPrograms.h"
+
+// Played by the one below, which looks at what is left of it.
+TEST_CASE("A test starts a program that leaves it", "[.leaves]") {
+    const std::string end = std::getenv("TEST_END");
+    // It belongs to nobody, and minds no polite signal.
+    runOnHost("setsid sh -c 'trap \"\" HUP INT TERM; sleep 1000 & echo >&3'");
+    if (end == "failure") FAIL();
+    if (end == "crash") std::abort();
+    if (end != "success") pause();
+}
+
+TEST_CASE("However a test ends, nothing stays of what it has started") {
+    const std::pair<std::string, int> ends[] = {{"success", 0},       {"failure", 0},
+                                                {"crash", 0},         {"killed", SIGKILL},
+                                                {"told to", SIGTERM}, {"interrupted", SIGINT}};
+    for (const auto& [end, signal] : ends) {
+        INFO(end);
+        // Closed when the last one has gone that holds it.
+        int alive[2];
+        REQUIRE(pipe(alive) == 0);
+        const pid_t test = fork();
+        if (test == 0) {
+            setenv("TEST_END", end.c_str(), 1);
+            unsetenv("TEST_IS_KEPT");
+            dup2(alive[1], 3);
+            for (const int extra : alive) {
+                if (extra != 3) close(extra);
+            }
+            execl("/proc/self/exe", "test", "[.leaves]", "--out", "/dev/null", nullptr);
+            _exit(99);
+        }
+        close(alive[1]);
+        char line = 0;
+        REQUIRE(read(alive[0], &line, 1) == 1);
+        if (signal != 0) kill(test, signal);
+
+        pollfd left{alive[0], POLLIN, 0};
+        CHECK(poll(&left, 1, 10'000) == 1);
+        CHECK(read(alive[0], &line, 1) == 0);
+        close(alive[0]);
+        int status = 0;
+        waitpid(test, &status, 0);
+        CHECK((status == 0) == (end == "success"));
+    }
+}
