@@ -51,19 +51,40 @@ std::string sendText(Service& service, std::string_view arguments, Yield) {
     return "sent on " + counted(chosen);
 }
 
-std::string sendBytes(Service& service, std::string_view arguments, Yield) {
-    const auto chosen = chosenLinks(service, takeWord(arguments));
+std::string toBytes(std::string_view digits) {
     std::string bytes;
-    for (; !arguments.empty(); arguments.remove_prefix(2)) {
+    for (; !digits.empty(); digits.remove_prefix(2)) {
         unsigned char byte = 0;
-        const auto begin = arguments.data();
-        if (arguments.size() < 2 || std::from_chars(begin, begin + 2, byte, 16).ptr != begin + 2) {
+        const auto begin = digits.data();
+        if (digits.size() < 2 || std::from_chars(begin, begin + 2, byte, 16).ptr != begin + 2) {
             throw Refused("bytes are written as pairs of hexadecimal digits");
         }
         bytes += static_cast<char>(byte);
     }
+    return bytes;
+}
+
+std::string sendBytes(Service& service, std::string_view arguments, Yield) {
+    const auto chosen = chosenLinks(service, takeWord(arguments));
+    const auto bytes = toBytes(arguments);
     for (const auto& link : chosen) link->send({bytes, true});
     return "sent on " + counted(chosen);
+}
+
+std::string flood(Service& service, std::string_view arguments, Yield yield) {
+    const auto chosen = chosenLinks(service, takeWord(arguments));
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds(toNumber(takeWord(arguments), 1, 3600));
+    const auto bytes = toBytes(arguments);
+    std::size_t sent = 0;
+    while (std::chrono::steady_clock::now() < end) {
+        for (const auto& link : chosen) {
+            link->send({bytes, true});
+            link->waitForQueue(1, yield);
+            sent += bytes.size();
+        }
+    }
+    return std::to_string(sent >> 20) + " MB sent on " + counted(chosen);
 }
 
 std::string echo(Service& service, std::string_view, Yield) {
@@ -131,6 +152,7 @@ const std::vector<Command> serverCommands = {
     {"links", "", "the open links", links, true},
     {"send", "LINK TEXT", "send a text message on a link, or on \"all\"", sendText},
     {"send-bytes", "LINK HEX", "send a binary message", sendBytes},
+    {"flood", "LINK SECONDS HEX", "send a binary message again and again, as fast as it is read", flood},
     {"echo", "", "send back what arrives on links", echo},
     {"close", "[LINK]", "close all links, or one", closeLinks},
     {"cut", "[LINK]", "the same without a goodbye", cutLinks},

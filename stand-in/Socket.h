@@ -21,6 +21,8 @@ public:
     void send(Message message);
     // So many messages wait to be sent.
     std::size_t waiting() const { return _outgoing.size(); }
+    // Returns when no more than that many do.
+    void waitForQueue(std::size_t longest, Yield yield);
 
     void close();
     // Without a goodbye.
@@ -34,8 +36,6 @@ protected:
     std::optional<Message> receive(Yield yield);
     // "closed, 1000" after a goodbye, "lost: ..." without one.
     const std::string& ending() const { return _ending; }
-    // Returns when no more than that many messages wait.
-    void waitForQueue(std::size_t longest, Yield yield);
 
     const std::string& client() const { return _stream->client(); }
 

@@ -1,0 +1,82 @@
+// A server that has been broken into, and says more than anybody can deal with.
+
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
+#include <future>
+
+#include <catch2/catch.hpp>
+
+#include "session/protocol/backend_generated.h"
+#include "support/Customer.h"
+#include "support/SupportSession.h"
+
+namespace {
+
+std::uintmax_t megabytesOf(unsigned process) {
+    std::ifstream file("/proc/" + std::to_string(process) + "/status");
+    for (std::string word; file >> word;) {
+        if (word == "VmRSS:" && file >> word) return std::stoul(word) / 1024;
+    }
+    return 0;
+}
+
+std::uintmax_t megabytesIn(const std::filesystem::path& folder) {
+    std::uintmax_t bytes = 0;
+    std::error_code gone;
+    for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        const auto size = file.file_size(gone);
+        if (!gone) bytes += size;
+    }
+    return bytes >> 20;
+}
+
+// A message that goes through several hands, in hexadecimal digits.
+std::string signal(std::size_t size) {
+    using namespace SolvaneProtocol;
+    flatbuffers::FlatBufferBuilder builder;
+    const auto signal = CreateMediaMessage(builder, builder.CreateString(std::string(size, 'x')));
+    builder.Finish(CreateMessage(builder, ServerPayload::MediaMessage, signal.Union()));
+    std::string text;
+    for (std::size_t i = 0; i < builder.GetSize(); ++i) {
+        char digits[3];
+        std::snprintf(digits, sizeof(digits), "%02x", builder.GetBufferPointer()[i]);
+        text += digits;
+    }
+    return text;
+}
+
+} // namespace
+
+TEST_CASE("A server that floods the client fills neither the memory nor the disk, and keeps nobody") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    session.technician("chat 1 /diag set_log_level 0");
+    const auto process = session.client.waitForProcess("VeyradeskService.exe");
+    // The connection for other commands is busy with it.
+    const auto flood = [&](int seconds, std::size_t size) {
+        return std::async(std::launch::async, [&session, seconds, size] {
+            return session.backend.tell("flood all " + std::to_string(seconds) + ' ' + signal(size));
+        });
+    };
+
+    std::uintmax_t mostMemory = 0;
+    std::uintmax_t mostDisk = 0;
+    for (const std::size_t size : {100'000, 100}) {
+        const auto end = flood(6, size);
+        while (end.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
+            mostMemory = std::max(mostMemory, megabytesOf(process));
+            mostDisk = std::max(mostDisk, megabytesIn(session.client.folder() / "appdata"));
+        }
+    }
+    CHECK(mostMemory < 300);
+    CHECK(mostDisk < 100);
+    session.technician("chat 1 Sorry!");
+    CHECK(customer::sees("Sorry!"));
+
+    const auto end = flood(15, 100);
+    customer::play("close");
+    CHECK(session.hasEnded());
+    CHECK(end.wait_for(std::chrono::seconds(0)) != std::future_status::ready);
+}
