@@ -68,7 +68,9 @@ bool frameIsShown(const Installation& client, bool isShown) {
             const auto picture = takePicture(client);
             const bool corners = picture.pixelColor(2, 2) == Qt::yellow &&
                                  picture.pixelColor(picture.width() - 4, picture.height() - 4) == Qt::yellow;
-            return corners == isShown;
+            // A maximised window's lines begin there.
+            const bool hidesText = picture.pixelColor(3, picture.height() / 2) == Qt::yellow;
+            return corners == isShown && !hidesText;
         },
         20s);
 }

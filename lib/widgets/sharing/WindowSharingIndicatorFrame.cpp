@@ -9,7 +9,9 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "windowSharingIndicatiorFrame")
 
-constexpr int thickness = 6;
+// Where the screen blends no windows, nothing is seen through it: a wider one would hide the first letters of
+// a maximised window's lines.
+constexpr int thickness = 3;
 constexpr double opacity = 0.5;
 
 // The hook's callback knows no object. There is one set of frames in a process.
