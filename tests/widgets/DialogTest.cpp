@@ -4,6 +4,7 @@
 
 #include "widgets/WindowsFixture.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
+#include "widgets/dialogs/Notice.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
 
@@ -108,6 +109,27 @@ TEST_CASE_METHOD(WindowsFixture, "a technician's name is shown as it is") {
     CHECK(text->text() == "Do you allow %1 <b>Ann</b> to control your device?");
     CHECK(text->textFormat() == Qt::PlainText);
     CHECK(dialog.windowTitle().startsWith("%1 <b>Ann</b> is here to help"));
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a dialog is wide enough for its title, also for one that comes later") {
+    const auto hasRoom = [](QDialog& dialog) {
+        dialog.show();
+        settle();
+        auto font = QApplication::font("QMdiSubWindowTitleBar");
+        font.setBold(true);
+        const auto whole = dialog.windowTitle() + " \u2014 " + QGuiApplication::applicationDisplayName();
+        return dialog.width() > QFontMetrics(font).horizontalAdvance(whole) + 100;
+    };
+    for (const auto& question : permissionQuestions()) {
+        INFO(question.name);
+        Answers answers;
+        CHECK(hasRoom(*question.create(answers)));
+    }
+    ProxyCredentialsDialog entry([](bool, const std::wstring&, const std::wstring&) {}, nullptr);
+    CHECK(hasRoom(entry));
+    entry.setWindowTitle("A title that is longer than the fields below");
+    CHECK(hasRoom(entry));
+    CHECK(hasRoom(*createNotice("A title", "Yes.", QMessageBox::Ok, &entry)));
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a proxy gets both credentials, or hears that there are none") {

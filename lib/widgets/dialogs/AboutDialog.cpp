@@ -8,8 +8,6 @@
 namespace {
 
 constexpr int spacing = 16;
-// So that the title has room.
-constexpr int narrowestText = 250;
 
 } // namespace
 
@@ -21,14 +19,12 @@ AboutDialog::AboutDialog(const std::string& companyId, const std::string& enviro
     auto* const layout = new QVBoxLayout(this);
     layout->setSpacing(spacing);
     layout->setContentsMargins(spacing, spacing, spacing, spacing);
-    layout->setSizeConstraint(QLayout::SetFixedSize);
     const auto add = [&](const char* name, const QString& text) {
         auto* const label = new QLabel(this);
         label->setObjectName(name);
         label->setTextFormat(Qt::PlainText);
         label->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
         label->setText(text);
-        label->setMinimumWidth(narrowestText);
         layout->addWidget(label);
     };
     add("versionLabel", fill(tr("QMSG_UNATTENDED_ABOUT_VERSION"), {common::clientVersion}));

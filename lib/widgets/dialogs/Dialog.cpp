@@ -9,6 +9,7 @@
 #include <QWindow>
 
 #include "widgets/Drawing.h"
+#include "widgets/Title.h"
 #include "wingdi.h"
 
 namespace {
@@ -62,7 +63,6 @@ QDialogButtonBox* Dialog::createQuestion(const QString& text) {
     layout->setObjectName("mainLayout");
     layout->setSpacing(spacing);
     layout->setContentsMargins(spacing, spacing, spacing, spacing);
-    layout->setSizeConstraint(QLayout::SetFixedSize);
     layout->addWidget(createLogo(), 0, 0);
     layout->setColumnStretch(1, 1);
     layout->addWidget(label, 0, 1, Qt::AlignLeft | Qt::AlignVCenter);
@@ -83,6 +83,20 @@ void Dialog::done(int result) {
     QDialog::done(result);
     // One that hears of both at once may think that the keyboard has gone with this window.
     if (givesBack) SetForegroundWindow(interrupted);
+}
+
+bool Dialog::event(QEvent* event) {
+    const bool isTaken = QDialog::event(event);
+    const auto type = event->type();
+    if (type == QEvent::Polish || type == QEvent::LayoutRequest || type == QEvent::WindowTitleChange) fit();
+    return isTaken;
+}
+
+void Dialog::fit() {
+    if (!layout()) return;
+    auto size = layout()->totalSizeHint().expandedTo({titleWidth(*this), 0});
+    if (layout()->hasHeightForWidth()) size.setHeight(layout()->totalHeightForWidth(size.width()));
+    setFixedSize(size);
 }
 
 void Dialog::showEvent(QShowEvent* event) {

@@ -8,8 +8,9 @@
 
 #include "windef.h"
 
-// The base of every dialog. Opens in front, with the focus on the dialog itself: what somebody is typing
-// elsewhere must not press a button here. Whoever had the keyboard has it again afterwards.
+// The base of every dialog. Has the size of its content, and room for its title. Opens in front, with the
+// focus on the dialog itself: what somebody is typing elsewhere must not press a button here. Whoever had the
+// keyboard has it again afterwards.
 class Dialog : public QDialog {
     Q_OBJECT
 
@@ -28,10 +29,13 @@ protected:
     // Fills the dialog with the logo, a text beside it, and below them a box for the buttons.
     QDialogButtonBox* createQuestion(const QString& text);
 
+    bool event(QEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    void fit();
+
     QPointer<QWidget> _window;
     // Had the keyboard, and may be another program's.
     HWND _interrupted = nullptr;

@@ -9,7 +9,6 @@ constexpr int spacing = 12;
 EntryDialog::EntryDialog(QWidget* parent) : Dialog(parent), _layout(new QFormLayout(this)) {
     _layout->setSpacing(spacing);
     _layout->setContentsMargins(spacing, spacing, spacing, spacing);
-    _layout->setSizeConstraint(QLayout::SetFixedSize);
 }
 
 QLabel* EntryDialog::addText(const QString& text) {

@@ -3,6 +3,8 @@
 #include <QGridLayout>
 #include <QLabel>
 
+#include "widgets/Title.h"
+
 QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox::StandardButtons buttons,
                           QWidget* parent) {
     auto* const notice = new QMessageBox(QMessageBox::NoIcon, title, text, buttons, parent);
@@ -11,6 +13,8 @@ QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox
     // Qt leaves room beside the text, as if there were an icon.
     auto* const layout = qobject_cast<QGridLayout*>(notice->layout());
     auto* const label = notice->findChild<QLabel*>("qt_msgbox_label");
-    if (layout && label) layout->addWidget(label, 0, 0, 1, layout->columnCount());
+    if (!layout || !label) return notice;
+    layout->addWidget(label, 0, 0, 1, layout->columnCount());
+    label->setMinimumWidth(titleWidth(*notice));
     return notice;
 }
