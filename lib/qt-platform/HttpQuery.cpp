@@ -285,7 +285,7 @@ void HttpQuery::internalTransferFile(const QString& path, bool isOwn) {
         return finish(Error::OperationCanceledError);
     }
     auto file = std::make_unique<QFile>(path);
-    if (!(isOwn ? openOwn(*file) : file->open(QIODevice::ReadOnly))) {
+    if (!(isOwn ? openOwn(*file) : openChosen(*file))) {
         qCWarning(category).noquote()
             << "failed to open for read the requested file to transfer, file path:" << path
             << " Error:" << file->errorString();
