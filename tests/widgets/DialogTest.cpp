@@ -136,7 +136,6 @@ TEST_CASE_METHOD(WindowsFixture,
 
 TEST_CASE_METHOD(WindowsFixture, "a dialog is wide enough for its title, also for one that comes later") {
     const auto hasRoom = [](QDialog& dialog) {
-        dialog.show();
         settle();
         auto font = QApplication::font("QMdiSubWindowTitleBar");
         font.setBold(true);
@@ -146,13 +145,18 @@ TEST_CASE_METHOD(WindowsFixture, "a dialog is wide enough for its title, also fo
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);
         Answers answers;
-        CHECK(hasRoom(*question.create(answers)));
+        const auto dialog = question.create(answers);
+        dialog->show();
+        CHECK(hasRoom(*dialog));
     }
     ProxyCredentialsDialog entry([](bool, const std::wstring&, const std::wstring&) {}, nullptr);
+    entry.show();
     CHECK(hasRoom(entry));
     entry.setWindowTitle("A title that is longer than the fields below");
     CHECK(hasRoom(entry));
-    CHECK(hasRoom(*createNotice("A title", "Yes.", QMessageBox::Ok, &entry)));
+    auto* const notice = createNotice("A title", "Yes.", QMessageBox::Ok, &entry);
+    openBeside(notice);
+    CHECK(hasRoom(*notice));
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a proxy gets both credentials, or hears that there are none") {

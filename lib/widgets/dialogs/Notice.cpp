@@ -7,6 +7,9 @@
 #include "widgets/dialogs/HurryGuard.h"
 
 void openBeside(QDialog* dialog) {
+    if (auto* const text = dialog->findChild<QLabel*>("qt_msgbox_label")) {
+        text->setMinimumWidth(titleWidth(*dialog));
+    }
     new HurryGuard(dialog, HurryGuard::Opened::ByCustomer);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setWindowModality(Qt::NonModal);
@@ -27,8 +30,6 @@ QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox
     // Qt leaves room beside the text, as if there were an icon.
     auto* const layout = qobject_cast<QGridLayout*>(notice->layout());
     auto* const label = notice->findChild<QLabel*>("qt_msgbox_label");
-    if (!layout || !label) return notice;
-    layout->addWidget(label, 0, 0, 1, layout->columnCount());
-    label->setMinimumWidth(titleWidth(*notice));
+    if (layout && label) layout->addWidget(label, 0, 0, 1, layout->columnCount());
     return notice;
 }
