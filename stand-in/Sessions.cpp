@@ -49,12 +49,9 @@ Sessions::Sessions(Page& page, const std::filesystem::path& folder)
         auto lines = journal.lines();
         if (lines.empty()) return;
         const auto device = textIn(lines[0], "device");
-        const Session::Facts facts{nextNumber(),
-                                   textIn(lines[0], "id"),
-                                   textIn(lines[0], "pin"),
+        const Session::Facts facts{nextNumber(), textIn(lines[0], "id"), textIn(lines[0], "pin"),
                                    static_cast<unsigned>(std::atoi(device.c_str())),
-                                   textIn(lines[0], "technician"),
-                                   !textIn(lines[0], "isAsked").empty()};
+                                   textIn(lines[0], "technician")};
         lines.erase(lines.begin());
         _all.push_back(std::make_unique<Session>(facts, _messages, _tellPage, journal, lines));
     }
@@ -70,9 +67,8 @@ Session& Sessions::open(std::string pin) {
     return add({nextNumber(), randomText("0123456789abcdef", 32), pin, 0, {}});
 }
 
-Session& Sessions::openOn(unsigned device, std::string_view technician, bool isAsked) {
-    return add(
-        {nextNumber(), randomText("0123456789abcdef", 32), {}, device, std::string(technician), isAsked});
+Session& Sessions::openOn(unsigned device, std::string_view technician) {
+    return add({nextNumber(), randomText("0123456789abcdef", 32), {}, device, std::string(technician)});
 }
 
 Session& Sessions::add(Session::Facts facts) {
@@ -80,8 +76,7 @@ Session& Sessions::add(Session::Facts facts) {
     journal.add(Json{{"id", facts.id},
                      {"pin", facts.pin},
                      {"device", std::to_string(facts.device)},
-                     {"technician", facts.technician},
-                     {"isAsked", facts.isAsked ? "1" : ""}}
+                     {"technician", facts.technician}}
                     .text());
     _all.push_back(std::make_unique<Session>(facts, _messages, _tellPage, journal));
     _tellPage(_all.back()->state());

@@ -2,7 +2,6 @@
 
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
-#include "platform/system/ChosenFile.h"
 #include "platform/system/FileOwner.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -51,10 +50,6 @@ HANDLE openPrivateFile(const fs::path& path) {
 
 int openOwnFile(const fs::path& path) {
     return platform::openOwnFile(path);
-}
-
-int openChosenFile(const fs::path& path) {
-    return platform::openChosenFile(path);
 }
 
 std::optional<std::string> readOwnFile(const fs::path& path) {

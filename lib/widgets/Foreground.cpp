@@ -2,24 +2,27 @@
 
 #include <algorithm>
 
-#include <QGuiApplication>
-#include <QWidget>
-#include <QWindow>
+#include <QApplication>
 
+#include "widgets/dialogs/Dialog.h"
 #include "wingdi.h"
 
 namespace {
 
 // A question that has just been asked may not have got it yet.
-bool isKeyboardFree(HWND owner, const QWidget& window) {
-    return (!owner || owner == GetShellWindow()) && !isAnythingAsked(window);
+bool isKeyboardFree(HWND owner) {
+    if (owner && owner != GetShellWindow()) return false;
+    const auto windows = QApplication::topLevelWidgets();
+    return std::none_of(windows.begin(), windows.end(), [](const auto* window) {
+        return window->isVisible() && qobject_cast<const Dialog*>(window);
+    });
 }
 
 } // namespace
 
 void comeForward(QWidget& window) {
     const HWND owner = GetForegroundWindow();
-    const bool isFree = isKeyboardFree(owner, window);
+    const bool isFree = isKeyboardFree(owner);
     const bool isRestored = window.isMinimized();
     if (isRestored) {
         // Whatever is restored gets the keyboard, unlike what appears.
@@ -33,12 +36,4 @@ void comeForward(QWidget& window) {
     if (isRestored && !isFree && owner) SetForegroundWindow(owner);
     window.raise();
     if (isFree) window.activateWindow();
-}
-
-bool isAnythingAsked(const QWidget& chat) {
-    // Not the widgets, of which a chat has thousands.
-    const auto windows = QGuiApplication::topLevelWindows();
-    return std::any_of(windows.begin(), windows.end(), [&](const auto* window) {
-        return window != chat.windowHandle() && window->isVisible() && window->type() == Qt::Dialog;
-    });
 }

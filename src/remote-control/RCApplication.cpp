@@ -111,8 +111,6 @@ void RCApplication::onIpcMessage(const std::string& json) {
                                     [this](const auto&) {
                                         _logger.debug("Force paste request received");
                                         if (_input) _input->forcePaste();
-                                        // The technician's next keys wait for it.
-                                        sendPing();
                                     }) ||
         dispatch<PauseRcRequest>(message,
                                  [this](const auto&) {

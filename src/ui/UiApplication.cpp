@@ -114,9 +114,7 @@ void UiApplication::wireChatWindow() {
 }
 
 void UiApplication::later(std::function<void()> work) {
-    // Before what others have sent: it may be a lot.
-    _taskQueue->push([work = std::move(work)](bool&, std::uint32_t) { work(); },
-                     common::ITaskQueue::TaskPriority::High);
+    _taskQueue->push([work = std::move(work)](bool&, std::uint32_t) { work(); });
 }
 
 void UiApplication::tellService(const IpcMessage& message) {

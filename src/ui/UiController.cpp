@@ -1,7 +1,5 @@
 #include "ui/UiController.h"
 
-#include <algorithm>
-#include <string_view>
 #include <utility>
 
 namespace solvane::ui {
@@ -13,19 +11,6 @@ namespace {
 
 // The service keeps it for itself.
 constexpr std::string_view diagnosticsPrefix = "/diag ";
-
-// The client answers a command as a line of the customer's, who has not written it.
-bool isDiagnosticsAnswer(const std::string& text) {
-    static constexpr std::string_view beginnings[] = {
-        "applet_version == ",   "get_log_level == ",
-        "set_log_level",        "list_params ",
-        "get_param ",           "set_param ",
-        "sim_mainthread_stuck", "Missing argument: time in seconds",
-        "set_video_",           "set_jingle_log",
-    };
-    return std::any_of(std::begin(beginnings), std::end(beginnings),
-                       [&](auto beginning) { return text.compare(0, beginning.size(), beginning) == 0; });
-}
 
 // False for one that has been there before. Those without an id are all different.
 bool isNew(std::set<std::string>& shown, const std::string& messageId) {
@@ -96,8 +81,8 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
     dispatch<ProxyPasswordRequest>(&message, [&](const auto& request) {
         _provider.showProxyCredentialsDialog(
             {}, {}, request.description,
-            [answer, component = request.from](bool cancelled, const auto& user, const auto& password) {
-                answer(ProxyPasswordResponse{component, user, password, cancelled});
+            [answer, request](bool cancelled, const auto& user, const auto& password) {
+                answer(ProxyPasswordResponse{request.from, user, password, cancelled, request.description});
             });
     });
     dispatch<UnattendedPermissionRequest>(&message, [&](const auto& request) {
@@ -122,11 +107,7 @@ void UiController::handleChatMessage(const ChatMessage& message) {
     if (!isNew(_shownChatMessages, message.messageId)) return;
     const auto& text = message.message.value;
     if (message.ownMessage) _outbox.onLineReturned(message);
-    if (text.compare(0, diagnosticsPrefix.size(), diagnosticsPrefix) == 0) {
-        _isDiagnosed = true;
-        return;
-    }
-    if (_isDiagnosed && message.ownMessage && isDiagnosticsAnswer(text)) return;
+    if (text.compare(0, diagnosticsPrefix.size(), diagnosticsPrefix) == 0) return;
     _provider.getChatWindow()->getMessageContainer()->addMessage(message.sender, text, message.ownMessage,
                                                                  message.time, message.history);
 }

@@ -6,7 +6,6 @@
 #include <QAccessible>
 #include <QTest>
 
-#include "widgets/OthersWork.h"
 #include "widgets/WindowApplication.h"
 #include "widgets/theme/ThemeController.h"
 
@@ -19,7 +18,6 @@ struct WindowsFixture {
     const ThemeController theme{UiTheme::defaults(), UiTheme::defaults()};
 
     static void settle() {
-        while (hasWorkForOthers()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         for (int i = 0; i < 5; ++i) QCoreApplication::processEvents();
     }
 };

@@ -44,8 +44,6 @@ public:
 
     // Hears of each new item; the chat window sets it.
     std::function<void(ChatItemType)> itemAddedHandler;
-    // The customer looks for us, by the icon or a notification.
-    std::function<void()> iconClickedHandler;
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -58,7 +56,8 @@ private:
         bool isHistory;
     };
 
-    void addPassage(const QString& sender, const Passage& passage, bool isOwn, qint64 time, bool isNews);
+    void addMessageNow(const QString& sender, const QString& message, bool isOwn, qint64 time,
+                       bool isHistory);
     void addFileNow(const common::FileTransferInfo& info, bool isHistory);
     SystemMessageItem* createSystemMessageItem(qint64 time);
     // Null, after a line in the log, when there was none.

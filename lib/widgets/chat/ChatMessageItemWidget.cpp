@@ -1,7 +1,5 @@
 #include "widgets/chat/ChatMessageItemWidget.h"
 
-#include <utility>
-
 #include <QPainter>
 
 namespace {
@@ -12,12 +10,12 @@ constexpr int radius = 5;
 
 } // namespace
 
-ChatMessageItemWidget::ChatMessageItemWidget(Passage passage, const QColor& background,
+ChatMessageItemWidget::ChatMessageItemWidget(const QString& text, const QColor& background,
                                              const QColor& foreground, QWidget* parent)
     : ChatText(parent), _background(background) {
     setTextMargins(bubble + QMargins(0, 0, timeWidth, 0));
     setColor(foreground);
-    setPassage(std::move(passage));
+    setText(text.trimmed(), true);
 }
 
 void ChatMessageItemWidget::paintEvent(QPaintEvent* event) {

@@ -10,7 +10,6 @@
 #include <QPainter>
 
 #include "widgets/Drawing.h"
-#include "widgets/dialogs/Notice.h"
 
 namespace {
 
@@ -109,21 +108,20 @@ void ChatUserInputWidget::sendMessage() {
 
 void ChatUserInputWidget::sendFile() {
     if (canSendFileHandler && !canSendFileHandler()) {
-        if (comesBack(_fileNotice)) return;
-        _fileNotice = new QMessageBox(QMessageBox::Information, tr("QMSG_FILETRANSFER"),
-                                      tr("QMSG_FILETRANSFERDESC"), QMessageBox::Ok, this);
-        openBeside(_fileNotice);
+        auto* const notice = new QMessageBox(QMessageBox::Information, tr("QMSG_FILETRANSFER"),
+                                             tr("QMSG_FILETRANSFERDESC"), QMessageBox::Ok, this);
+        notice->setAttribute(Qt::WA_DeleteOnClose);
+        notice->open();
         return;
     }
-    if (comesBack(_fileChoice)) return;
     auto* const dialog = new QFileDialog(window());
-    _fileChoice = dialog;
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFile);
     dialog->setDirectory(QDir::home());
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (sendFileHandler) sendFileHandler(path.toStdString());
     });
-    openBeside(dialog);
+    dialog->open();
 }
 
 bool ChatUserInputWidget::eventFilter(QObject* watched, QEvent* event) {

@@ -3,9 +3,7 @@
 #include <functional>
 #include <string>
 
-#include <QDialog>
 #include <QLabel>
-#include <QPointer>
 #include <QTextEdit>
 #include <QToolButton>
 #include <QWidget>
@@ -44,6 +42,4 @@ private:
     QToolButton* _sendMessageButton;
     QLabel* _reconnectingLabel;
     QString _placeholder;
-    QPointer<QDialog> _fileChoice;
-    QPointer<QDialog> _fileNotice;
 };

@@ -3,9 +3,7 @@
 #include <functional>
 #include <string>
 
-#include <QDialog>
 #include <QPicture>
-#include <QPointer>
 #include <QPushButton>
 #include <QToolButton>
 #include <QWidget>
@@ -64,6 +62,4 @@ private:
     FileProgressBar* _progressBar = nullptr;
     // Null for an outgoing transfer.
     QPushButton* _downloadButton = nullptr;
-    QPointer<QDialog> _targetChoice;
-    QPointer<QDialog> _cancelQuestion;
 };

@@ -32,7 +32,6 @@ public:
     void setScreenSharingStatus(ScreenSharingStatus status);
     // The customer wants to write.
     void openToWrite();
-    void togglePause();
 
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
@@ -55,8 +54,9 @@ private:
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
     void setConnected(bool isConnected);
-    void orderFocus(const QWidget& newest);
+    void orderFocus();
     void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
+    void togglePause();
 
     const ThemeController& _theme;
     const AppletUiOptions _options;
@@ -67,8 +67,6 @@ private:
     QToolButton* _endButton;
     QScrollArea* _scrollArea;
     ChatMessageContainerWidget* _messages;
-    // The last place in the chat that the keyboard reaches.
-    QWidget* _lastStop;
     ChatUserInputWidget* _input;
     QTimer _scrollTimer;
     bool _isAtEnd = true;

@@ -4,8 +4,6 @@
 
 #include <QTimer>
 
-#include "widgets/dialogs/HurryGuard.h"
-
 namespace {
 
 constexpr std::chrono::seconds patience(60);
@@ -15,9 +13,7 @@ constexpr std::chrono::seconds patience(60);
 EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bool)> onResult,
                                                            QWidget* parent)
     : Dialog(parent) {
-    // Whatever a technician has asked since.
-    setWindowFlag(Qt::WindowStaysOnTopHint);
-    new HurryGuard(this, HurryGuard::Opened::ByCustomer);
+    setWindowModality(Qt::ApplicationModal);
     auto* const buttonBox = createQuestion(tr("QMSG_ENDSESSION_CONFIRMATION"));
     buttonBox->addButton(tr("QMSG_YES"), QDialogButtonBox::AcceptRole);
     // Escape asks for this, and a Return may follow from who was writing.

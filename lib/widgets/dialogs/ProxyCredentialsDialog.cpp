@@ -4,7 +4,6 @@
 #include <QShowEvent>
 
 #include "widgets/Texts.h"
-#include "widgets/dialogs/HurryGuard.h"
 #include "widgets/dialogs/Notice.h"
 
 namespace {
@@ -22,14 +21,14 @@ ProxyCredentialsDialog::ProxyCredentialsDialog(ResultHandler onResult, QWidget* 
       _title(addText({})),
       _user(addEntry(tr("QMSG_UIUSER"), "userLineEdit")),
       _password(addPassword(tr("QMSG_UIPASS"))) {
-    new HurryGuard(this, HurryGuard::Opened::ByItself);
     addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
     for (const auto* const entry : {_user, _password})
         connect(entry, &QLineEdit::textEdited, this, [this] { _rest.start(); });
 }
 
-void ProxyCredentialsDialog::setProxyInfo(const std::string& proxy) {
-    _title->setText(fill(tr("QMSG_PROXY_TITLE"), {'(' + nameOf(proxy).remove(' ') + ')'}));
+void ProxyCredentialsDialog::setProxyInfo(const QString& proxy) {
+    _proxy = QString(proxy).remove(' ');
+    _title->setText(fill(tr("QMSG_PROXY_TITLE"), {'(' + proxy + ')'}));
 }
 
 bool ProxyCredentialsDialog::isBeingFilled() const {
@@ -42,7 +41,7 @@ void ProxyCredentialsDialog::confirm() {
         accept();
         return;
     }
-    openBeside(createNotice({}, tr("QMSG_PROXY_EMPTY_CREDENTIALS"), QMessageBox::Ok, this));
+    createNotice({}, tr("QMSG_PROXY_EMPTY_CREDENTIALS"), QMessageBox::Ok, this)->open();
 }
 
 void ProxyCredentialsDialog::done(int result) {
@@ -60,6 +59,7 @@ void ProxyCredentialsDialog::showEvent(QShowEvent* event) {
     Dialog::showEvent(event);
     if (event->spontaneous()) return;
     _user->setFocus();
+    _guard.start(*this);
 }
 
 void ProxyCredentialsDialog::closeEvent(QCloseEvent* event) {
