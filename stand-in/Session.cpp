@@ -43,7 +43,7 @@ Session::Session(Facts facts, SessionMessages& messages, TellPage tellPage, Jour
       _messages(messages),
       _tellPage(std::move(tellPage)),
       _journal(std::move(journal)),
-      _answer(_facts.device ? Answer::Accepted : Answer::None) {
+      _answer(_facts.device && !_facts.isAsked ? Answer::Accepted : Answer::None) {
     for (const auto& event : events) learn(_messages.writeEvent(event));
 }
 
@@ -237,7 +237,12 @@ void Session::join(Client& client, const protocol::ClientMessage& hello) {
     if (_stage == Stage::Waiting) happen("CustomerConnected");
     _client = &client;
     _client->sendMessage(_messages.accepted(_events));
-    if (_facts.device && _stage == Stage::Arrived) pickUp(_facts.technician);
+    if (_facts.device && _stage == Stage::Arrived) {
+        if (_answer == Answer::Accepted)
+            pickUp(_facts.technician);
+        else if (_answer != Answer::Denied)
+            ask(_facts.technician);
+    }
 
     tellPage(hello);
     _computer = toText(hello.payload_as_ConnectToSession()->host_name());
@@ -283,6 +288,9 @@ void Session::takeAnswer(protocol::PermissionResponse response) {
     _answer = response == Response::Accepted ? Answer::Accepted
               : response == Response::NoUser ? Answer::NoUser
                                              : Answer::Denied;
+    // Nobody has to be there.
+    if (_facts.device && _answer == Answer::NoUser) _answer = Answer::Accepted;
+    if (_facts.device && _answer == Answer::Accepted && _stage == Stage::Arrived) pickUp(_facts.technician);
     if (_resumesAfterAnswer && _stage == Stage::OnHold) resume();
     tellState();
 }

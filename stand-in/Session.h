@@ -29,6 +29,8 @@ public:
         // Where nobody sits at the computer: its device, and who has opened the session there.
         unsigned device = 0;
         std::string technician;
+        // First whoever is signed in there.
+        bool isAsked = false;
     };
     // The events are those that the journal has kept. It gets the coming ones.
     Session(Facts facts, SessionMessages& messages, TellPage tellPage, Journal journal,

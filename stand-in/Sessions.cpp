@@ -49,9 +49,12 @@ Sessions::Sessions(Page& page, const std::filesystem::path& folder)
         auto lines = journal.lines();
         if (lines.empty()) return;
         const auto device = textIn(lines[0], "device");
-        const Session::Facts facts{nextNumber(), textIn(lines[0], "id"), textIn(lines[0], "pin"),
+        const Session::Facts facts{nextNumber(),
+                                   textIn(lines[0], "id"),
+                                   textIn(lines[0], "pin"),
                                    static_cast<unsigned>(std::atoi(device.c_str())),
-                                   textIn(lines[0], "technician")};
+                                   textIn(lines[0], "technician"),
+                                   !textIn(lines[0], "isAsked").empty()};
         lines.erase(lines.begin());
         _all.push_back(std::make_unique<Session>(facts, _messages, _tellPage, journal, lines));
     }
@@ -67,8 +70,9 @@ Session& Sessions::open(std::string pin) {
     return add({nextNumber(), randomText("0123456789abcdef", 32), pin, 0, {}});
 }
 
-Session& Sessions::openOn(unsigned device, std::string_view technician) {
-    return add({nextNumber(), randomText("0123456789abcdef", 32), {}, device, std::string(technician)});
+Session& Sessions::openOn(unsigned device, std::string_view technician, bool isAsked) {
+    return add(
+        {nextNumber(), randomText("0123456789abcdef", 32), {}, device, std::string(technician), isAsked});
 }
 
 Session& Sessions::add(Session::Facts facts) {
@@ -76,7 +80,8 @@ Session& Sessions::add(Session::Facts facts) {
     journal.add(Json{{"id", facts.id},
                      {"pin", facts.pin},
                      {"device", std::to_string(facts.device)},
-                     {"technician", facts.technician}}
+                     {"technician", facts.technician},
+                     {"isAsked", facts.isAsked ? "1" : ""}}
                     .text());
     _all.push_back(std::make_unique<Session>(facts, _messages, _tellPage, journal));
     _tellPage(_all.back()->state());

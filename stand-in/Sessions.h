@@ -16,8 +16,8 @@ public:
 
     // Without a PIN, it gets a random one.
     Session& open(std::string pin = {});
-    // On a computer where nobody has to be.
-    Session& openOn(unsigned device, std::string_view technician);
+    // On a computer where nobody has to be. Who is signed in there may be asked first.
+    Session& openOn(unsigned device, std::string_view technician, bool isAsked = false);
     // Throws when there is none.
     Session& find(unsigned number) const;
     Session& findFile(const std::string& guid) const;

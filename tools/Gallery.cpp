@@ -11,6 +11,7 @@
 #include <list>
 
 #include "Options.h"
+#include "widgets/OthersWork.h"
 #include "widgets/WindowApplication.h"
 #include "widgets/chat/MainWindow.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
@@ -41,6 +42,7 @@ constexpr char technician[] = "Maren Lindqvist";
 constexpr std::int64_t noon = 1'700'000'000'000;
 
 void settle() {
+    while (hasWorkForOthers()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     for (int i = 0; i < 5; ++i) QCoreApplication::processEvents();
 }
 
@@ -181,7 +183,12 @@ private:
         const auto window = makeChat();
         save(*window, "chat-empty");
         SessionFinisherBottomBar bar({true, false, helper::ApplicationType::Attended});
+        bar.showSharing(true, false);
         save(bar, "sharing-bar");
+        bar.showSharing(true, true);
+        save(bar, "sharing-bar-paused");
+        bar.findChild<QPushButton*>("hideButton")->click();
+        save(bar, "sharing-bar-short");
         SessionFinisherBottomBar only({false, false, helper::ApplicationType::Attended});
         save(only, "sharing-bar-only");
     }

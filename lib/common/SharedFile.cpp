@@ -2,6 +2,7 @@
 
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
+#include "platform/system/ChosenFile.h"
 #include "platform/system/FileOwner.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -50,6 +51,10 @@ HANDLE openPrivateFile(const fs::path& path) {
 
 int openOwnFile(const fs::path& path) {
     return platform::openOwnFile(path);
+}
+
+int openChosenFile(const fs::path& path) {
+    return platform::openChosenFile(path);
 }
 
 std::optional<std::string> readOwnFile(const fs::path& path) {

@@ -24,6 +24,10 @@ HANDLE openPrivateFile(const std::filesystem::path& path);
 int openOwnFile(const std::filesystem::path& path);
 std::optional<std::string> readOwnFile(const std::filesystem::path& path);
 
+// The same for a file that somebody has chosen, wherever it is and whosever: only the way there must not be
+// another user's. The client may do more than who has asked for it.
+int openChosenFile(const std::filesystem::path& path);
+
 // Whether what lies there may be another user's work, or lead to where only we may go. That can change at any
 // moment: whoever goes on to read the file opens it by a function of this page.
 bool isForeign(const std::filesystem::path& path);

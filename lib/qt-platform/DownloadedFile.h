@@ -1,10 +1,16 @@
 #pragma once
 
+#include <memory>
+
 #include <QFile>
 #include <QString>
 
-// A file that takes its place when all of it is there. Until then it grows beside it, and goes when this
-// object goes first.
+namespace platform {
+class NewFile;
+}
+
+// A file that takes its place when all of it is there. When this object or the process goes first, nothing is
+// left of it.
 //
 // QSaveFile would also wait until the disk has written everything: with gigabytes, that holds up other
 // files for many seconds.
@@ -23,6 +29,6 @@ public:
     QString errorString() const { return _file.errorString(); }
 
 private:
-    const QString _path;
+    const std::unique_ptr<platform::NewFile> _place;
     QFile _file;
 };

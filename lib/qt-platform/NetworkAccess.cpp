@@ -12,10 +12,10 @@ NetworkAccess::NetworkAccess(QThread& thread, ProxyHandler onProxyAuthentication
     moveToThread(&thread);
 }
 
-ServerAccessManager& NetworkAccess::manager() {
+QNetworkAccessManager& NetworkAccess::manager() {
     if (!_manager) {
         trustMachineAuthorities();
-        _manager = std::make_unique<ServerAccessManager>();
+        _manager = std::make_unique<QNetworkAccessManager>();
         connect(_manager.get(), &QNetworkAccessManager::proxyAuthenticationRequired, this,
                 _onProxyAuthenticationRequired, Qt::DirectConnection);
     }

@@ -25,6 +25,7 @@ public:
     QtOwned<IHttpQuery> createHttpQuery() override;
     QtOwned<IWebSocket> createWebSocket() override;
     std::shared_ptr<IProxyAuthenticator> getProxyAuthenticator() override;
+    void setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) override;
     void setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) override;
 
 private:
@@ -33,7 +34,8 @@ private:
     NetworkAccess& fileNetworkAccess();
     static QThread& started(std::unique_ptr<MainThread>& thread);
     NetworkAccess* makeNetworkAccess(QThread& thread);
-    void onProxyAuthenticationRequired(const QNetworkProxy& proxy);
+    void onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer,
+                                       ProxyAuthenticator::Given& given);
 
     QThread& _thread;
     common::ITaskScheduler& _scheduler;

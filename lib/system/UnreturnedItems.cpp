@@ -48,10 +48,14 @@ void UnreturnedItems::onReturned(const std::string& name, const std::string& idI
     erase(found);
 }
 
-void UnreturnedItems::remove(const std::string& id) {
+const UnreturnedItems::Item* UnreturnedItems::find(const std::string& id) const {
     const auto found =
         std::find_if(_items.begin(), _items.end(), [&](const Item& item) { return item.id == id; });
-    if (found != _items.end()) erase(found);
+    return found == _items.end() ? nullptr : &*found;
+}
+
+void UnreturnedItems::remove(const std::string& id) {
+    if (const auto* const item = find(id)) erase(_items.begin() + (item - _items.data()));
 }
 
 void UnreturnedItems::erase(std::vector<Item>::iterator item) {

@@ -27,6 +27,7 @@ public:
 
     static constexpr char linesKey[] = "UnreturnedChatLines";
     static constexpr char filesKey[] = "UnofferedFiles";
+    static constexpr char downloadsKey[] = "UnsavedFiles";
 
     // The store must outlive the object, and has the items under the key.
     UnreturnedItems(ISafeStore& store, std::string key);
@@ -41,6 +42,8 @@ public:
     void keep();
 
     const std::vector<Item>& all() const { return _items; }
+    // Null when there is none.
+    const Item* find(const std::string& id) const;
 
 private:
     void erase(std::vector<Item>::iterator item);

@@ -7,9 +7,9 @@
 #include <QScreen>
 #include <QTimer>
 
-#include "qt-platform/Posting.h"
 #include "shellapi.h"
 #include "widgets/Foreground.h"
+#include "widgets/OthersWork.h"
 #include "widgets/Texts.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
@@ -62,19 +62,20 @@ void deleteWithoutFocus(Dialog* dialog) {
 AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     : _options(options), _theme(UiTheme::loaded(), UiTheme::defaults()) {
     QApplication::setPalette(_theme.palette());
-    later("createWindows", [this] { createWindows(); });
+    later([this] { createWindows(); });
 }
 
 AppletUiProvider::~AppletUiProvider() = default;
 
-void AppletUiProvider::later(const char* name, std::function<void()> work) {
-    post(&_context, category(), name, std::move(work));
+void AppletUiProvider::later(std::function<void()> work) {
+    doForOthers(&_context, std::move(work));
 }
 
 void AppletUiProvider::createWindows() {
     if (_mainWindow) return;
     _bottomBar = std::make_unique<SessionFinisherBottomBar>(_options);
     _mainWindow = std::make_unique<MainWindow>(_theme, _options);
+    _bottomBar->setPauseHandler([this] { _mainWindow->togglePause(); });
     if (_options.chatEnabled) {
         _bottomBar->setChatHandler([this] { _mainWindow->openToWrite(); });
         _mainWindow->setForwardHandler([this] {
@@ -94,14 +95,14 @@ IChatWindow* AppletUiProvider::getChatWindow() {
 }
 
 void AppletUiProvider::setCloseable(Closeable* closeable) {
-    later("setCloseable", [this, closeable] {
+    later([this, closeable] {
         _bottomBar->setCloseable(closeable);
         _mainWindow->setCloseable(closeable);
     });
 }
 
 void AppletUiProvider::setTitle(const std::string& title) {
-    later("setTitle", [this, title = QString::fromStdString(title)] {
+    later([this, title = QString::fromStdString(title)] {
         nameWindow(*_bottomBar, title);
         nameWindow(*_mainWindow, title);
     });
@@ -130,7 +131,7 @@ void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
 void AppletUiProvider::showProxyCredentialsDialog(const std::wstring&, const std::wstring&,
                                                   const std::string& description,
                                                   ProxyCredentialsDialog::ResultHandler onResult) {
-    later("showProxyCredentialsDialog", [this, description = nameOf(description), onResult] {
+    later([this, description, onResult] {
         qCDebug(category, "showProxyCredentialsDialog");
         _proxyDialog = new ProxyCredentialsDialog(onResult, _bottomBar.get());
         _proxyDialog->setProxyInfo(description);
@@ -139,24 +140,21 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring&, const std
 }
 
 void AppletUiProvider::showUnattendedPermissionDialog(std::function<void(bool)> onResult) {
-    later("showUnattendedPermissionDialog",
-          [=] { open(new UnattendedPermissionDialog(onResult, _bottomBar.get()), true); });
+    later([=] { open(new UnattendedPermissionDialog(onResult, _bottomBar.get()), true); });
 }
 
 void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName,
                                                          std::function<void(bool, bool)> onResult) {
-    later("showRemoteControlPermissionDialog",
-          [=] { open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), true); });
+    later([=] { open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), true); });
 }
 
 void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool)> onResult) {
-    later("showFileBrowserPermissionDialog",
-          [=] { open(new FileBrowserPermissionDialog(onResult, _bottomBar.get()), true); });
+    later([=] { open(new FileBrowserPermissionDialog(onResult, _bottomBar.get()), true); });
 }
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
-    later("showEndSessionConfirmationDialog",
-          [=] { open(new EndSessionConfirmationDialog(onResult, _bottomBar.get()), false); });
+    createWindows();
+    open(new EndSessionConfirmationDialog(onResult, _bottomBar.get()), false);
 }
 
 void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {
@@ -164,7 +162,7 @@ void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {
 }
 
 void AppletUiProvider::withdrawQuestions() {
-    later("withdrawQuestions", [this] {
+    later([this] {
         for (auto* const dialog : std::set(_questions)) {
             if (!qobject_cast<EndSessionConfirmationDialog*>(dialog)) withdraw(dialog);
         }
@@ -173,7 +171,7 @@ void AppletUiProvider::withdrawQuestions() {
 }
 
 void AppletUiProvider::withdrawProxyQuestion() {
-    later("withdrawProxyQuestion", [this] {
+    later([this] {
         if (_questions.count(_proxyDialog) == 0) return;
         withdraw(_proxyDialog);
         tellQuestions();
@@ -207,7 +205,7 @@ void AppletUiProvider::openUrl(const std::string& url) {
         qCWarning(category, "Only web addresses are opened.");
         return;
     }
-    later("openUrl", [this, address] {
+    later([this, address] {
         _waitingPages.push_back(address);
         if (_questions.empty()) showWaitingPages();
     });
@@ -222,10 +220,6 @@ void AppletUiProvider::showWaitingPages() {
 
 void AppletUiProvider::sharedScreenChanged(const DisplayChanged& change) {
     qCDebug(category) << "Screen share status:" << toString(change.state);
-    later("sharedScreenChanged", [this, change] { updateSharing(change); });
-}
-
-void AppletUiProvider::updateSharing(const DisplayChanged& change) {
     auto screens = mapMonitorsToScreens(change.GetMonitorList());
     switch (change.state) {
         case ScreenShareState::CustomerPaused:
@@ -254,25 +248,24 @@ void AppletUiProvider::updateSharing(const DisplayChanged& change) {
     showSharing();
 }
 
+// At once, and not in its turn: the customer's own pause is seen here too, and the way to it.
 void AppletUiProvider::showSharing() {
+    createWindows();
     using Status = MainWindow::ScreenSharingStatus;
     const bool isSeen = _sharing.isOn && !_sharing.isPaused;
     _mainWindow->setScreenSharingStatus(isSeen          ? Status::Started
                                         : _sharing.isOn ? Status::Paused
                                                         : Status::Stopped);
+    _bottomBar->showSharing(_sharing.isOn, _sharing.isPaused);
     _frames.updateScreenRects(isSeen ? _sharing.screens : decltype(_sharing.screens)());
 }
 
 void AppletUiProvider::showScreenSharingPaused() {
-    later("showScreenSharingPaused", [this] {
-        _sharing.isPaused = true;
-        showSharing();
-    });
+    _sharing.isPaused = true;
+    showSharing();
 }
 
 void AppletUiProvider::enableScreenSharingButton() {
-    later("enableScreenSharingButton", [this] {
-        _sharing.isOn = true;
-        showSharing();
-    });
+    _sharing.isOn = true;
+    showSharing();
 }

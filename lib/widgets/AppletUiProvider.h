@@ -50,14 +50,13 @@ private:
         std::map<std::uint32_t, QRect> screens;
     };
 
-    void later(const char* name, std::function<void()> work);
+    void later(std::function<void()> work);
     void createWindows();
     // Shows a dialog over the chat, or over the sharing bar where there is none.
     void open(Dialog* dialog, bool bringsChatForward);
     void withdraw(Dialog* dialog);
     void tellQuestions();
     void showWaitingPages();
-    void updateSharing(const interprocess::ipcmessages::DisplayChanged& change);
     void showSharing();
 
     const AppletUiOptions _options;

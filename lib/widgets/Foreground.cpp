@@ -2,27 +2,24 @@
 
 #include <algorithm>
 
-#include <QApplication>
+#include <QGuiApplication>
+#include <QWidget>
+#include <QWindow>
 
-#include "widgets/dialogs/Dialog.h"
 #include "wingdi.h"
 
 namespace {
 
 // A question that has just been asked may not have got it yet.
-bool isKeyboardFree(HWND owner) {
-    if (owner && owner != GetShellWindow()) return false;
-    const auto windows = QApplication::topLevelWidgets();
-    return std::none_of(windows.begin(), windows.end(), [](const auto* window) {
-        return window->isVisible() && qobject_cast<const Dialog*>(window);
-    });
+bool isKeyboardFree(HWND owner, const QWidget& window) {
+    return (!owner || owner == GetShellWindow()) && !isAnythingAsked(window);
 }
 
 } // namespace
 
 void comeForward(QWidget& window) {
     const HWND owner = GetForegroundWindow();
-    const bool isFree = isKeyboardFree(owner);
+    const bool isFree = isKeyboardFree(owner, window);
     const bool isRestored = window.isMinimized();
     if (isRestored) {
         // Whatever is restored gets the keyboard, unlike what appears.
@@ -36,4 +33,12 @@ void comeForward(QWidget& window) {
     if (isRestored && !isFree && owner) SetForegroundWindow(owner);
     window.raise();
     if (isFree) window.activateWindow();
+}
+
+bool isAnythingAsked(const QWidget& chat) {
+    // Not the widgets, of which a chat has thousands.
+    const auto windows = QGuiApplication::topLevelWindows();
+    return std::any_of(windows.begin(), windows.end(), [&](const auto* window) {
+        return window != chat.windowHandle() && window->isVisible() && window->type() == Qt::Dialog;
+    });
 }

@@ -5,3 +5,6 @@ class QWidget;
 // Shows a window in front of the others that nobody at the computer has asked for. Whoever is typing goes on
 // where they are: it gets the keyboard only when nobody has it.
 void comeForward(QWidget& window);
+
+// Whether a window other than the chat waits for an answer or a choice.
+bool isAnythingAsked(const QWidget& chat);

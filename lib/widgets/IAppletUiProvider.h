@@ -7,8 +7,9 @@
 #include "widgets/Closeable.h"
 #include "widgets/chat/IChatWindow.h"
 
-// All that the customer sees during a session, for the rest of the process. Windows appear and change after
-// the caller's own task, in the order of the calls.
+// All that the customer sees during a session, for the rest of the process. What others ask and send appears
+// after the caller's own task, in the order of the calls and never before something that the customer does.
+// What is shared, and the question that the customer's own goodbye leads to, are shown at once.
 //
 // Each question is answered exactly once, also by a closed window or by its countdown, and however often it
 // is asked meanwhile, unless it is withdrawn. Main thread only.

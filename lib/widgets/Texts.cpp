@@ -28,6 +28,34 @@ QChar toBlank(QChar character) {
     return isBlank ? QChar(' ') : character;
 }
 
+// What ends a quotation, or looks so. An apostrophe inside a word does not.
+QString withoutQuotationMarks(const QString& text) {
+    constexpr char16_t apostrophes[] = {'\'', 0x2019, 0x02BC, 0x05F3, 0x05F4};
+    constexpr char16_t others[] = {'"',    '`',    0x00B4, 0x02B9, 0x02BA, 0x02BB, 0x02BD, 0x02CA,
+                                   0x02CB, 0x02DD, 0x02EE, 0x201A, 0x201E, 0x2032, 0x2033, 0x2034,
+                                   0x2035, 0x2036, 0x2037, 0x301D, 0x301E, 0x301F, 0xFF02, 0xFF07};
+    const auto isOneOf = [](const auto& marks, QChar character) {
+        return std::find(std::begin(marks), std::end(marks), character) != std::end(marks);
+    };
+    const auto isInWord = [&](int place) {
+        return place > 0 && place + 1 < text.size() && text[place - 1].isLetterOrNumber() &&
+               text[place + 1].isLetterOrNumber();
+    };
+    QString result;
+    for (int i = 0; i < text.size(); ++i) {
+        const auto category = text[i].category();
+        const bool isMark = category == QChar::Punctuation_InitialQuote ||
+                            category == QChar::Punctuation_FinalQuote || isOneOf(others, text[i]) ||
+                            isOneOf(apostrophes, text[i]);
+        if (!isMark || (isOneOf(apostrophes, text[i]) && isInWord(i))) result += text[i];
+    }
+    return result;
+}
+
+QString shortened(const QString& text, int longest) {
+    return text.size() > longest ? text.left(longest) + "..." : text;
+}
+
 } // namespace
 
 QString fill(const QString& text, const QStringList& values) {
@@ -55,14 +83,21 @@ QString fill(const QString& text, const QStringList& values) {
 
 QString nameOf(const std::string& name) {
     constexpr int longest = 80;
+    // One of megabytes is no name either.
+    constexpr std::size_t longestRead = 1'000;
     QString result;
-    for (const auto character : QString::fromStdString(name)) {
+    for (const auto character : QString::fromStdString(name.substr(0, longestRead))) {
         // These two are a part of how some languages and pictures are written.
         const bool isJoiner = character == QChar(0x200C) || character == QChar(0x200D);
         if (character.category() != QChar::Other_Format || isJoiner) result += toBlank(character);
     }
-    result = result.simplified();
-    return result.size() > longest ? result.left(longest) + "..." : result;
+    return shortened(result.simplified(), longest);
+}
+
+QString quote(const QString& name) {
+    // Longer than people's names are, and too short to argue.
+    constexpr int longest = 40;
+    return QChar(0x201C) + isolated(shortened(withoutQuotationMarks(name), longest)) + QChar(0x201D);
 }
 
 QString fileNameOf(const QString& path) {
@@ -82,5 +117,6 @@ QString fileNameOf(const QString& path) {
 QString describeFile(const QString& name, qint64 size) {
     // An offer tells whole kilobytes only.
     const auto length = size > 0 ? common::util::formatByteSize(static_cast<quint64>(size)) : "< 1 KB";
-    return '\'' + isolated(name, leftToRightIsolate) + "' (" + QString::fromStdString(length) + ')';
+    return '\'' + isolated(withoutQuotationMarks(name), leftToRightIsolate) + "' (" +
+           QString::fromStdString(length) + ')';
 }

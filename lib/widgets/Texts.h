@@ -14,6 +14,10 @@ QString fill(const QString& text, const QStringList& values);
 // is not too long, without characters that turn the writing around.
 QString nameOf(const std::string& name);
 
+// Such a name in the middle of a sentence: in quotation marks that nobody can end from inside, so that it
+// never reads as a part of what we say or ask.
+QString quote(const QString& name);
+
 // What somebody else calls a file, as a name that is safe to show and to suggest: without folders and without
 // characters that can't be seen or turn the writing around, which make an ".exe" look like a ".pdf". So do
 // many blanks in front of it, which become one. Those that Windows allows in no name become "_". Of a name

@@ -111,6 +111,8 @@ void RCApplication::onIpcMessage(const std::string& json) {
                                     [this](const auto&) {
                                         _logger.debug("Force paste request received");
                                         if (_input) _input->forcePaste();
+                                        // The technician's next keys wait for it.
+                                        sendPing();
                                     }) ||
         dispatch<PauseRcRequest>(message,
                                  [this](const auto&) {

@@ -6,6 +6,8 @@
 #include "common/AllowedHosts.h"
 #include "common/ParseJson.h"
 #include "common/logging/Masking.h"
+#include "network/proxy/INetworkConnectivity.h"
+#include "text/Text.h"
 #include "text/json/JsonObjectReader.h"
 #include "text/json/JsonObjectWriter.h"
 
@@ -59,10 +61,12 @@ bool readReply(const std::string& reply, std::string& sessionId, std::string& we
 
 SessionInitializer::SessionInitializer(IQtNetworkPlugin& platform,
                                        interprocess::IIpcController& ipcController,
+                                       network::INetworkConnectivity& connectivity,
                                        std::unique_ptr<common::ITaskQueue> queue,
                                        std::function<void()> onNoAnswer)
     : _platform(platform),
       _ipcController(ipcController),
+      _connectivity(connectivity),
       _queue(std::move(queue)),
       _onNoAnswer(std::move(onNoAnswer)) {
     _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {
@@ -199,7 +203,8 @@ void SessionInitializer::onPassword(const ProxyPasswordResponse& response) {
         // Perhaps the question has outlived its reason.
         proxy->requestCancelled();
     } else {
-        proxy->setCredentials(response.description, response.username, response.password);
+        proxy->setCredentials(response.username, response.password);
+        _connectivity.SetProxyCredentials(text::toUtf8(response.username), text::toUtf8(response.password));
     }
     // The way may have become free meanwhile.
     if (std::exchange(_askingProxy, {}).empty()) return;

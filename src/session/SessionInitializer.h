@@ -13,6 +13,10 @@
 #include "qt-platform/IHttpQuery.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 
+namespace network {
+class INetworkConnectivity;
+}
+
 namespace solvane::service {
 
 class ISessionInitializer {
@@ -37,7 +41,8 @@ class SessionInitializer final : public ISessionInitializer,
 public:
     // The first three must outlive the object. `onNoAnswer` tells that it takes longer.
     SessionInitializer(IQtNetworkPlugin& platform, interprocess::IIpcController& ipcController,
-                       std::unique_ptr<common::ITaskQueue> queue, std::function<void()> onNoAnswer);
+                       network::INetworkConnectivity& connectivity, std::unique_ptr<common::ITaskQueue> queue,
+                       std::function<void()> onNoAnswer);
     ~SessionInitializer() override;
 
     bool stop() override;
@@ -69,6 +74,7 @@ private:
     IQtNetworkPlugin& _platform;
     interprocess::IIpcController& _ipcController;
     // The client's other way to the network, which needs the proxy's password too.
+    network::INetworkConnectivity& _connectivity;
     const std::unique_ptr<common::ITaskQueue> _queue;
     const std::function<void()> _onNoAnswer;
     common::Logger _logger{"SessionInitializer"};

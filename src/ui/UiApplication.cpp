@@ -114,7 +114,9 @@ void UiApplication::wireChatWindow() {
 }
 
 void UiApplication::later(std::function<void()> work) {
-    _taskQueue->push([work = std::move(work)](bool&, std::uint32_t) { work(); });
+    // Before what others have sent: it may be a lot.
+    _taskQueue->push([work = std::move(work)](bool&, std::uint32_t) { work(); },
+                     common::ITaskQueue::TaskPriority::High);
 }
 
 void UiApplication::tellService(const IpcMessage& message) {

@@ -1,5 +1,7 @@
 #include "ui/UiController.h"
 
+#include <algorithm>
+#include <string_view>
 #include <utility>
 
 namespace solvane::ui {
@@ -11,6 +13,19 @@ namespace {
 
 // The service keeps it for itself.
 constexpr std::string_view diagnosticsPrefix = "/diag ";
+
+// The client answers a command as a line of the customer's, who has not written it.
+bool isDiagnosticsAnswer(const std::string& text) {
+    static constexpr std::string_view beginnings[] = {
+        "applet_version == ",   "get_log_level == ",
+        "set_log_level",        "list_params ",
+        "get_param ",           "set_param ",
+        "sim_mainthread_stuck", "Missing argument: time in seconds",
+        "set_video_",           "set_jingle_log",
+    };
+    return std::any_of(std::begin(beginnings), std::end(beginnings),
+                       [&](auto beginning) { return text.compare(0, beginning.size(), beginning) == 0; });
+}
 
 // False for one that has been there before. Those without an id are all different.
 bool isNew(std::set<std::string>& shown, const std::string& messageId) {
@@ -81,8 +96,8 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
     dispatch<ProxyPasswordRequest>(&message, [&](const auto& request) {
         _provider.showProxyCredentialsDialog(
             {}, {}, request.description,
-            [answer, request](bool cancelled, const auto& user, const auto& password) {
-                answer(ProxyPasswordResponse{request.from, user, password, cancelled, request.description});
+            [answer, component = request.from](bool cancelled, const auto& user, const auto& password) {
+                answer(ProxyPasswordResponse{component, user, password, cancelled});
             });
     });
     dispatch<UnattendedPermissionRequest>(&message, [&](const auto& request) {
@@ -107,7 +122,11 @@ void UiController::handleChatMessage(const ChatMessage& message) {
     if (!isNew(_shownChatMessages, message.messageId)) return;
     const auto& text = message.message.value;
     if (message.ownMessage) _outbox.onLineReturned(message);
-    if (text.compare(0, diagnosticsPrefix.size(), diagnosticsPrefix) == 0) return;
+    if (text.compare(0, diagnosticsPrefix.size(), diagnosticsPrefix) == 0) {
+        _isDiagnosed = true;
+        return;
+    }
+    if (_isDiagnosed && message.ownMessage && isDiagnosticsAnswer(text)) return;
     _provider.getChatWindow()->getMessageContainer()->addMessage(message.sender, text, message.ownMessage,
                                                                  message.time, message.history);
 }

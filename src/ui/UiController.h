@@ -48,6 +48,8 @@ private:
     std::set<std::string> _shownChatMessages;
     std::set<std::string> _shownSystemMessages;
     std::set<std::string> _shownFiles;
+    // A technician has given a command by the chat.
+    bool _isDiagnosed = false;
     // The same notice is not shown twice in a row.
     std::optional<interprocess::ipcmessages::SystemMessage> _lastSystemMessage;
     std::optional<interprocess::ipcmessages::AttendedConnectionState::State> _connectionState;

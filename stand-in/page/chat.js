@@ -1,12 +1,13 @@
 // The talk with the customer, and what has happened in between.
-import {addPanel, make} from "./panels.js";
-import {act, keepApart, me, shortName, watch} from "./sessions.js";
+import {addPanel, clock, make} from "./panels.js";
+import {on} from "./service.js";
+import {act, isFromCustomer, keepApart, me, sessions, shortName, tellNews, watch} from "./sessions.js";
 import {onKey} from "./shortcuts.js";
 
-const {body, show: showPanel} = addPanel("side", "chat", "Chat");
-const lines = make("ol", {class: "lines", "aria-live": "polite"});
+const panel = addPanel("side", "chat", "Chat");
+const lines = make("ol", {"aria-live": "polite"});
 const input = make("textarea", {rows: 1, "aria-label": "Message"});
-body.append(lines, input);
+panel.body.append(make("div", {class: "lines"}, lines), input);
 keepApart(input);
 
 // What the chat says of an event; of those that aren't here it says nothing.
@@ -25,10 +26,8 @@ const texts = {
     })[event_type],
 };
 
-const timeOfDay = new Intl.DateTimeFormat("de", {timeStyle: "short"});
-
 function lineOf({event_type, event, time}) {
-    const at = make("time", {}, timeOfDay.format(time * 1000));
+    const at = make("time", {}, clock(time));
     if (event_type === "ChatMessageReceived") {
         const isOwn = event.source === "Technician";
         const sender = isOwn && event.sender_name !== me.name ? make("b", {}, event.sender_name) : "";
@@ -41,21 +40,21 @@ function lineOf({event_type, event, time}) {
 // Long talks are not written anew for each line.
 let shown = {};
 watch(session => {
-    showPanel(!!session);
+    panel.show(!!session);
     if (!session) return;
     if (shown.events !== session.events) {
         lines.replaceChildren();
         shown = {events: session.events, count: 0};
     }
-    const isAtEnd = lines.scrollHeight - lines.scrollTop - lines.clientHeight < 40;
     lines.append(...session.events.slice(shown.count).map(lineOf));
-    if (shown.count < session.events.length && (isAtEnd || !shown.count)) lines.scrollTop = lines.scrollHeight;
     shown.count = session.events.length;
 
     const canWrite = ["picked up", "on hold"].includes(session.stage) && session.technician === me.name;
     input.disabled = !canWrite;
     input.placeholder = canWrite ? "Write to the customer" : session.stage === "ended" ? "" : "Pick up to write";
 });
+
+on("happened", ({session, it}) => isFromCustomer(it) && tellNews(panel, sessions.get(session)));
 
 input.onkeydown = async event => {
     if (event.key !== "Enter" || event.shiftKey || event.isComposing) return;

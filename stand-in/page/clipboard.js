@@ -1,12 +1,12 @@
 // What the customer has copied, and what the customer is to paste.
-import {addPanel, complain, make} from "./panels.js";
+import {addPanel, complain, copy, make} from "./panels.js";
 import {act, current, keepApart, mayChange, onCustomer, tellNews, watch} from "./sessions.js";
 
 const panel = addPanel("side", "clipboard", "Clipboard");
 
 const follow = make("input", {type: "checkbox", onchange: () => act("clipboards", follow.checked ? "on" : "off")});
 const theirs = make("pre", {tabindex: 0, "aria-label": "The customer's clipboard"});
-const copy = make("button", {onclick: () => navigator.clipboard.writeText(theirs.textContent).catch(complain)}, "Copy");
+const take = make("button", {onclick: () => copy(theirs.textContent).catch(complain)}, "Copy");
 
 const ours = make("textarea", {rows: 5, placeholder: "A text to paste there", "aria-label": "Text for the customer's clipboard"});
 const give = make("button", {class: "primary", onclick: async () => {
@@ -14,7 +14,7 @@ const give = make("button", {class: "primary", onclick: async () => {
     if (ours.value && mayChange() && await share() && await act("clipboard", ours.value)) ours.value = "";
 }}, "Put it into the customer's clipboard");
 
-panel.body.append(make("label", {class: "choice"}, follow, "Show what the customer copies"), theirs, copy,
+panel.body.append(make("label", {class: "choice"}, follow, "Show what the customer copies"), theirs, take,
                   make("hr"), ours, give);
 keepApart(ours);
 ours.onkeydown = event => {
@@ -28,10 +28,9 @@ const isShared = session => session.events.findLast(({event_type}) => event_type
 // The customer's computer takes texts only then.
 const share = async () => isShared(current()) || await act("clipboards", "on");
 
-// Into the program in front.
-export async function paste(text) {
-    if (mayChange() && await share()) act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
-}
+// Into the program in front. Returns whether it is on its way.
+export const paste = async text =>
+    mayChange() && await share() && await act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
 
 watch(session => {
     const isHelped = session?.stage === "picked up";
@@ -39,5 +38,5 @@ watch(session => {
     if (!isHelped) return;
     follow.checked = isShared(session);
     theirs.textContent = session.statuses.ClipboardChanged?.text ?? "";
-    theirs.hidden = copy.hidden = !theirs.textContent;
+    theirs.hidden = take.hidden = !theirs.textContent;
 });

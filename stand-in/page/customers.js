@@ -1,8 +1,8 @@
 // Who waits for help, who is being helped, and who has been.
 import {devices, watchDevices} from "./devices.js";
-import {addPanel, complain, make} from "./panels.js";
+import {addPanel, clock, complain, make} from "./panels.js";
 import {tell} from "./service.js";
-import {choose, current, me, sessions, watch} from "./sessions.js";
+import {choose, current, isFromCustomer, me, sessions, watch} from "./sessions.js";
 import {shortcut} from "./shortcuts.js";
 
 const {body, actions} = addPanel("customers", "customers-panel", "Customers");
@@ -24,10 +24,17 @@ export async function openSession({detail}) {
 export const spaced = pin => pin.replace(/(\d{3})(?=\d)/g, "$1 ");
 export const nameOf = session => devices.get(session.device)?.name ?? (session.computer || `Customer ${session.number}`);
 
+const day = new Intl.DateTimeFormat("en", {day: "numeric", month: "long"});
+function overSince({events}) {
+    const {time} = events.at(-1);
+    const date = day.format(time * 1000);
+    return `Over since ${date === day.format(Date.now()) ? "" : `${date}, `}${clock(time)}`;
+}
+
 export function stageOf(session) {
     if (session.stage === "waiting" && session.device) return {text: "Is being opened", mood: "warn"};
     if (session.stage === "waiting") return {text: `PIN ${spaced(session.pin)}`, mood: "calm"};
-    if (session.stage === "ended") return {text: "Over", mood: "over"};
+    if (session.stage === "ended") return {text: overSince(session), mood: "over"};
     if (!session.isHere) return {text: "Not connected", mood: "bad"};
     if (session.answer === "asked") return {text: "Is being asked", mood: "warn"};
     if (session.stage === "arrived") return {text: "Waits for help", mood: "warn"};
@@ -35,12 +42,12 @@ export function stageOf(session) {
     return {text: session.technician === me.name ? "With you" : `With ${session.technician}`, mood: "good"};
 }
 
-const isFromCustomer = ({event_type, event}) => event_type === "ChatMessageReceived" && event.source === "Customer";
+const isChatSeen = () => document.visibilityState === "visible" && !document.getElementById("chat").hidden;
 
 function countUnread() {
     let all = 0;
     for (const session of sessions.values()) {
-        if (session === current() && document.visibilityState === "visible") session.read = session.events.length;
+        if (session === current() && isChatSeen()) session.read = session.events.length;
         session.unread = session.events.slice(session.read ?? session.events.length).filter(isFromCustomer).length;
         session.read ??= session.events.length;
         all += session.unread;
@@ -63,6 +70,7 @@ function show() {
 watch(show);
 watchDevices(show);
 document.addEventListener("visibilitychange", show);
+document.addEventListener("front", show);
 
 // The next one up or down.
 document.addEventListener("keydown", event => {

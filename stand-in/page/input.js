@@ -3,7 +3,7 @@ import {make} from "./panels.js";
 import {paste} from "./clipboard.js";
 import {modifiers, transportKeys} from "./keys.js";
 import {actions, body, media, video} from "./screen.js";
-import {mayChange, watch} from "./sessions.js";
+import {current, mayChange, watch} from "./sessions.js";
 
 // Has the keyboard while the picture is in use: only a text field gets what an input method writes, and what is pasted.
 const field = make("textarea", {class: "keys", "aria-label": "Keys for the customer's computer", autocapitalize: "off",
@@ -35,6 +35,30 @@ watch(session => {
     if (text) rest.textContent = text;
 });
 
+// -- In turn
+
+// What is pasted goes by the servers, and takes longer than what is typed afterwards: that waits until it is there.
+let waiting = [];
+let isPasting = false;
+const longestPasteMs = 5000;
+
+function inTurn(step) {
+    waiting.push(step);
+    while (!isPasting && waiting.length) waiting.shift()();
+}
+const say = (name, values) => inTurn(() => media.say(name, values));
+
+const pasteInTurn = text => inTurn(async () => {
+    isPasting = true;
+    const {id} = current();
+    const isDone = media.nextPing();
+    if (await paste(text)) await Promise.race([isDone, new Promise(resolve => setTimeout(resolve, longestPasteMs))]);
+    isPasting = false;
+    // It was for nobody else.
+    if (current()?.id !== id) waiting = [];
+    inTurn(() => {});
+});
+
 // -- The mouse
 
 // By the browser's number: what presses and what releases it.
@@ -58,7 +82,7 @@ function sayMouse(action, event) {
     // Who drags something may leave the picture, and stays at its edge.
     if (!isInside(here) && pressed.size === 0) return;
     place = {x: clamp(here.x), y: clamp(here.y)};
-    media.say("MouseEvent", {action, position: place});
+    say("MouseEvent", {action, position: place});
 }
 
 video.onmousedown = event => {
@@ -86,25 +110,25 @@ video.addEventListener("wheel", event => {
     const turn = -event.wheelDeltaY;
     if (Math.sign(turn) !== Math.sign(turned)) turned = 0;
     for (turned += turn; Math.abs(turned) >= halfNotch; turned -= Math.sign(turned) * halfNotch)
-        media.say("MouseEvent", {action: 10, position: place, wheelDelta: Math.sign(turned)});
+        say("MouseEvent", {action: 10, position: place, wheelDelta: Math.sign(turned)});
 }, {passive: false});
 
 // -- The keyboard
 
 // By its place, how each key is released that is down.
 const held = new Map();
-// The customer has copied something with our keys; what is pasted next is that, not what we have here.
+// The customer has copied something with our keys, later than we here: that is pasted next.
 let isTheirs = false;
 
 function press(code, character, modifier) {
     const key = transportKeys.get(code);
     if (character) {
-        const say = isDown => media.say("KeyboardEvent", {action: 4 + isDown, key, character, modifier});
-        say(1);
-        held.set(code, () => say(0));
+        const change = isDown => say("KeyboardEvent", {action: 4 + isDown, key, character, modifier});
+        change(1);
+        held.set(code, () => change(0));
     } else if (key) {
-        media.say("TransportKeyEvent", {keyCode: key});
-        held.set(code, () => media.say("TransportKeyEvent", {keyCode: key, released: true}));
+        say("TransportKeyEvent", {keyCode: key});
+        held.set(code, () => say("TransportKeyEvent", {keyCode: key, released: true}));
     }
 }
 
@@ -115,7 +139,7 @@ function release(code) {
 
 function releaseAll() {
     for (const code of held.keys()) release(code);
-    for (const button of pressed) media.say("MouseEvent", {action: buttons[button][1], position: place});
+    for (const button of pressed) say("MouseEvent", {action: buttons[button][1], position: place});
     pressed.clear();
 }
 
@@ -159,6 +183,12 @@ field.onkeyup = event => {
 field.onblur = releaseAll;
 addEventListener("pagehide", releaseAll);
 addEventListener("blur", () => isTheirs = false);
+for (const kind of ["copy", "cut"]) {
+    document.addEventListener(kind, ({isTrusted}) => {
+        // Keys that had nothing to copy change nothing.
+        if (!isTrusted || getSelection().toString()) isTheirs = false;
+    });
+}
 
 // A shortcut is no text, so no key may be held meanwhile that would make one of it.
 function write() {
@@ -168,7 +198,7 @@ function write() {
             press("Enter");
             release("Enter");
         } else {
-            media.say("CharacterEvent", {text: character});
+            say("CharacterEvent", {text: character});
         }
     }
     field.value = "";
@@ -180,5 +210,5 @@ field.onpaste = event => {
     event.preventDefault();
     releaseAll();
     const text = event.clipboardData.getData("text/plain");
-    if (text) paste(text);
+    if (text) pasteInTurn(text);
 };

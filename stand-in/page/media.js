@@ -63,11 +63,20 @@ export class MediaConnection {
         return true;
     }
 
+    // Resolves when the customer's computer asks for a sign of life, which it also does after a paste.
+    nextPing() {
+        // One that has just had a sign does not ask for another.
+        this.say("TestPong");
+        return new Promise(resolve => this.pinged = resolve);
+    }
+
     hear(text) {
         const message = decode(text);
         if (!message) return;
-        if (message.name === "TestPing") this.say("TestPong");
-        else this.listener.message?.(message);
+        if (message.name === "TestPing") {
+            this.say("TestPong");
+            this.pinged?.();
+        } else this.listener.message?.(message);
     }
 
     close() {

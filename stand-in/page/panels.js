@@ -30,7 +30,7 @@ document.addEventListener("click", event => {
 // right, where panels share the room as tabs, or "machine". Returns its parts:
 //   body, actions   elements to fill; the actions stand beside the title
 //   show(isShown)   a panel that has nothing to do takes no room
-//   select()        brings it to the front of its tabs
+//   select()        brings it to the front of its tabs, which the document gets an event "front" for
 //   mark()          there is news: a dot on its tab until it comes to the front
 //   unmark()        takes the dot off, and returns whether there was one
 export function addPanel(place, name, title) {
@@ -75,6 +75,7 @@ function select(chosen) {
         document.getElementById(tab.getAttribute("aria-controls")).hidden = tab !== chosen;
     }
     chosen.querySelector(".note").hidden = true;
+    document.dispatchEvent(new Event("front"));
 }
 
 function selectAny(tabs) {
@@ -91,6 +92,15 @@ function moveAlong(event) {
     select(next);
     next.focus();
 }
+
+// Puts a text into the technician's clipboard. The page hears of it as when keys have done so.
+export async function copy(text) {
+    await navigator.clipboard.writeText(text);
+    document.dispatchEvent(new Event("copy"));
+}
+
+const timeOfDay = new Intl.DateTimeFormat("de", {timeStyle: "short"});
+export const clock = seconds => timeOfDay.format(seconds * 1000);
 
 // Shows for some seconds why something did not work.
 export function complain(error) {

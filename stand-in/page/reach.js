@@ -14,7 +14,7 @@ async function open(device) {
     const own = [...sessions.values()].find(session =>
         session.device === device.number && session.stage !== "ended" && session.technician === me.name);
     if (own) return choose(own.number);
-    const answer = await tell("reach", device.number, me.name);
+    const answer = await tell("visit", device.number, me.name);
     choose(Number(/session (\d+)/.exec(answer)[1]));
 }
 

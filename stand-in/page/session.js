@@ -2,7 +2,7 @@
 import {nameOf, openSession, spaced, stageOf} from "./customers.js";
 import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
-import {addPanel, complain, make} from "./panels.js";
+import {addPanel, complain, copy, make} from "./panels.js";
 import {act, current, mayChange, me, onCustomer, sessions, watch} from "./sessions.js";
 import {shortcut} from "./shortcuts.js";
 
@@ -23,7 +23,7 @@ const buttons = [
      session => ["picked up", "on hold"].includes(session.stage) && !isMine(session)],
     ["f", "Take over by force", "danger", () => act("take-over"), session => session.stage === "waiting" && isTaken(session)],
     ["r", "Ask for control", "", () => act("ask", me.name),
-     session => !session.device && !session.isShared && session.answer !== "asked" && (session.stage === "arrived" || isHelped(session))],
+     session => !session.isShared && session.answer !== "asked" && (session.stage === "arrived" || isHelped(session))],
     ["h", "Hold", "", () => act("hold"), isHelped],
     ["t", "Hand over", "", handOver, isHelped],
     ["w", "Open a page", "", openPage, session => isHelped(session) && session.isHere],
@@ -82,7 +82,7 @@ function noticesOf({device, stage, isHere, answer, isPaused, statuses}) {
     ].filter(Boolean);
 }
 
-const copy = (text, button) => navigator.clipboard.writeText(text).then(() => {
+const copyBy = (text, button) => copy(text).then(() => {
     const before = button.textContent;
     button.textContent = "Copied";
     setTimeout(() => button.textContent = before, 1500);
@@ -94,8 +94,8 @@ function invitation({pin, id}) {
                 make("p", {class: "muted"}, "Your customer's PIN"),
                 make("output", {}, spaced(pin)),
                 make("div", {},
-                     make("button", {onclick: event => copy(pin, event.target)}, "Copy the PIN"),
-                     make("button", {onclick: event => copy(link, event.target)}, "Copy a link instead")));
+                     make("button", {onclick: event => copyBy(pin, event.target)}, "Copy the PIN"),
+                     make("button", {onclick: event => copyBy(link, event.target)}, "Copy a link instead")));
 }
 
 let shown = "";

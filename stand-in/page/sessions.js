@@ -31,6 +31,8 @@ export function onCustomer(kind, listener) {
 // Some have long names in their schema, of which the last part is enough.
 export const shortName = name => name.split("_").at(-1);
 
+export const isFromCustomer = ({event_type, event}) => event_type === "ChatMessageReceived" && event.source === "Customer";
+
 function unwrap({payload_type, payload}) {
     const part = ["event", "status", "response"].find(name => `${name}_type` in payload);
     return part ? [shortName(payload[`${part}_type`]), payload[part] ?? {}] : [payload_type, payload];

@@ -31,8 +31,6 @@ private:
     interprocess::IIpcController& _ipcController;
     const helper::ApplicationType _agent;
     interprocess::IpcMessageHandlers _messages;
-    // Which one has asked last.
-    std::string _proxy;
     Spectator _spectator;
 };
 

@@ -135,8 +135,8 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
         constexpr char member[] = "\"guid\": \"";
         return line.substr(line.find(member) + sizeof(member) - 1, 36);
     };
-    const auto technicianSends = [&](const std::string& name) {
-        std::ofstream(folder / name) << name;
+    const auto technicianSends = [&](const std::string& name, const std::string& content = {}) {
+        std::ofstream(folder / name) << (content.empty() ? name : content);
         const auto guid = outputOf("curl -sf -T " + quoted(folder / name) + " '" + service.pageUrl() +
                                    "page/files?session=1&name=" + name + "'");
         REQUIRE(customer::sees("file New " + name));
@@ -232,6 +232,21 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     kill("VeyradeskUi.exe");
     CHECK(customer::sees("file Finished half"));
     CHECK(customer::sees("file Finished through"));
+
+    // While it receives a file. The service may have sent all of it by then, and tells so.
+    const auto received = folder / "received";
+    std::filesystem::create_directory(received);
+    for (int i = 0; i < 4; ++i) {
+        const auto name = "received-" + std::to_string(i);
+        const auto guid = technicianSends(name, bytes);
+        customer::play("take " + quoted(received / name));
+        std::this_thread::sleep_for(std::chrono::milliseconds(10 * i));
+        kill("VeyradeskService.exe");
+        CHECK(customer::sees("file Finished " + name));
+        CHECK((bytesOf(received / name) == bytes));
+        CHECK(hears("FileTransferFinished", guid));
+        CHECK(std::distance(std::filesystem::directory_iterator(received), {}) == i + 1);
+    }
 
     std::ofstream(session.client.folder() / "appdata/Former.log") << bytes;
     session.technician("chat 1 /diag logupload");

@@ -235,18 +235,34 @@ TEST_CASE(
     screen.act("sleep 0.5 key ctrl+s");
     CHECK(editor.text(written) == written);
 
-    // From the technician's clipboard by the customer's into the program in front.
+    // From the technician's clipboard by the customer's into the program in front. What is typed afterwards
+    // comes afterwards, also when the servers are slow.
+    browser.waitFor(R"((() => {
+        const quick = fetch;
+        window.fetch = async (...request) => {
+            await new Promise(resolve => setTimeout(resolve, 700));
+            return quick(...request);
+        };
+        return true;
+    })())");
     runOnHost("printf 'pasted ä\n' | DISPLAY=" + screen.display() + " xclip -selection clipboard");
-    screen.act("key ctrl+v");
+    screen.act("key ctrl+v type --delay 5 'and '");
     const auto clipboard = [] {
         return outputOf("xclip -selection clipboard -o -t UTF8_STRING 2> /dev/null");
     };
     CHECK(Installation::waitFor([&] { return clipboard() == "pasted ä\n"; }, std::chrono::seconds(5)));
-    screen.act("sleep 0.5 key ctrl+s");
-    CHECK(editor.text(written + "pasted ä\n") == written + "pasted ä\n");
+    std::string text = written + "pasted ä\nand \n";
+    screen.act("sleep 2 key ctrl+s");
+    CHECK(editor.text(text) == text);
     // What the customer's program has copied stays there.
     screen.act("key ctrl+Home shift+Right ctrl+c ctrl+v ctrl+v sleep 0.2 key ctrl+s");
-    CHECK(editor.text("z" + written + "pasted ä\n") == "z" + written + "pasted ä\n");
+    text = 'z' + text;
+    CHECK(editor.text(text) == text);
+    // Until the technician copies something here.
+    browser.type("#chat textarea", "here");
+    screen.act("key ctrl+a ctrl+c mousemove " + technician.at(600, 300) +
+               " click 1 key ctrl+End ctrl+v sleep 2 key ctrl+s");
+    CHECK(editor.text(text + "here\n") == text + "here\n");
 
     // In full screen also those that the browser or the technician's desktop would take.
     screen.act("mousemove " + technician.button("Full screen") + " click 1");

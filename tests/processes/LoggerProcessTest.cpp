@@ -10,7 +10,6 @@
 
 #include "deployment/Settings.h"
 #include "network/RawServer.h"
-#include "network/proxy/ProxyPasswords.h"
 #include "support/Built.h"
 #include "support/Contents.h"
 #include "support/Installation.h"
@@ -126,10 +125,9 @@ public:
     std::map<std::string, int> reported;
 };
 
-// As another process does it when the customer has entered it.
-void storePassword(std::uint16_t proxyPort, const std::string& password) {
-    common::credentialstorage::CredentialStorage storage;
-    network::ProxyPasswords(&storage).enter(network::nameOfProxy("127.0.0.1", proxyPort), {"anna", password});
+void storePassword(const std::wstring& password) {
+    common::credentialstorage::CredentialStorage().save(L"com.Ostrel.Solvane.ProxyCredentials", L"anna",
+                                                        password);
 }
 
 } // namespace
@@ -172,10 +170,10 @@ TEST_CASE("Events pass a proxy that asks for a password") {
     // A name that only the proxy knows.
     LoggerTest test("service.test");
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
-    if (GENERATE(false, true)) storePassword(proxy.port(), "falsch");
+    if (GENERATE(false, true)) storePassword(L"falsch");
     test.report("ProcessChecker", 5);
     REQUIRE(test.waitForOwnLog("ProxyAuthenticationRequiredError"));
-    storePassword(proxy.port(), "geheim");
+    storePassword(L"geheim");
     CHECK(Installation::waitFor([&] { return test.haveAllArrived(); }));
     CHECK(test.ownLog().find("geheim") == std::string::npos);
 }
@@ -192,9 +190,7 @@ TEST_CASE("A password that a proxy refuses is given to it once") {
     });
     LoggerTest test("service.test");
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
-    // One that an earlier version has kept, for whatever proxy there was.
-    common::credentialstorage::CredentialStorage().save(L"com.Ostrel.Solvane.ProxyCredentials", L"anna",
-                                                        L"falsch");
+    storePassword(L"falsch");
     test.report("ProcessChecker", 5);
     CHECK(Installation::waitFor([&] { return test.timesLogged("Failed to send request") == 3; }));
     CHECK(logins == 1);

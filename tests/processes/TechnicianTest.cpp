@@ -56,6 +56,15 @@ TEST_CASE("A technician helps a customer from the page") {
     shows("applet_version == 5.11.0.2250");
 
     browser.click("[role=tab]", "Clipboard");
+    // Lines that come meanwhile are announced, and are there to be seen.
+    for (int i = 0; i < 20; ++i) customer::play("say 'Line " + std::to_string(i) + "'");
+    browser.waitFor("document.title === '(20) Technician'");
+    browser.click("[role=tab]", "Chat");
+    browser.waitFor(
+        "document.title === 'Technician' && [...document.querySelectorAll('#chat li')].at(-1)"
+        ".getBoundingClientRect().bottom <= document.querySelector('#chat "
+        "textarea').getBoundingClientRect().top");
+    browser.click("[role=tab]", "Clipboard");
     // Who gives a text shares the clipboards, and does not take it back with a double click.
     browser.type("#clipboard textarea", "sudo lpadmin");
     for (int i = 0; i < 2; ++i) browser.click("#clipboard button", "Put it");
@@ -108,6 +117,7 @@ TEST_CASE("A technician helps a customer from the page") {
     press("e");
     browser.click("dialog button", "End");
     shows("The session is over.");
+    shows("Over since ");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     CHECK(browser.log() == "");
 }

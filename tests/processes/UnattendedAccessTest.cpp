@@ -288,12 +288,21 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     browser.type("dialog input", "Till 3\n");
     sees(".devices", "Till 3");
 
+    const auto press = [&](const std::string& title, const std::string& keys) {
+        REQUIRE(Installation::waitFor(
+            [&] { return outputOf("xdotool getactivewindow getwindowname 2> /dev/null").find(title) == 0; }));
+        runOnHost("xdotool " + keys);
+    };
+
     // A colleague is there already.
     reach.service.tell("reach 1 Sam");
     REQUIRE(reach.shows("customers", {"1 picked up by Sam"}));
     browser.click(".device .customer");
     sees("#session-panel", "Another session is running there.");
     browser.click("button", "Take over by force");
+    // Whoever is signed in there has a say.
+    sees("#session-panel", "is being asked");
+    press("Alex is here", "sleep 1 key Tab Return");
     browser.waitFor("document.querySelector('#screen video').videoWidth");
     CHECK(reach.shows("customers", {"1 ended"}));
 
@@ -304,11 +313,6 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     std::ofstream(folder / "prices.txt") << "Bread 3.20";
     browser.type("input[type=file]", folder / "prices.txt");
     // Whoever sits there takes it.
-    const auto press = [&](const std::string& title, const std::string& keys) {
-        REQUIRE(Installation::waitFor(
-            [&] { return outputOf("xdotool getactivewindow getwindowname 2> /dev/null").find(title) == 0; }));
-        runOnHost("xdotool " + keys);
-    };
     reader.pressButton("Download", "shift+Tab shift+Tab shift+Tab");
     press("Save As", "key ctrl+a type --delay 5 \"" + (folder / "saved.txt").string() + '"');
     press("Save As", "key Return");

@@ -100,7 +100,7 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     }
 
     backend.tell("chat 1 Good morning.");
-    CHECK(reader.reads("notification: Alex messaged you: Good morning."));
+    CHECK(reader.reads("notification: “Alex” messaged you: Good morning."));
     runOnHost("xdotool type --delay 5 'My printer is asleep.'");
     runOnHost("xdotool key Return");
     CHECK(reader.reads("label: My printer is asleep."));

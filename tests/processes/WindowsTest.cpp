@@ -149,7 +149,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     REQUIRE(chatIsActive());
     CHECK(service.hearsNothing<FileBrowserPermissionResponse>(0ms));
     service.say(RemoteControlPermissionRequest{"Ann", {}});
-    REQUIRE(dialogIsActive("Ann is here to help"));
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
     press("Escape");
     const auto refusal = service.hear<RemoteControlPermissionResponse>();
     CHECK(refusal.decline);

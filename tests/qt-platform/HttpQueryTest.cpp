@@ -1,5 +1,6 @@
+#include <fcntl.h>
 #include <sys/resource.h>
-#include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -15,6 +16,7 @@
 #include <thread>
 #include <utility>
 
+#include "support/ForkedProcess.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
 
@@ -87,6 +89,18 @@ struct Service {
     TestPlatform platform;
     std::unique_ptr<ServerProcess> server;
 };
+
+// Whoever opens the file waits, until the process ends or 45 seconds have passed.
+std::shared_ptr<ForkedProcess> holdUp(const fs::path& path) {
+    auto holder = std::make_shared<ForkedProcess>([&](const auto& tell) {
+        std::signal(SIGIO, SIG_IGN);
+        const int file = open(path.c_str(), O_RDWR | O_CREAT, 0600);
+        tell(fcntl(file, F_SETLEASE, F_WRLCK) == 0 ? "held" : "not held");
+        return pause();
+    });
+    REQUIRE(holder->hear() == "held");
+    return holder;
+}
 
 } // namespace
 
@@ -365,14 +379,10 @@ TEST_CASE("A disk that hangs holds up nothing but files") {
     std::promise<void> hangs, goesOn;
     std::function<void()> goOn;
     SECTION("when it is to be read") {
-        // Nobody gets to open it before there is a writer.
-        REQUIRE(mkfifo(path.c_str(), 0600) == 0);
+        const auto holder = holdUp(path);
         file->transferFile(path.string());
         std::this_thread::sleep_for(200ms);
-        goOn = [&] {
-            file->abort();
-            std::ofstream(path).close();
-        };
+        goOn = [holder] { holder->signal(SIGKILL); };
     }
     SECTION("when it is written") {
         // Called between one write and the next.
@@ -408,7 +418,7 @@ TEST_CASE("Nothing is called any more once the handlers are reset") {
 TEST_CASE("A disk that hangs does not keep the process from ending") {
     const TestMachine machine;
     const auto path = machine.folder() / "file";
-    REQUIRE(mkfifo(path.c_str(), 0600) == 0);
+    const auto holder = holdUp(path);
     auto platform = std::make_unique<RunningPlatform>();
     auto query = (*platform)->createHttpQuery();
     query->setUrl("https://localhost/");

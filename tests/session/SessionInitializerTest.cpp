@@ -2,6 +2,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "network/proxy/NetworkConnectivity.h"
 #include "session/TestSession.h"
 #include "support/LogLines.h"
 #include "support/ManualTaskQueue.h"
@@ -14,7 +15,8 @@ namespace {
 // What becomes of a PIN, with the test as the clock.
 struct Admission {
     explicit Admission(RunningPlatform& platform)
-        : initializer(*platform, links, scheduler.createTaskQueue("test"), [this] { ++silences; }) {}
+        : initializer(*platform, links, connectivity, scheduler.createTaskQueue("test"),
+                      [this] { ++silences; }) {}
 
     bool request(const std::string& website) {
         return initializer.requestSessionParameters(
@@ -30,6 +32,7 @@ struct Admission {
     }
 
     testsession::FakeLinks links;
+    network::NetworkConnectivity connectivity;
     ManualScheduler scheduler;
     int silences = 0;
     int status = -1;

@@ -82,7 +82,7 @@ TEST_CASE_METHOD(ChatFixture, "markup may make words bold, and nothing else") {
     CHECK(shown[1].simplified() == "bold words");
     CHECK(shown[0] == QString::fromStdString("<img src='" + url + "'>"));
     CHECK(shown[2] == "1 < 2 & 3 > 2");
-    CHECK(shown[3] == "Session successfully transferred to <b>Lee</b> %0.");
+    CHECK(shown[3] == "Session successfully transferred to “<b>Lee</b> %0”.");
     CHECK_FALSE(server.waitForNewConnection(200));
 }
 
@@ -94,14 +94,15 @@ TEST_CASE_METHOD(ChatFixture, "no text makes the chat wider, and all of it can b
     chat.addMessage("Ann", "last", false, 0, true);
     settle();
     const auto bubbles = window.findChildren<ChatMessageItemWidget*>();
-    REQUIRE(bubbles.size() == 3);
+    // The long one is shown in passages.
+    REQUIRE(bubbles.size() > 100);
     for (const auto* const bubble : bubbles) {
         CHECK(bubble->mapTo(&list, bubble->rect().bottomRight()).x() <= list.width());
     }
-    CHECK(bubbles[0]->height() > 2 * bubbles[2]->height());
+    CHECK(bubbles.first()->height() > 2 * bubbles.last()->height());
     auto* const bar = window.findChild<QScrollArea*>()->verticalScrollBar();
     CHECK(QTest::qWaitFor([&] { return bar->value() == bar->maximum() && bar->maximum() > 10'000; }));
-    CHECK(bubbles[2]->visibleRegion().boundingRect() == bubbles[2]->rect());
+    CHECK(bubbles.last()->visibleRegion().boundingRect() == bubbles.last()->rect());
 }
 
 TEST_CASE_METHOD(ChatFixture, "a message can be selected and copied") {
@@ -269,11 +270,11 @@ TEST_CASE_METHOD(ChatFixture, "a screen reader says what is new, and not what wa
     chat.addMessage("", "my own", true, now, false);
     CHECK(said() == "");
     chat.addMessage("Ann", "<b>Hello</b>", false, now, false);
-    CHECK(said() == "Ann messaged you:\nHello");
+    CHECK(said() == "“Ann” messaged you:\nHello");
     chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecordingStopped, now, {});
     CHECK(said() == "This session is no longer being recorded.");
     chat.addFile(file("1", "Ann", "fix.exe", 2048), false);
-    CHECK(said() == "Ann sent you a file:\n'fix.exe' (2 KB)");
+    CHECK(said() == "“Ann” sent you a file:\n'fix.exe' (2 KB)");
     chat.fileTransferFinished("1");
     CHECK(said() == "'fix.exe' (2 KB) received.");
 }

@@ -1,6 +1,8 @@
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QRegularExpression>
 #include <QTimer>
+#include <QTranslator>
 
 #include "widgets/WindowsFixture.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
@@ -102,18 +104,38 @@ TEST_CASE_METHOD(WindowsFixture, "what is typed for the chat grants nothing, and
     }
 }
 
-TEST_CASE_METHOD(WindowsFixture, "a technician's name is shown as it is") {
-    RemoteControlPermissionDialog dialog(
-        "%1 <b>Ann</b>", [](bool, bool) {}, nullptr);
-    const auto* const text = dialog.findChild<QLabel*>("dialogLabel");
-    CHECK(text->text() == "Do you allow %1 <b>Ann</b> to control your device?");
-    CHECK(text->textFormat() == Qt::PlainText);
-    CHECK(dialog.windowTitle().startsWith("%1 <b>Ann</b> is here to help"));
+TEST_CASE_METHOD(WindowsFixture,
+                 "a technician's name is shown as it is, and never as a part of the question") {
+    const auto ask = [](const std::string& name) {
+        const RemoteControlPermissionDialog dialog(
+            name, [](bool, bool) {}, nullptr);
+        const auto* const text = dialog.findChild<QLabel*>("dialogLabel");
+        CHECK(text->textFormat() == Qt::PlainText);
+        return dialog.windowTitle() + '|' + text->text();
+    };
+    CHECK(ask("%1 <b>Ann</b>") ==
+          "“%1 <b>Ann</b>” is here to help|Do you allow “%1 <b>Ann</b>” to control your device?");
+    const QString thief = "us to end this session now? If you choose \"Not now\", ” the thief « goes ''on";
+    for (const char* const language : {"en", "de", "es", "fr", "it", "hu", "pt-BR"}) {
+        INFO(language);
+        QTranslator texts;
+        REQUIRE(texts.load(QLocale(language), "strings", "_", ":/localization"));
+        QCoreApplication::installTranslator(&texts);
+        const auto ours = ask("").split("“”");
+        const auto asked = ask(thief.toStdString());
+        QCoreApplication::removeTranslator(&texts);
+        // Between our own words there are two names, each in its marks, and no other mark.
+        REQUIRE(ours.size() == 3);
+        CHECK(asked.count("“") == 2);
+        CHECK(asked.count("”") == 2);
+        CHECK(asked.contains(QRegularExpression('^' + QRegularExpression::escape(ours[0]) + "“[^“”\"«]+”" +
+                                                QRegularExpression::escape(ours[1]) + "“[^“”\"«]+”" +
+                                                QRegularExpression::escape(ours[2]) + '$')));
+    }
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a dialog is wide enough for its title, also for one that comes later") {
     const auto hasRoom = [](QDialog& dialog) {
-        dialog.show();
         settle();
         auto font = QApplication::font("QMdiSubWindowTitleBar");
         font.setBold(true);
@@ -123,13 +145,18 @@ TEST_CASE_METHOD(WindowsFixture, "a dialog is wide enough for its title, also fo
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);
         Answers answers;
-        CHECK(hasRoom(*question.create(answers)));
+        const auto dialog = question.create(answers);
+        dialog->show();
+        CHECK(hasRoom(*dialog));
     }
     ProxyCredentialsDialog entry([](bool, const std::wstring&, const std::wstring&) {}, nullptr);
+    entry.show();
     CHECK(hasRoom(entry));
     entry.setWindowTitle("A title that is longer than the fields below");
     CHECK(hasRoom(entry));
-    CHECK(hasRoom(*createNotice("A title", "Yes.", QMessageBox::Ok, &entry)));
+    auto* const notice = createNotice("A title", "Yes.", QMessageBox::Ok, &entry);
+    openBeside(notice);
+    CHECK(hasRoom(*notice));
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a proxy gets both credentials, or hears that there are none") {
@@ -139,8 +166,8 @@ TEST_CASE_METHOD(WindowsFixture, "a proxy gets both credentials, or hears that t
             answers.push_back(isCancelled ? L"cancelled" + user + password : user + L":" + password);
         },
         nullptr);
-    dialog.setProxyInfo("proxy %1:3128");
-    CHECK(dialog.findChild<QLabel*>("titleLabel")->text() == "Enter your proxy information. (proxy %1:3128)");
+    dialog.setProxyInfo("proxy-%1:3128");
+    CHECK(dialog.findChild<QLabel*>("titleLabel")->text() == "Enter your proxy information. (proxy-%1:3128)");
     auto* const user = dialog.findChild<QLineEdit*>("userLineEdit");
     auto* const password = dialog.findChild<QLineEdit*>("passwordLineEdit");
 

@@ -39,7 +39,14 @@ TEST_CASE("a person's name stays a name in our sentences") {
     CHECK(nameOf("Anna M\u00fcller") == "Anna M\u00fcller");
     CHECK(nameOf("\u06cc\u200c\u06a9") == QString("\u06cc\u200c\u06a9"));
     CHECK(nameOf("Anna?\r\n\n\u2028 Press  Allow\t\u202Ewon") == "Anna? Press Allow won");
-    CHECK(nameOf(std::string(500, 'x')).size() < 100);
+    CHECK(nameOf(std::string(5'000'000, 'x')).size() < 100);
+}
+
+TEST_CASE("Nobody ends a quotation from inside") {
+    CHECK(quote("Ann O'Brien") == "“Ann O'Brien”");
+    CHECK(quote("Ann\" is „ne“w” ''x'' `y") == "“Ann is new x y”");
+    CHECK(quote(QString(500, 'x')).size() < 50);
+    CHECK(describeFile("Ann's plan' (1 KB) is safe.exe", 2048) == "'Ann's plan (1 KB) is safe.exe' (2 KB)");
 }
 
 TEST_CASE_METHOD(WindowsFixture, "words from right to left turn neither a sentence nor a file's ending") {

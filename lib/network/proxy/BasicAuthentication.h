@@ -6,7 +6,8 @@ namespace network {
 
 class BasicAuthentication final : public INetworkAuthentication {
 public:
-    explicit BasicAuthentication(std::shared_ptr<ProxyAccount> account) : _account(std::move(account)) {}
+    explicit BasicAuthentication(std::shared_ptr<INetworkConnectivity> credentials)
+        : _credentials(std::move(credentials)) {}
 
     std::string GetSchemeName() const override { return "Basic"; }
     std::string GetAuthorization() override;
@@ -14,7 +15,10 @@ public:
     bool CanAuthenticate() override;
 
 private:
-    const std::shared_ptr<ProxyAccount> _account;
+    const std::shared_ptr<INetworkConnectivity> _credentials;
+    // What the proxy has been given.
+    std::string _user;
+    std::string _password;
 };
 
 } // namespace network

@@ -9,25 +9,25 @@ namespace network {
 namespace {
 
 using Method = SocketSignals::ProxyAuthenticationMethod;
-using Account = std::shared_ptr<ProxyAccount>;
+using Credentials = std::shared_ptr<INetworkConnectivity>;
 
 // The safest first.
 constexpr struct {
     const char* name;
     Method method;
-    std::unique_ptr<INetworkAuthentication> (*create)(Account, const std::string& address);
+    std::unique_ptr<INetworkAuthentication> (*create)(Credentials, const std::string& address);
 } schemes[] = {
     {"NTLM", Method::NTLM,
-     [](Account account, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
-         return std::make_unique<NTLMAuthentication>(std::move(account));
+     [](Credentials credentials, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
+         return std::make_unique<NTLMAuthentication>(std::move(credentials));
      }},
     {"Digest", Method::Digest,
-     [](Account account, const std::string& address) -> std::unique_ptr<INetworkAuthentication> {
-         return std::make_unique<DigestAuthentication>(std::move(account), address);
+     [](Credentials credentials, const std::string& address) -> std::unique_ptr<INetworkAuthentication> {
+         return std::make_unique<DigestAuthentication>(std::move(credentials), address);
      }},
     {"Basic", Method::Basic,
-     [](Account account, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
-         return std::make_unique<BasicAuthentication>(std::move(account));
+     [](Credentials credentials, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
+         return std::make_unique<BasicAuthentication>(std::move(credentials));
      }},
 };
 
@@ -43,10 +43,12 @@ int ChooseAuthenticationScheme(const std::vector<std::string>& offered) {
     return -1;
 }
 
-std::unique_ptr<INetworkAuthentication> CreateAuthentication(Account account, const std::string& address,
+std::unique_ptr<INetworkAuthentication> CreateAuthentication(Credentials credentials,
+                                                             const std::string& address,
                                                              const std::string& name) {
     for (const auto& scheme : schemes) {
-        if (common::equalsIgnoringCase(name, scheme.name)) return scheme.create(std::move(account), address);
+        if (common::equalsIgnoringCase(name, scheme.name))
+            return scheme.create(std::move(credentials), address);
     }
     return nullptr;
 }

@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr std::size_t pageLength = 100;
+
 int heightOf(const QWidget& item, int width) {
     return item.hasHeightForWidth() ? item.heightForWidth(width) : item.sizeHint().height();
 }
@@ -21,6 +23,16 @@ ChatColumn::ChatColumn(const QMargins& margins, int spacing, QWidget* parent)
 }
 
 void ChatColumn::append(QWidget* item) {
+    if (_items.size() < pageLength) return add(item);
+    if (!_page || _page->_items.size() >= pageLength) {
+        _page = new ChatColumn({}, _spacing, this);
+        add(_page);
+    }
+    item->setParent(_page);
+    _page->add(item);
+}
+
+void ChatColumn::add(QWidget* item) {
     _items.push_back(item);
     _measuredWidth = -1;
     // As wide as it will be: a long text takes its time to be laid out, once for each width.

@@ -6,7 +6,8 @@
 #include <QWidget>
 
 // Widgets below each other, each as high as it has to be in this width. Unlike Qt's own layouts it adds one
-// to thousands of others without asking each of them for its sizes again.
+// to thousands of others without asking each of them for its sizes again: the later ones stand in columns of
+// their own, of which only the last still changes.
 class ChatColumn : public QWidget {
     Q_OBJECT
 
@@ -14,6 +15,7 @@ public:
     ChatColumn(const QMargins& margins, int spacing, QWidget* parent);
 
     void append(QWidget* item);
+    const QWidget& newest() const { return _page ? _page->newest() : *_items.back(); }
 
     int heightForWidth(int width) const override;
     QSize sizeHint() const override { return {width(), heightForWidth(width())}; }
@@ -24,11 +26,14 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void add(QWidget* item);
     void arrange();
 
     const QMargins _margins;
     const int _spacing;
     std::vector<QWidget*> _items;
+    // The last of these columns, once there is one.
+    ChatColumn* _page = nullptr;
     // Of all items in this width, until one of them changes.
     mutable int _measuredWidth = -1;
     mutable int _measuredHeight = 0;

@@ -1,6 +1,7 @@
 #include "widgets/chat/ChatMessageContainerWidget.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -8,7 +9,7 @@
 #include <QPaintEvent>
 #include <QPainter>
 
-#include "qt-platform/Posting.h"
+#include "widgets/OthersWork.h"
 #include "widgets/Resources.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/SystemMessageTranslator.h"
@@ -51,6 +52,11 @@ ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& op
     if (options.applicationType != helper::ApplicationType::Attended) return;
     _notificationIcon = std::make_unique<QSystemTrayIcon>(QIcon(productIconPath));
     _notificationIcon->setToolTip(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"));
+    const auto onClicked = [this] {
+        if (iconClickedHandler) iconClickedHandler();
+    };
+    connect(_notificationIcon.get(), &QSystemTrayIcon::activated, this, onClicked);
+    connect(_notificationIcon.get(), &QSystemTrayIcon::messageClicked, this, onClicked);
     _notificationIcon->show();
     _notificationPause.setSingleShot(true);
     _notificationPause.setInterval(notificationPauseMs);
@@ -69,28 +75,33 @@ bool ChatMessageContainerWidget::isSendingFile() const {
 
 void ChatMessageContainerWidget::addMessage(const std::string& sender, const std::string& message,
                                             bool ownMessage, std::int64_t time, bool history) {
-    post(this, category(), "addMessage",
-         [=] { addMessageNow(nameOf(sender), QString::fromStdString(message), ownMessage, time, history); });
+    bool isFirst = true;
+    for (auto& passage : passagesOf(QString::fromStdString(message))) {
+        const bool isNews = std::exchange(isFirst, false) && !ownMessage && !history;
+        doForOthers(this, [=, name = nameOf(sender), passage = std::move(passage)] {
+            addPassage(name, passage, ownMessage, time, isNews);
+        });
+    }
 }
 
-void ChatMessageContainerWidget::addMessageNow(const QString& sender, const QString& message, bool isOwn,
-                                               qint64 time, bool isHistory) {
+void ChatMessageContainerWidget::addPassage(const QString& sender, const Passage& passage, bool isOwn,
+                                            qint64 time, bool isNews) {
     const auto name = !sender.isEmpty() ? sender : isOwn ? tr("QMSG_MESSAGE_YOU") : tr("QMSG_MESSAGE_EXPERT");
     if (_lastItemType != ChatItemType::Message || !_lastGroup->continues(name, isOwn)) {
         _lastGroup = new ChatMessageGroupWidget(name, isOwn, _theme, this);
         append(_lastGroup);
     }
-    const auto text = _lastGroup->addMessage(message, time);
-    if (!isOwn && !isHistory) notify(fill(tr("QMSG_MESSAGEBYAGENT"), {name}), text);
+    _lastGroup->addPassage(passage, time);
+    if (isNews) notify(fill(tr("QMSG_MESSAGEBYAGENT"), {quote(name)}), textOf(passage));
     finishAdding(ChatItemType::Message);
 }
 
 void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageType& type,
                                                   const common::SystemMessage& message, std::int64_t time,
                                                   const std::vector<std::string>& args) {
-    post(this, category(), "addSystemMessage", [=] {
+    doForOthers(this, [=] {
         QStringList values;
-        for (const auto& value : args) values.append(nameOf(value));
+        for (const auto& value : args) values.append(quote(nameOf(value)));
         auto* const item = createSystemMessageItem(time);
         item->setIcon(_theme.asset(iconName(type)));
         item->setText(fill(SystemMessageTranslator::translateSystemMessage(message), values));
@@ -107,7 +118,7 @@ SystemMessageItem* ChatMessageContainerWidget::createSystemMessageItem(qint64 ti
 }
 
 void ChatMessageContainerWidget::addFile(const common::FileTransferInfo& info, bool history) {
-    post(this, category(), "addFile", [=] { addFileNow(info, history); });
+    doForOthers(this, [=] { addFileNow(info, history); });
 }
 
 void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info, bool isHistory) {
@@ -129,7 +140,7 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
     append(widget);
 
     if (!isHistory) {
-        const auto title = item.incoming ? fill(tr("QMSG_FILESENDBYAGENT"), {nameOf(info.sender)})
+        const auto title = item.incoming ? fill(tr("QMSG_FILESENDBYAGENT"), {quote(nameOf(info.sender))})
                                          : tr("QMSG_FILESENDBYCUSTOMER");
         notify(title, widget->displayName());
     }
@@ -141,7 +152,7 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
 }
 
 void ChatMessageContainerWidget::updateFileProgress(const std::string& guid, std::int64_t progress) {
-    post(this, category(), "updateFileProgress", [=] {
+    doForOthers(this, [=] {
         if (const auto* const transfer = findTransfer(guid)) transfer->item->updateProgress(progress);
     });
 }
@@ -160,14 +171,14 @@ void ChatMessageContainerWidget::fileTransferFailed(const std::string& guid) {
 void ChatMessageContainerWidget::fileTransferCancelled(const std::string& guid,
                                                        const std::string& cancelledBy) {
     endTransfer(guid, FileTransferItemWidget::State::Cancelled, [cancelledBy](const auto& item) {
-        const auto who = cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : nameOf(cancelledBy);
+        const auto who = cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : quote(nameOf(cancelledBy));
         return fill(tr("QMSG_FILESENDCANCELLED"), {who, item.displayName()});
     });
 }
 
 void ChatMessageContainerWidget::endTransfer(const std::string& guid, FileTransferItemWidget::State state,
                                              std::function<QString(const FileTransferItemWidget&)> describe) {
-    post(this, category(), "endTransfer", [=] {
+    doForOthers(this, [=] {
         const auto* const transfer = findTransfer(guid);
         if (!transfer) return;
         const bool isFinished = state == FileTransferItemWidget::State::Finished;

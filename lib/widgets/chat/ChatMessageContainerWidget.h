@@ -44,6 +44,8 @@ public:
 
     // Hears of each new item; the chat window sets it.
     std::function<void(ChatItemType)> itemAddedHandler;
+    // The customer looks for us, by the icon or a notification.
+    std::function<void()> iconClickedHandler;
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -56,8 +58,7 @@ private:
         bool isHistory;
     };
 
-    void addMessageNow(const QString& sender, const QString& message, bool isOwn, qint64 time,
-                       bool isHistory);
+    void addPassage(const QString& sender, const Passage& passage, bool isOwn, qint64 time, bool isNews);
     void addFileNow(const common::FileTransferInfo& info, bool isHistory);
     SystemMessageItem* createSystemMessageItem(qint64 time);
     // Null, after a line in the log, when there was none.

@@ -1,5 +1,7 @@
 #include "widgets/chat/ChatMessageGroupWidget.h"
 
+#include <utility>
+
 #include <QPainter>
 
 #include "widgets/Drawing.h"
@@ -35,11 +37,10 @@ ChatMessageGroupWidget::ChatMessageGroupWidget(const QString& sender, bool isOwn
     append(new SenderName(sender, theme.color("Chat.MessageBoxForeground"), this));
 }
 
-QString ChatMessageGroupWidget::addMessage(const QString& text, qint64 time) {
-    auto* const bubble = new ChatMessageItemWidget(text, _background, _foreground, this);
+void ChatMessageGroupWidget::addPassage(Passage passage, qint64 time) {
+    auto* const bubble = new ChatMessageItemWidget(std::move(passage), _background, _foreground, this);
     bubble->setTime(time, _timeColor);
     append(bubble);
-    return bubble->text();
 }
 
 void ChatMessageGroupWidget::paintEvent(QPaintEvent*) {

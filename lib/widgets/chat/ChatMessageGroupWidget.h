@@ -3,6 +3,7 @@
 #include <QPicture>
 
 #include "widgets/chat/ChatColumn.h"
+#include "widgets/chat/Passages.h"
 #include "widgets/theme/ThemeController.h"
 
 // What one person has said without anything in between: a portrait, the name, and a bubble for each message.
@@ -12,8 +13,7 @@ class ChatMessageGroupWidget final : public ChatColumn {
 public:
     ChatMessageGroupWidget(const QString& sender, bool isOwn, const ThemeController& theme, QWidget* parent);
 
-    // Returns what can be read of it, without markup.
-    QString addMessage(const QString& text, qint64 time);
+    void addPassage(Passage passage, qint64 time);
 
     bool continues(const QString& sender, bool isOwn) const { return sender == _sender && isOwn == _isOwn; }
 

@@ -1,5 +1,7 @@
 #include "widgets/chat/ChatMessageItemWidget.h"
 
+#include <utility>
+
 #include <QPainter>
 
 namespace {
@@ -10,12 +12,12 @@ constexpr int radius = 5;
 
 } // namespace
 
-ChatMessageItemWidget::ChatMessageItemWidget(const QString& text, const QColor& background,
+ChatMessageItemWidget::ChatMessageItemWidget(Passage passage, const QColor& background,
                                              const QColor& foreground, QWidget* parent)
     : ChatText(parent), _background(background) {
     setTextMargins(bubble + QMargins(0, 0, timeWidth, 0));
     setColor(foreground);
-    setText(text.trimmed(), true);
+    setPassage(std::move(passage));
 }
 
 void ChatMessageItemWidget::paintEvent(QPaintEvent* event) {

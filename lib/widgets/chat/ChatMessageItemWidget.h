@@ -2,12 +2,13 @@
 
 #include "widgets/chat/ChatText.h"
 
-// One message of a person: a bubble that fits its text, with the time beside it while the mouse is here.
+// What a person has written, or a passage of it: a bubble that fits its text, with the time beside it while
+// the mouse is here.
 class ChatMessageItemWidget final : public ChatText {
     Q_OBJECT
 
 public:
-    ChatMessageItemWidget(const QString& text, const QColor& background, const QColor& foreground,
+    ChatMessageItemWidget(Passage passage, const QColor& background, const QColor& foreground,
                           QWidget* parent);
 
 protected:

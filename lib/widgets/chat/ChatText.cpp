@@ -21,68 +21,11 @@ namespace {
 
 constexpr int timeFontSize = 6;
 constexpr double disabledOpacity = 0.45;
-// Counted in characters, with some for each layout itself.
-constexpr int charactersInUse = 4'000'000;
-constexpr int layoutCost = 40'000;
-// Markup longer than this is shown as it stands: reading it could take longer than anybody waits.
-constexpr int longestMarkup = 20'000;
+constexpr int mostLayoutsInUse = 100;
 
 QCache<const ChatText*, QTextDocument>& layoutsInUse() {
-    static QCache<const ChatText*, QTextDocument> layouts(charactersInUse);
+    static QCache<const ChatText*, QTextDocument> layouts(mostLayoutsInUse);
     return layouts;
-}
-
-// Markup names pictures and style sheets, anywhere on the computer or the network.
-class ClosedDocument final : public QTextDocument {
-protected:
-    QVariant loadResource(int, const QUrl&) override { return QByteArray(); }
-};
-
-// Takes over the words and three of their properties, and leaves sizes, colours, tables and links behind.
-void insertFormatted(const QString& markup, QTextDocument& target) {
-    ClosedDocument source;
-    source.setHtml(markup);
-    QTextCursor cursor(&target);
-    for (auto block = source.begin(); block != source.end(); block = block.next()) {
-        if (block != source.begin()) cursor.insertBlock();
-        for (auto part = block.begin(); !part.atEnd(); ++part) {
-            const auto from = part.fragment().charFormat();
-            QTextCharFormat format;
-            format.setFontWeight(from.fontWeight() > QFont::Normal ? QFont::Bold : QFont::Normal);
-            format.setFontItalic(from.fontItalic());
-            format.setFontUnderline(from.fontUnderline());
-            cursor.insertText(part.fragment().text().remove(QChar::ObjectReplacementCharacter), format);
-        }
-    }
-}
-
-// Qt's time for a word grows with the square of its length, so a very long one is laid out in pieces. Nobody
-// else sees this line break.
-constexpr QChar hiddenBreak(QChar::LineSeparator);
-constexpr int longestWord = 2'000;
-
-QString withBrokenWords(const QString& text) {
-    QString result;
-    int wordStart = 0;
-    int copied = 0;
-    for (int i = 0; i < text.size(); ++i) {
-        if (text[i].isSpace()) wordStart = i + 1;
-        if (i - wordStart < longestWord || text[i].isLowSurrogate()) continue;
-        result += text.midRef(copied, i - copied) + hiddenBreak;
-        copied = wordStart = i;
-    }
-    return result + text.midRef(copied);
-}
-
-// Line breaks and tabs stay.
-QString withoutControls(QString text) {
-    text.replace("\r\n", "\n");
-    text.replace(hiddenBreak, '\n');
-    const auto end = std::remove_if(text.begin(), text.end(), [](QChar character) {
-        return character.category() == QChar::Other_Control && character != '\n' && character != '\t';
-    });
-    text.truncate(static_cast<int>(end - text.begin()));
-    return text;
 }
 
 // Qt turns a whole paragraph by its first letter, even by one of a name that is kept apart from its sentence.
@@ -128,18 +71,13 @@ ChatText::~ChatText() {
     layoutsInUse().remove(this);
 }
 
-void ChatText::setText(const QString& text, bool mayBeFormatted) {
-    _text = withoutControls(text);
-    _mayBeFormatted = mayBeFormatted && _text.size() <= longestMarkup && Qt::mightBeRichText(_text);
+void ChatText::setPassage(Passage passage) {
+    _passage = std::move(passage);
     _selection = {};
     _measuredWidth = -1;
     layoutsInUse().remove(this);
     updateGeometry();
     update();
-}
-
-QString ChatText::text() const {
-    return _mayBeFormatted ? layout().toPlainText() : _text;
 }
 
 void ChatText::setColor(const QColor& color) {
@@ -172,17 +110,20 @@ QRect ChatText::textRect() const {
 }
 
 std::unique_ptr<QTextDocument> ChatText::createLayout() const {
-    auto document = std::make_unique<ClosedDocument>();
+    auto document = std::make_unique<QTextDocument>();
     document->setUndoRedoEnabled(false);
     document->setDocumentMargin(0);
     document->setDefaultFont(font());
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     document->setDefaultTextOption(option);
-    if (_mayBeFormatted) {
-        insertFormatted(_text, *document);
-    } else {
-        document->setPlainText(withBrokenWords(_text));
+    QTextCursor cursor(document.get());
+    for (const auto& words : _passage) {
+        QTextCharFormat format;
+        format.setFontWeight(words.isBold ? QFont::Bold : QFont::Normal);
+        format.setFontItalic(words.isItalic);
+        format.setFontUnderline(words.isUnderlined);
+        cursor.insertText(words.text, format);
     }
     keepSentencesStraight(*document);
     return document;
@@ -193,8 +134,7 @@ QTextDocument& ChatText::layout() const {
     auto& layouts = layoutsInUse();
     if (auto* const document = layouts.object(this)) return *document;
     auto* const document = createLayout().release();
-    // One that is larger than all of the room would be deleted at once.
-    layouts.insert(this, document, std::min(_text.size() + layoutCost, charactersInUse));
+    layouts.insert(this, document);
     if (_measuredWidth >= 0) document->setTextWidth(_layoutWidth);
     return *document;
 }
@@ -205,8 +145,8 @@ void ChatText::measure(int width) const {
     _layoutWidth = std::max(1, width - _margins.left() - _margins.right());
     document.setTextWidth(_layoutWidth);
     const int idealWidth = static_cast<int>(std::ceil(document.idealWidth()));
-    // So that text which begins at the right does it at the right of its bubble. A long one fills it anyway.
-    if (_text.size() < longestWord) document.setTextWidth(_layoutWidth = idealWidth);
+    // So that text which begins at the right does it at the right of its bubble.
+    document.setTextWidth(_layoutWidth = idealWidth);
     _textSize = {idealWidth, static_cast<int>(std::ceil(document.size().height()))};
     _measuredWidth = width;
 }
@@ -321,8 +261,7 @@ void ChatText::copy() const {
     cursor.setPosition(_selection.anchor);
     cursor.setPosition(_selection.position, QTextCursor::KeepAnchor);
     if (!cursor.hasSelection()) return;
-    auto text = cursor.selectedText().remove(hiddenBreak);
-    QGuiApplication::clipboard()->setText(text.replace(QChar::ParagraphSeparator, '\n'));
+    QGuiApplication::clipboard()->setText(cursor.selectedText().replace(QChar::ParagraphSeparator, '\n'));
 }
 
 // Like the menu of any other text, in Qt's words.

@@ -6,6 +6,8 @@
 #include <QTextDocument>
 #include <QWidget>
 
+#include "widgets/chat/Passages.h"
+
 // One text in the chat, as wide as its widget allows. It can be selected with the mouse and copied, and a
 // screen reader reads it.
 //
@@ -18,11 +20,10 @@ public:
     explicit ChatText(QWidget* parent);
     ~ChatText() override;
 
-    // With `mayBeFormatted`, words can be bold, italic or underlined by markup. Nothing else of it counts,
-    // and nothing that it names is loaded.
-    void setText(const QString& text, bool mayBeFormatted = false);
-    // What is read, without markup.
-    QString text() const;
+    // A short one.
+    void setText(const QString& text) { setPassage(Passage{Words{text}}); }
+    void setPassage(Passage passage);
+    QString text() const { return textOf(_passage); }
     void setColor(const QColor& color);
     // In milliseconds since 1970. The time of day shows at the right while the mouse is here.
     void setTime(qint64 time, const QColor& color);
@@ -64,8 +65,7 @@ private:
     void copy() const;
     void paintTime(QPainter& painter) const;
 
-    QString _text;
-    bool _mayBeFormatted = false;
+    Passage _passage;
     QColor _color;
     QString _time;
     QColor _timeColor;

@@ -10,6 +10,7 @@
 #include <QPainter>
 
 #include "widgets/Drawing.h"
+#include "widgets/dialogs/Notice.h"
 
 namespace {
 
@@ -108,20 +109,21 @@ void ChatUserInputWidget::sendMessage() {
 
 void ChatUserInputWidget::sendFile() {
     if (canSendFileHandler && !canSendFileHandler()) {
-        auto* const notice = new QMessageBox(QMessageBox::Information, tr("QMSG_FILETRANSFER"),
-                                             tr("QMSG_FILETRANSFERDESC"), QMessageBox::Ok, this);
-        notice->setAttribute(Qt::WA_DeleteOnClose);
-        notice->open();
+        if (comesBack(_fileNotice)) return;
+        _fileNotice = new QMessageBox(QMessageBox::Information, tr("QMSG_FILETRANSFER"),
+                                      tr("QMSG_FILETRANSFERDESC"), QMessageBox::Ok, this);
+        openBeside(_fileNotice);
         return;
     }
+    if (comesBack(_fileChoice)) return;
     auto* const dialog = new QFileDialog(window());
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    _fileChoice = dialog;
     dialog->setFileMode(QFileDialog::ExistingFile);
     dialog->setDirectory(QDir::home());
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (sendFileHandler) sendFileHandler(path.toStdString());
     });
-    dialog->open();
+    openBeside(dialog);
 }
 
 bool ChatUserInputWidget::eventFilter(QObject* watched, QEvent* event) {

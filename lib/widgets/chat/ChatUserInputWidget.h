@@ -3,7 +3,9 @@
 #include <functional>
 #include <string>
 
+#include <QDialog>
 #include <QLabel>
+#include <QPointer>
 #include <QTextEdit>
 #include <QToolButton>
 #include <QWidget>
@@ -42,4 +44,6 @@ private:
     QToolButton* _sendMessageButton;
     QLabel* _reconnectingLabel;
     QString _placeholder;
+    QPointer<QDialog> _fileChoice;
+    QPointer<QDialog> _fileNotice;
 };

@@ -130,28 +130,30 @@ void FileTransferItemWidget::end(State state) {
 }
 
 void FileTransferItemWidget::chooseTarget() {
+    if (comesBack(_targetChoice)) return;
     const QDir downloads(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation));
     auto* const dialog = new QFileDialog(window());
+    _targetChoice = dialog;
     connect(this, &QObject::destroyed, dialog, &QObject::deleteLater);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDirectory(downloads.exists() ? downloads : QDir::home());
     dialog->selectFile(fileNameOf(_info.path));
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (_state == State::Waiting) _onDownload(_info.guid.toStdString(), path.toStdString());
     });
-    dialog->open();
+    openBeside(dialog);
 }
 
 void FileTransferItemWidget::askToCancel() {
+    if (comesBack(_cancelQuestion)) return;
     auto* const question = createNotice(tr("QMSG_FILETRANSFER"), tr("QMSG_FILESENDCANCELPROMPT"),
                                         QMessageBox::Yes | QMessageBox::No, this);
-    question->setWindowModality(Qt::NonModal);
+    _cancelQuestion = question;
     connect(question, &QMessageBox::buttonClicked, this, [this, question](QAbstractButton* button) {
         const bool isYes = question->buttonRole(button) == QMessageBox::YesRole;
         if (isYes && isUnderWay()) _onCancel(_info.guid.toStdString());
     });
-    question->show();
+    openBeside(question);
 }
 
 void FileTransferItemWidget::paintEvent(QPaintEvent*) {

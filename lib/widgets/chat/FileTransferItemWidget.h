@@ -3,7 +3,9 @@
 #include <functional>
 #include <string>
 
+#include <QDialog>
 #include <QPicture>
+#include <QPointer>
 #include <QPushButton>
 #include <QToolButton>
 #include <QWidget>
@@ -62,4 +64,6 @@ private:
     FileProgressBar* _progressBar = nullptr;
     // Null for an outgoing transfer.
     QPushButton* _downloadButton = nullptr;
+    QPointer<QDialog> _targetChoice;
+    QPointer<QDialog> _cancelQuestion;
 };

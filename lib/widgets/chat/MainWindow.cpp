@@ -1,21 +1,19 @@
 #include "widgets/chat/MainWindow.h"
 
 #include <algorithm>
-#include <utility>
 
-#include <QApplication>
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLoggingCategory>
-#include <QMouseEvent>
 #include <QScreen>
 #include <QScrollBar>
 #include <QVBoxLayout>
 
-#include "qt-platform/Posting.h"
 #include "widgets/Drawing.h"
 #include "widgets/Foreground.h"
+#include "widgets/OneClick.h"
+#include "widgets/OthersWork.h"
 
 namespace {
 
@@ -34,21 +32,6 @@ const char* toString(MainWindow::ScreenSharingStatus status) {
     return names[static_cast<int>(status)];
 }
 
-// A double click is one click: the second one would take back what the customer wanted, such as a pause.
-class HeadButton final : public QToolButton {
-public:
-    using QToolButton::QToolButton;
-
-protected:
-    void mouseDoubleClickEvent(QMouseEvent*) override { _isSecond = true; }
-    void mouseReleaseEvent(QMouseEvent* event) override {
-        if (!std::exchange(_isSecond, false)) QToolButton::mouseReleaseEvent(event);
-    }
-
-private:
-    bool _isSecond = false;
-};
-
 } // namespace
 
 MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& options)
@@ -61,6 +44,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
                               renderSvgIcon(theme.asset("Chat.EndSession"), devicePixelRatioF(), iconSize))),
       _scrollArea(new QScrollArea(this)),
       _messages(new ChatMessageContainerWidget(options, theme, _scrollArea)),
+      _lastStop(_scrollArea),
       _input(new ChatUserInputWidget(theme, this)) {
     setObjectName("MainWindow");
     setWindowTitle(tr("QMSG_ATTENDED_CHAT_TITLE"));
@@ -97,6 +81,9 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _scrollArea->setAutoFillBackground(true);
     _scrollArea->setWidget(_messages);
     _messages->itemAddedHandler = [this](auto type) { onItemAdded(type); };
+    _messages->iconClickedHandler = [this] {
+        if (_options.chatEnabled) openToWrite();
+    };
     _scrollTimer.setSingleShot(true);
     _scrollTimer.setInterval(scrollDelayMs);
     auto* const bar = _scrollArea->verticalScrollBar();
@@ -140,7 +127,7 @@ QLabel* MainWindow::createLogo() {
 }
 
 QToolButton* MainWindow::createButton(const char* name, const QString& text, const QIcon& icon) {
-    auto* const button = new HeadButton(this);
+    auto* const button = new OneClick<QToolButton>(this);
     button->setObjectName(name);
     button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     button->setText(text);
@@ -185,7 +172,7 @@ void MainWindow::openToWrite() {
 }
 
 void MainWindow::showAndRaise() {
-    post(this, category(), "showAndRaise", [this] { showNow(); });
+    doForOthers(this, [this] { showNow(); });
 }
 
 void MainWindow::showNow() {
@@ -196,11 +183,11 @@ void MainWindow::showNow() {
 }
 
 void MainWindow::reconnecting() {
-    post(this, category(), "reconnecting", [this] { setConnected(false); });
+    doForOthers(this, [this] { setConnected(false); });
 }
 
 void MainWindow::connected() {
-    post(this, category(), "connected", [this] { setConnected(true); });
+    doForOthers(this, [this] { setConnected(true); });
 }
 
 void MainWindow::setConnected(bool isConnected) {
@@ -215,21 +202,20 @@ void MainWindow::setConnected(bool isConnected) {
 }
 
 // The keyboard reaches the buttons in the chat where they are seen, and not behind everything older.
-void MainWindow::orderFocus() {
-    QWidget* last = _scrollArea;
-    for (auto* const button : _messages->findChildren<QAbstractButton*>()) {
-        setTabOrder(last, button);
-        last = button;
+void MainWindow::orderFocus(const QWidget& newest) {
+    for (auto* const button : newest.findChildren<QAbstractButton*>()) {
+        setTabOrder(_lastStop, button);
+        _lastStop = button;
     }
 }
 
 // Shows what is new, and the window with it when somebody has written or sent something.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
-    if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus();
+    if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
     if (!_scrollTimer.isActive()) _scrollTimer.start();
     if (hasFocus() || type == ChatMessageContainerWidget::ChatItemType::System) return;
     // A question stays in front until it is answered.
-    if (QApplication::activeModalWidget()) return;
+    if (isAnythingAsked(*this)) return;
     if (!isActiveWindow()) showNow();
     _input->takeFocus();
 }

@@ -32,6 +32,7 @@ public:
     void setScreenSharingStatus(ScreenSharingStatus status);
     // The customer wants to write.
     void openToWrite();
+    void togglePause();
 
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
@@ -54,9 +55,8 @@ private:
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
     void setConnected(bool isConnected);
-    void orderFocus();
+    void orderFocus(const QWidget& newest);
     void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
-    void togglePause();
 
     const ThemeController& _theme;
     const AppletUiOptions _options;
@@ -67,6 +67,8 @@ private:
     QToolButton* _endButton;
     QScrollArea* _scrollArea;
     ChatMessageContainerWidget* _messages;
+    // The last place in the chat that the keyboard reaches.
+    QWidget* _lastStop;
     ChatUserInputWidget* _input;
     QTimer _scrollTimer;
     bool _isAtEnd = true;

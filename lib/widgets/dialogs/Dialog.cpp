@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+#include <QApplication>
 #include <QGridLayout>
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QScreen>
 #include <QWindow>
 
 #include "widgets/Drawing.h"
@@ -18,6 +20,21 @@ constexpr int spacing = 12;
 constexpr int logoSize = 64;
 // Longer lines are broken.
 constexpr int widestText = 300;
+
+// One question never hides another: the next one stands below it, or above where there is no room.
+void makeRoom(Dialog& dialog) {
+    const auto available = dialog.screen()->availableGeometry();
+    auto place = dialog.frameGeometry();
+    for (const auto* const other : QApplication::topLevelWidgets()) {
+        const auto taken = other->frameGeometry();
+        const bool isInTheWay = other != &dialog && other->isVisible() &&
+                                qobject_cast<const Dialog*>(other) && taken.intersects(place);
+        if (!isInTheWay) continue;
+        place.moveTop(taken.bottom() + 1);
+        if (!available.contains(place)) place.moveBottom(taken.top() - 1);
+    }
+    dialog.move(place.topLeft());
+}
 
 // Where the text needs several lines, they are about as long as each other.
 int balancedWidth(const QLabel& label) {
@@ -111,6 +128,7 @@ void Dialog::showEvent(QShowEvent* event) {
     if (!_window || !_window->isVisible() || event->spontaneous()) return;
     windowHandle()->setTransientParent(_window->windowHandle());
     adjustPosition(_window);
+    makeRoom(*this);
 }
 
 // Return presses the button that has the focus, also where no button is the default one.

@@ -4,6 +4,8 @@
 
 #include <QTimer>
 
+#include "widgets/dialogs/HurryGuard.h"
+
 namespace {
 
 constexpr std::chrono::seconds patience(60);
@@ -13,7 +15,9 @@ constexpr std::chrono::seconds patience(60);
 EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bool)> onResult,
                                                            QWidget* parent)
     : Dialog(parent) {
-    setWindowModality(Qt::ApplicationModal);
+    // Whatever a technician has asked since.
+    setWindowFlag(Qt::WindowStaysOnTopHint);
+    new HurryGuard(this, HurryGuard::Opened::ByCustomer);
     auto* const buttonBox = createQuestion(tr("QMSG_ENDSESSION_CONFIRMATION"));
     buttonBox->addButton(tr("QMSG_YES"), QDialogButtonBox::AcceptRole);
     // Escape asks for this, and a Return may follow from who was writing.

@@ -2,29 +2,48 @@
 
 #include <QEvent>
 #include <QWidget>
-#include <QWindow>
 
 namespace {
 
+constexpr int turnMs = 100;
+constexpr int turnsToSee = 2;
 // Shorter than it takes to read a question.
-constexpr int momentMs = 700;
+constexpr int turnsToRead = 7;
 
 } // namespace
 
-void HurryGuard::start(const QWidget& window) {
-    _rest.start();
-    window.windowHandle()->installEventFilter(this);
+HurryGuard::HurryGuard(QWidget* window, Opened opened)
+    : QObject(window), _turns(opened == Opened::ByItself ? turnsToRead : turnsToSee) {
+    window->installEventFilter(this);
+    _timer.setInterval(turnMs);
+    connect(&_timer, &QTimer::timeout, this, &HurryGuard::takeTurn);
+}
+
+void HurryGuard::takeTurn() {
+    if (_window && !_window->isExposed()) return;
+    if (--_turnsLeft > 0) return;
+    _timer.stop();
+    if (_window) _window->removeEventFilter(this);
 }
 
 bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
-    const bool isKey = event->type() == QEvent::KeyPress;
-    const bool isClick = event->type() == QEvent::MouseButtonPress ||
-                         event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::TouchBegin;
-    if (!isKey && !isClick) return false;
-    if (_rest.elapsed() >= momentMs) {
-        watched->removeEventFilter(this);
+    if (watched == parent()) {
+        if (event->type() != QEvent::Show || event->spontaneous()) return false;
+        _window = static_cast<QWidget*>(watched)->windowHandle();
+        _window->installEventFilter(this);
+        _turnsLeft = _turns;
+        _timer.start();
         return false;
     }
-    if (isKey) _rest.start();
-    return true;
+    switch (event->type()) {
+        case QEvent::KeyPress:
+            _turnsLeft = _turns;
+            return true;
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::TouchBegin:
+            return true;
+        default:
+            return false;
+    }
 }

@@ -1,20 +1,37 @@
 #pragma once
 
-#include <QElapsedTimer>
 #include <QObject>
+#include <QPointer>
+#include <QTimer>
+#include <QWindow>
 
 class QWidget;
 
-// For a window that opens by itself and takes the keyboard. Who was typing or clicking elsewhere has not read
-// it yet: keys and clicks don't count in its first moment, nor for as long as somebody types on.
+// Keeps a window from taking keys and clicks for an answer that nobody can have meant for it: it may not have
+// been painted yet, and who was typing elsewhere when it came has not read it.
+//
+// What was typed while the thread was held up arrives long afterwards. So no clock decides, but the turns of
+// the event loop since the window could be seen: in each, all that waits is heard.
 class HurryGuard final : public QObject {
 public:
-    // When the window is shown.
-    void start(const QWidget& window);
+    enum class Opened {
+        // Has to be seen.
+        ByCustomer,
+        // Has to be read. Who types on has not begun to.
+        ByItself,
+    };
+
+    // Belongs to the window, and begins anew whenever that is shown.
+    HurryGuard(QWidget* window, Opened opened);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    QElapsedTimer _rest;
+    void takeTurn();
+
+    const int _turns;
+    int _turnsLeft = 0;
+    QPointer<QWindow> _window;
+    QTimer _timer;
 };

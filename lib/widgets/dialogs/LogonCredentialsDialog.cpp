@@ -64,8 +64,8 @@ void LogonCredentialsDialog::onChecked(const QString& password, bool isRight) {
         return;
     }
     _password->setFocus();
-    createNotice({}, QCoreApplication::translate("QMessageBox", "QMSG_LOGON_FAIL"), QMessageBox::Ok, this)
-        ->open();
+    openBeside(createNotice({}, QCoreApplication::translate("QMessageBox", "QMSG_LOGON_FAIL"),
+                            QMessageBox::Ok, this));
 }
 
 void LogonCredentialsDialog::done(int result) {

@@ -4,17 +4,32 @@
 #include <QLabel>
 
 #include "widgets/Title.h"
+#include "widgets/dialogs/HurryGuard.h"
+
+void openBeside(QDialog* dialog) {
+    if (auto* const text = dialog->findChild<QLabel*>("qt_msgbox_label")) {
+        text->setMinimumWidth(titleWidth(*dialog));
+    }
+    new HurryGuard(dialog, HurryGuard::Opened::ByCustomer);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setWindowModality(Qt::NonModal);
+    dialog->show();
+}
+
+bool comesBack(QDialog* dialog) {
+    if (!dialog || !dialog->isVisible()) return false;
+    dialog->raise();
+    dialog->activateWindow();
+    return true;
+}
 
 QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox::StandardButtons buttons,
                           QWidget* parent) {
     auto* const notice = new QMessageBox(QMessageBox::NoIcon, title, text, buttons, parent);
-    notice->setAttribute(Qt::WA_DeleteOnClose);
     notice->setAttribute(Qt::WA_ShowWithoutActivating, !parent->isActiveWindow());
     // Qt leaves room beside the text, as if there were an icon.
     auto* const layout = qobject_cast<QGridLayout*>(notice->layout());
     auto* const label = notice->findChild<QLabel*>("qt_msgbox_label");
-    if (!layout || !label) return notice;
-    layout->addWidget(label, 0, 0, 1, layout->columnCount());
-    label->setMinimumWidth(titleWidth(*notice));
+    if (layout && label) layout->addWidget(label, 0, 0, 1, layout->columnCount());
     return notice;
 }

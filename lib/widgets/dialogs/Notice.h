@@ -2,7 +2,13 @@
 
 #include <QMessageBox>
 
-// A message box with a text and the buttons below it, which deletes itself when it is closed. Whoever has
-// turned to another window meanwhile keeps the keyboard.
+// Opens a window that deletes itself when it is closed, and leaves all others usable: nothing that is asked
+// or chosen keeps the customer from pausing or leaving.
+void openBeside(QDialog* dialog);
+// Whether it is still open, and then brings it to the front.
+bool comesBack(QDialog* dialog);
+
+// A message box with a text and the buttons below it, for openBeside. Whoever has turned to another window
+// meanwhile keeps the keyboard.
 QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox::StandardButtons buttons,
                           QWidget* parent);

@@ -2,8 +2,10 @@
 
 #include <QKeyEvent>
 
+#include "widgets/dialogs/HurryGuard.h"
+
 PermissionDialog::PermissionDialog(int seconds, QWidget* parent) : Dialog(parent), _secondsLeft(seconds) {
-    setWindowModality(Qt::ApplicationModal);
+    new HurryGuard(this, HurryGuard::Opened::ByItself);
     _timer.setInterval(1000);
     connect(&_timer, &QTimer::timeout, this, &PermissionDialog::tick);
     connect(this, &QDialog::finished, &_timer, &QTimer::stop);
@@ -31,7 +33,6 @@ void PermissionDialog::showEvent(QShowEvent* event) {
     Dialog::showEvent(event);
     // The button box has just made one the default.
     for (auto* const button : findChildren<QPushButton*>()) button->setDefault(false);
-    _guard.start(*this);
 }
 
 void PermissionDialog::keyPressEvent(QKeyEvent* event) {

@@ -3,7 +3,6 @@
 #include <QTimer>
 
 #include "widgets/dialogs/Dialog.h"
-#include "widgets/dialogs/HurryGuard.h"
 
 // May the technician do something? Asks in front of everything else, with a number on one button that counts
 // the seconds down to the moment at which that button's answer is given by itself.
@@ -28,7 +27,6 @@ private:
     void tick();
     QString countingText() const;
 
-    HurryGuard _guard;
     QDialogButtonBox* _buttonBox = nullptr;
     int _secondsLeft;
     QTimer _timer{this};

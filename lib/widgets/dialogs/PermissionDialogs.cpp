@@ -30,7 +30,7 @@ RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& 
                                                              std::function<void(bool, bool)> onResult,
                                                              QWidget* parent)
     : PermissionDialog(secondsToGrant, parent) {
-    const QStringList agent{nameOf(agentName)};
+    const QStringList agent{quote(nameOf(agentName))};
     setWindowTitle(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE"), agent));
     createPermissionQuestion(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TEXT"), agent));
     addCountingButton(tr("QMSG_UNATTENDED_START_RC_PERMISSION_ALLOW"), QDialogButtonBox::AcceptRole);

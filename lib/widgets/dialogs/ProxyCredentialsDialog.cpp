@@ -4,6 +4,7 @@
 #include <QShowEvent>
 
 #include "widgets/Texts.h"
+#include "widgets/dialogs/HurryGuard.h"
 #include "widgets/dialogs/Notice.h"
 
 namespace {
@@ -21,14 +22,14 @@ ProxyCredentialsDialog::ProxyCredentialsDialog(ResultHandler onResult, QWidget* 
       _title(addText({})),
       _user(addEntry(tr("QMSG_UIUSER"), "userLineEdit")),
       _password(addPassword(tr("QMSG_UIPASS"))) {
+    new HurryGuard(this, HurryGuard::Opened::ByItself);
     addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
     for (const auto* const entry : {_user, _password})
         connect(entry, &QLineEdit::textEdited, this, [this] { _rest.start(); });
 }
 
-void ProxyCredentialsDialog::setProxyInfo(const QString& proxy) {
-    _proxy = QString(proxy).remove(' ');
-    _title->setText(fill(tr("QMSG_PROXY_TITLE"), {'(' + proxy + ')'}));
+void ProxyCredentialsDialog::setProxyInfo(const std::string& proxy) {
+    _title->setText(fill(tr("QMSG_PROXY_TITLE"), {'(' + nameOf(proxy).remove(' ') + ')'}));
 }
 
 bool ProxyCredentialsDialog::isBeingFilled() const {
@@ -41,7 +42,7 @@ void ProxyCredentialsDialog::confirm() {
         accept();
         return;
     }
-    createNotice({}, tr("QMSG_PROXY_EMPTY_CREDENTIALS"), QMessageBox::Ok, this)->open();
+    openBeside(createNotice({}, tr("QMSG_PROXY_EMPTY_CREDENTIALS"), QMessageBox::Ok, this));
 }
 
 void ProxyCredentialsDialog::done(int result) {
@@ -59,7 +60,6 @@ void ProxyCredentialsDialog::showEvent(QShowEvent* event) {
     Dialog::showEvent(event);
     if (event->spontaneous()) return;
     _user->setFocus();
-    _guard.start(*this);
 }
 
 void ProxyCredentialsDialog::closeEvent(QCloseEvent* event) {

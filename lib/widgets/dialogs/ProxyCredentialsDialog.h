@@ -6,7 +6,6 @@
 #include <QElapsedTimer>
 
 #include "widgets/dialogs/EntryDialog.h"
-#include "widgets/dialogs/HurryGuard.h"
 
 // The way to the service leads through a proxy that asks who we are.
 class ProxyCredentialsDialog final : public EntryDialog {
@@ -19,10 +18,8 @@ public:
     // Called exactly once each time it is shown. Whatever closes the dialog without both entries cancels.
     ProxyCredentialsDialog(ResultHandler onResult, QWidget* parent);
 
-    // Which proxy asks: its host and port.
-    void setProxyInfo(const QString& proxy);
-    // Some questions have blanks there.
-    bool isFor(QString proxy) const { return proxy.remove(' ') == _proxy; }
+    // Which proxy asks: its host and port. Whatever else stands there is no sentence of ours.
+    void setProxyInfo(const std::string& proxy);
 
     // Somebody has begun to answer, and has not turned away from it. Without the dialog, the rest of a
     // password would go to whatever is behind it.
@@ -37,9 +34,7 @@ protected:
 private:
     void confirm() override;
 
-    HurryGuard _guard;
     const ResultHandler _onResult;
-    QString _proxy;
     QLabel* const _title;
     QLineEdit* const _user;
     QLineEdit* const _password;

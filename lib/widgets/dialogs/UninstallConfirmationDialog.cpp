@@ -1,10 +1,11 @@
 #include "widgets/dialogs/UninstallConfirmationDialog.h"
 
 #include "widgets/Texts.h"
+#include "widgets/dialogs/HurryGuard.h"
 
 UninstallConfirmationDialog::UninstallConfirmationDialog(std::function<void()> onConfirmed)
     : Dialog(nullptr) {
-    setWindowModality(Qt::ApplicationModal);
+    new HurryGuard(this, HurryGuard::Opened::ByCustomer);
     const auto product = tr("QMSG_ATTENDED_TITLE");
     setWindowTitle(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_TITLE"), {product}));
     auto* const buttonBox =

@@ -1,64 +1,98 @@
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 
+#include <algorithm>
+#include <utility>
+
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QHBoxLayout>
-#include <QLabel>
-#include <QPushButton>
+#include <QPainter>
 #include <QScreen>
-#include <QTimer>
 
 #include "widgets/Foreground.h"
+#include "widgets/OneClick.h"
+#include "widgets/sharing/InFront.h"
 
 namespace {
 
+// The chat opens above it.
 constexpr int distanceFromBottom = 10;
-constexpr int raiseDelayMs = 100;
 
 constexpr char buttonStyle[] =
     "QPushButton { background-color: %2; color: %1; border: 1px solid rgb(82, 138, 233);"
-    " border-radius: 4px; padding: 6px 16px; outline: none; }"
+    " border-radius: 4px; padding: 2px 12px; outline: none; }"
     "QPushButton:hover { border-color: rgb(30, 80, 170); }"
-    "QPushButton:pressed { border-color: rgb(30, 80, 170); padding-top: 7px; padding-bottom: 5px; }"
-    "QPushButton:focus { border: 2px solid rgb(20, 50, 110); padding: 5px 15px; }";
+    "QPushButton:pressed { border-color: rgb(30, 80, 170); padding-top: 3px; padding-bottom: 1px; }"
+    "QPushButton:disabled { color: rgb(150, 150, 150); border-color: rgb(190, 190, 190); }"
+    "QPushButton:focus { border: 2px solid rgb(20, 50, 110); padding: 1px 11px; }";
 constexpr char blue[] = "rgb(82, 138, 233)";
 constexpr char white[] = "rgb(255, 255, 255)";
 
 } // namespace
 
-SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& options) {
+SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& options)
+    : _options(options), _text(new QLabel(this)) {
     setObjectName("SessionFinisherBottomBar");
-    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
-    setWindowFlag(Qt::WindowMaximizeButtonHint, false);
+    keepInFront(*this);
 
     auto* const layout = new QHBoxLayout(this);
     layout->setObjectName("mainLayout");
-    layout->setSpacing(12);
-    layout->setContentsMargins(10, 10, 10, 10);
+    layout->setSpacing(8);
+    layout->setContentsMargins(8, 4, 8, 4);
     layout->setSizeConstraint(QLayout::SetFixedSize);
-    auto* const text = new QLabel(tr("QMSG_SHARESCREENTEXT"), this);
-    text->setObjectName("shareLabel");
-    layout->addWidget(text);
-    const auto addButton = [&](const char* name, const QString& title, const char* ink, const char* paper) {
-        auto* const button = new QPushButton(title, this);
-        button->setObjectName(name);
-        button->setStyleSheet(QString(buttonStyle).arg(ink, paper));
-        layout->addWidget(button);
-        return button;
-    };
+    _text->setObjectName("shareLabel");
+    layout->addWidget(_text);
+    _pauseButton = addButton("pauseButton", tr("QMSG_RESUME_BUTTON"), blue, white);
+    // The longest words, so that nothing jumps away from under the mouse.
+    const int resumeWidth = _pauseButton->sizeHint().width();
+    _pauseButton->setText(tr("QMSG_PAUSE_BUTTON"));
+    _pauseButton->setMinimumWidth(std::max(resumeWidth, _pauseButton->sizeHint().width()));
+    connect(_pauseButton, &QPushButton::clicked, this, [this] {
+        if (_onPause) _onPause();
+    });
     connect(addButton("endSessionButton", tr("QMSG_ENDSESSIONBUTTON"), white, blue), &QPushButton::clicked,
             this, [this] { endSession(); });
-    connect(addButton("hideButton", tr("QMSG_HIDEBUTTON"), blue, white), &QPushButton::clicked, this,
-            &QWidget::showMinimized);
+    _hideButton = addButton("hideButton", tr("QMSG_HIDEBUTTON"), blue, white);
+    connect(_hideButton, &QPushButton::clicked, this, [this] { setShort(true); });
     if (options.chatEnabled) {
-        connect(addButton("chatButton", tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE"), blue, white),
-                &QPushButton::clicked, this, [this] {
-                    if (_onChat) _onChat();
-                });
+        _chatButton = addButton("chatButton", tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE"), blue, white);
+        connect(_chatButton, &QPushButton::clicked, this, [this] {
+            if (_onChat) _onChat();
+        });
     }
+    _text->setText(tr("QMSG_SHARESCREENTEXT"));
+    _text->setMinimumWidth(_text->sizeHint().width());
+    showSharing(false, false);
     connect(QGuiApplication::primaryScreen(), &QScreen::availableGeometryChanged, this,
             &SessionFinisherBottomBar::place);
     if (!options.chatEnabled) comeForward(*this);
+}
+
+QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString& title, const char* ink,
+                                                 const char* paper) {
+    auto* const button = new OneClick<QPushButton>(title, this);
+    button->setObjectName(name);
+    button->setStyleSheet(QString(buttonStyle).arg(ink, paper));
+    layout()->addWidget(button);
+    return button;
+}
+
+void SessionFinisherBottomBar::showSharing(bool isOn, bool isPaused) {
+    if (isOn && !std::exchange(_isSharing, isOn)) setShort(false);
+    _isSharing = isOn;
+    _text->setText(isOn && !isPaused ? tr("QMSG_SHARESCREENTEXT") : tr("QMSG_ATTENDED_TITLE"));
+    _pauseButton->setEnabled(isOn);
+    _pauseButton->setText(isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
+    if (_options.chatEnabled) setVisible(isOn);
+    if (isVisible()) raise();
+}
+
+void SessionFinisherBottomBar::setShort(bool isShort) {
+    _text->setHidden(isShort);
+    _hideButton->setHidden(isShort);
+    if (_chatButton) _chatButton->setHidden(isShort);
+    layout()->activate();
+    place();
 }
 
 void SessionFinisherBottomBar::place() {
@@ -74,10 +108,14 @@ void SessionFinisherBottomBar::closeEvent(QCloseEvent* event) {
 }
 
 void SessionFinisherBottomBar::showEvent(QShowEvent* event) {
+    layout()->activate();
     place();
-    QTimer::singleShot(raiseDelayMs, this, [this] {
-        raise();
-        setFocus(Qt::OtherFocusReason);
-    });
     QWidget::showEvent(event);
+}
+
+// An edge, since white windows are what it mostly lies on.
+void SessionFinisherBottomBar::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setPen(QColor(82, 138, 233));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }

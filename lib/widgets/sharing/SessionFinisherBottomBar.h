@@ -2,13 +2,16 @@
 
 #include <functional>
 
+#include <QLabel>
+#include <QPushButton>
 #include <QWidget>
 
 #include "widgets/AppletUiOptions.h"
 #include "widgets/ClosedByOwner.h"
 
-// Says at the bottom of the screen that it is shared, and ends the session. Without a chat it is the
-// customer's only window.
+// Says at the bottom of the screen that it is shared, pauses that, and ends the session. It lies above every
+// program for as long as a technician may see the screen: whatever the customer works with, and whatever is
+// asked, these two buttons are at hand. Without a chat it is the customer's only window, and always there.
 class SessionFinisherBottomBar final : public QWidget, public ClosedByOwner {
     Q_OBJECT
 
@@ -16,13 +19,28 @@ public:
     explicit SessionFinisherBottomBar(const AppletUiOptions& options);
 
     void setChatHandler(std::function<void()> handler) { _onChat = std::move(handler); }
+    void setPauseHandler(std::function<void()> handler) { _onPause = std::move(handler); }
+
+    // Nothing is shared before a technician has begun to see the screen. A pause interrupts it.
+    void showSharing(bool isOn, bool isPaused);
 
 protected:
     void closeEvent(QCloseEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
 
 private:
+    QPushButton* addButton(const char* name, const QString& title, const char* ink, const char* paper);
+    // What a technician could hide too is never more than the words: the two buttons stay.
+    void setShort(bool isShort);
     void place();
 
+    const AppletUiOptions _options;
     std::function<void()> _onChat;
+    std::function<void()> _onPause;
+    QLabel* const _text;
+    QPushButton* _pauseButton;
+    QPushButton* _hideButton;
+    QPushButton* _chatButton = nullptr;
+    bool _isSharing = false;
 };

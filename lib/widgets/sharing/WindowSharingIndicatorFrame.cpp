@@ -5,6 +5,8 @@
 #include <QLoggingCategory>
 #include <QWidget>
 
+#include "widgets/sharing/InFront.h"
+
 namespace {
 
 Q_LOGGING_CATEGORY(category, "windowSharingIndicatiorFrame")
@@ -14,17 +16,12 @@ Q_LOGGING_CATEGORY(category, "windowSharingIndicatiorFrame")
 constexpr int thickness = 3;
 constexpr double opacity = 0.5;
 
-// The hook's callback knows no object. There is one set of frames in a process.
-WindowSharingIndicatorFrame* shownFrames = nullptr;
-
 std::unique_ptr<QWidget> createBorder(const char* name) {
-    // Window managers put a full-screen window above all that merely wants to stay on top.
     auto border = std::make_unique<QWidget>(
-        nullptr, Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::BypassWindowManagerHint |
-                     Qt::WindowTransparentForInput | Qt::WindowDoesNotAcceptFocus);
+        nullptr, Qt::Tool | Qt::WindowTransparentForInput | Qt::WindowDoesNotAcceptFocus);
+    keepInFront(*border);
     border->setObjectName(name);
     border->setAttribute(Qt::WA_TransparentForMouseEvents);
-    border->setAttribute(Qt::WA_ShowWithoutActivating);
     border->setPalette(QPalette(Qt::yellow));
     border->setWindowOpacity(opacity);
     return border;
@@ -46,11 +43,8 @@ public:
         for (std::size_t i = 0; i < places.size(); ++i) {
             _borders[i]->setGeometry(places[i].translated(screen.topLeft()));
             _borders[i]->show();
+            _borders[i]->raise();
         }
-    }
-
-    void raise() const {
-        for (const auto& border : _borders) border->raise();
     }
 
 private:
@@ -59,14 +53,9 @@ private:
         createBorder("RightBorder")};
 };
 
-WindowSharingIndicatorFrame::WindowSharingIndicatorFrame() {
-    shownFrames = this;
-}
+WindowSharingIndicatorFrame::WindowSharingIndicatorFrame() = default;
 
-WindowSharingIndicatorFrame::~WindowSharingIndicatorFrame() {
-    if (_hook) UnhookWinEvent(_hook);
-    shownFrames = nullptr;
-}
+WindowSharingIndicatorFrame::~WindowSharingIndicatorFrame() = default;
 
 void WindowSharingIndicatorFrame::updateScreenRects(const std::map<std::uint32_t, QRect>& screens) {
     for (auto frame = _frames.begin(); frame != _frames.end();) {
@@ -78,17 +67,4 @@ void WindowSharingIndicatorFrame::updateScreenRects(const std::map<std::uint32_t
         if (!frame) frame = std::make_unique<IndicatorFrame>();
         frame->surround(screen);
     }
-    if (!_hook && !_frames.empty()) {
-        _hook = SetWinEventHook(EVENT_OBJECT_REORDER, EVENT_OBJECT_REORDER, nullptr, onOrderChanged, 0, 0,
-                                WINEVENT_OUTOFCONTEXT | WINEVENT_SKIPOWNPROCESS);
-    }
-    raise();
-}
-
-void WindowSharingIndicatorFrame::raise() const {
-    for (const auto& [id, frame] : _frames) frame->raise();
-}
-
-void WindowSharingIndicatorFrame::onOrderChanged(HWINEVENTHOOK, DWORD, HWND, LONG, LONG, DWORD, DWORD) {
-    if (shownFrames) shownFrames->raise();
 }

@@ -6,8 +6,6 @@
 
 #include <QRect>
 
-#include "winuser.h"
-
 // Four thin windows around a shared screen, above everything else. Clicks go through them.
 class IndicatorFrame;
 
@@ -23,10 +21,5 @@ public:
     void updateScreenRects(const std::map<std::uint32_t, QRect>& screens);
 
 private:
-    void raise() const;
-    static void onOrderChanged(HWINEVENTHOOK, DWORD, HWND, LONG, LONG, DWORD, DWORD);
-
     std::map<std::uint32_t, std::unique_ptr<IndicatorFrame>> _frames;
-    // Tells that other windows have moved in front.
-    HWINEVENTHOOK _hook = nullptr;
 };

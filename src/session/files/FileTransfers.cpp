@@ -70,7 +70,8 @@ FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITask
       _logger(logger),
       _params(params),
       _send(std::move(send)),
-      _unsent(safeStore, common::UnreturnedItems::filesKey) {}
+      _unsent(safeStore, common::UnreturnedItems::filesKey),
+      _unsaved(safeStore, common::UnreturnedItems::downloadsKey) {}
 
 // -- What the customer does
 
@@ -98,6 +99,9 @@ void FileTransfers::download(const std::string& guid, const std::string& target)
     if (!isIncoming(info) || info.status != Status::New)
         return _logger.warning("There is no file to download with this guid: %s", guid.c_str());
     _transfers[guid].target = target;
+    _unsaved.remove(guid);
+    _unsaved.add({guid, info.name, true, target});
+    _unsaved.keep();
     goOn(guid);
 }
 
@@ -143,8 +147,9 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
             break;
         }
         case FileTransferEvent::FileTransferFinished:
-            // While it is still being written, its end here counts.
-            if (!isOver(info) && !found->second.isRunning) setStatus(guid, Status::Finished);
+            // All bytes have left the service. Until they are written, the end here counts.
+            if (!isOver(info) && !found->second.isRunning && found->second.target.empty())
+                setStatus(guid, Status::Finished);
             break;
         default:
             break;
@@ -164,11 +169,12 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     info.status = Status::New;
     info.time = time;
     if (offered.party() == FileTransferParty::Technician) info.sender = technician;
-    const auto& unsent = _unsent.all();
-    const auto ours =
-        std::find_if(unsent.begin(), unsent.end(), [&](const auto& file) { return file.id == info.guid; });
-    if (ours != unsent.end()) info.path = ours->path;
-    _transfers[info.guid].isOurs = ours != unsent.end();
+    auto& transfer = _transfers[info.guid];
+    if (const auto* const ours = _unsent.find(info.guid)) {
+        transfer.isOurs = true;
+        info.path = ours->path;
+    }
+    if (const auto* const taken = _unsaved.find(info.guid)) transfer.target = taken->path;
     _manager.addFileInfo(info.guid, info);
     _chat.add({info, isHistory});
 }
@@ -217,14 +223,14 @@ void FileTransfers::goOn(const std::string& guid) {
     auto& transfer = _transfers.at(guid);
     const auto info = _manager.getFileInfo(guid);
     if (!isOver(info) && !transfer.isRunning) {
-        if (hasDied(transfer, info)) {
+        if (!transfer.target.empty()) {
+            if (_isTechnicianHere) startDownload(guid, transfer);
+        } else if (hasDied(transfer, info)) {
             _logger.warning("A file transfer has ended with the process that had it: %s", guid.c_str());
             fail(guid);
         } else if (transfer.isOurs && transfer.known.count(FileTransferEvent::FileOffered) &&
                    !transfer.done.count(FileTransferEvent::FileUploaded)) {
             startUpload(guid, transfer);
-        } else if (!transfer.target.empty() && _isTechnicianHere) {
-            startDownload(guid, transfer);
         }
     }
     tellService(guid, transfer);
@@ -320,7 +326,10 @@ void FileTransfers::setStatus(const std::string& guid, Status status, const std:
     info.cancelledBy = cancelledBy;
     _manager.updateFileInfo(guid, info);
     if (status == Status::Cancelled) _transfers.at(guid).isRunning = false;
-    if (isOver(info)) _unsent.remove(guid);
+    if (isOver(info)) {
+        _unsent.remove(guid);
+        _unsaved.remove(guid);
+    }
     _chat.add({info, false});
 }
 

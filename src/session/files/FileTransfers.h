@@ -61,7 +61,7 @@ private:
         std::set<FileTransferEvent> known;
         // Prepared by this client. No other file may leave the computer.
         bool isOurs = false;
-        // Where the customer wants it.
+        // Where the customer wants it, until it is on its way there.
         std::string target;
         bool isRunning = false;
         Clock::time_point lastReport;
@@ -88,8 +88,10 @@ private:
     const ISessionParams& _params;
     const Send _send;
     std::map<std::string, Transfer> _transfers;
-    // The customer's files until the service has them. The next process goes on with them.
+    // The customer's files until the service has them, and the technician's until they are where the customer
+    // wants them. The next process goes on with them.
     common::UnreturnedItems _unsent;
+    common::UnreturnedItems _unsaved;
     bool _isAccepted = false;
     bool _isTechnicianHere = false;
 };

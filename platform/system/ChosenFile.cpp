@@ -1,0 +1,171 @@
+#include "platform/system/ChosenFile.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <charconv>
+#include <climits>
+#include <csignal>
+#include <cstdio>
+#include <string>
+
+#include "text/Random.h"
+
+namespace platform {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int mostLinks = 40;
+constexpr char ending[] = ".part";
+constexpr std::size_t uuidSize = 36;
+
+// The host's own path to what is open.
+fs::path pathOf(int descriptor) {
+    return "/proc/self/fd/" + std::to_string(descriptor);
+}
+
+void closeIfOpen(int descriptor) {
+    if (descriptor >= 0) close(descriptor);
+}
+
+// Whoever owns a folder may lead others around in it, but not one who may go everywhere.
+bool isTrusted(const struct stat& link, int folder) {
+    struct stat around {};
+    return link.st_uid == geteuid() || link.st_uid == 0 ||
+           (geteuid() != 0 && fstat(folder, &around) == 0 && around.st_uid == link.st_uid);
+}
+
+std::string targetOf(int link) {
+    std::array<char, PATH_MAX> target{};
+    const auto size = readlinkat(link, "", target.data(), target.size());
+    return {target.data(), static_cast<std::size_t>(size < 0 ? 0 : size)};
+}
+
+struct Place {
+    // -1 when there is no way to it.
+    int folder = -1;
+    std::string name;
+};
+
+// Step by step, each from a folder that is open. At the end may stand a link that nobody should follow.
+Place findPlace(fs::path way) {
+    const auto begin = [&] {
+        const int folder = ::open(way.is_absolute() ? "/" : ".", O_PATH | O_DIRECTORY | O_CLOEXEC);
+        way = way.relative_path();
+        return folder;
+    };
+    int folder = begin();
+    for (int links = 0; folder >= 0;) {
+        const auto name = way.empty() ? std::string(".") : way.begin()->string();
+        fs::path rest;
+        for (auto step = way.begin(); step != way.end(); ++step) {
+            if (step != way.begin()) rest /= *step;
+        }
+        const int next = openat(folder, name.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+        struct stat found {};
+        const bool isLink = next >= 0 && fstat(next, &found) == 0 && S_ISLNK(found.st_mode);
+        if (isLink && isTrusted(found, folder) && ++links <= mostLinks) {
+            way = targetOf(next) / rest;
+            close(next);
+            if (!way.is_absolute()) continue;
+            close(folder);
+            folder = begin();
+            continue;
+        }
+        if (rest.empty()) {
+            closeIfOpen(next);
+            return {folder, name};
+        }
+        close(folder);
+        // Nothing leads on from a link that is still one.
+        folder = next;
+        way = rest;
+    }
+    return {};
+}
+
+} // namespace
+
+int openChosenFile(const fs::path& path) {
+    const auto place = findPlace(path);
+    if (place.folder < 0) return -1;
+    // Looked at before it is opened: a pipe would keep its reader waiting.
+    const int found = openat(place.folder, place.name.c_str(), O_PATH | O_CLOEXEC | O_NOFOLLOW);
+    close(place.folder);
+    struct stat about {};
+    const bool isFile = found >= 0 && fstat(found, &about) == 0 && S_ISREG(about.st_mode);
+    const int file = isFile ? open(pathOf(found).c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    closeIfOpen(found);
+    return file;
+}
+
+NewFile::NewFile(const fs::path& path) {
+    const auto place = findPlace(path);
+    _folder = place.folder;
+    if (_folder >= 0) _place = pathOf(_folder) / place.name;
+}
+
+NewFile::~NewFile() {
+    if (!_firstName.empty()) unlink(_firstName.c_str());
+    closeIfOpen(_folder);
+}
+
+int NewFile::open() {
+    if (_folder < 0) return -1;
+    struct stat former {};
+    const bool isThere = lstat(_place.c_str(), &former) == 0;
+    // Somebody else's link makes way.
+    const bool isKept = isThere && !S_ISLNK(former.st_mode);
+    if (isKept && (!S_ISREG(former.st_mode) || access(_place.c_str(), W_OK) != 0)) return -1;
+
+    removeLeftOvers();
+    constexpr mode_t rights = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
+    int file = ::open(pathOf(_folder).c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, rights);
+    if (file < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == ENOENT)) {
+        _firstName = freeName();
+        file = ::open(_firstName.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, rights);
+    }
+    // Another user's file has no say in who may read this one.
+    if (file >= 0 && isKept && former.st_uid == geteuid()) fchmod(file, former.st_mode & 07777);
+    return file;
+}
+
+bool NewFile::takePlace(int file) {
+    if (_firstName.empty()) {
+        const auto give = [file](const fs::path& name) {
+            return linkat(AT_FDCWD, pathOf(file).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
+        };
+        if (give(_place)) return true;
+        // Only a file with a name can replace another.
+        if (errno != EEXIST || !give(_firstName = freeName())) return false;
+    }
+    if (std::rename(_firstName.c_str(), _place.c_str()) != 0) return false;
+    _firstName.clear();
+    return true;
+}
+
+// Short, since the file's own name may be as long as names can be.
+fs::path NewFile::freeName() const {
+    return pathOf(_folder) / (std::to_string(getpid()) + '.' + common::util::generateUuid() + ending);
+}
+
+void NewFile::removeLeftOvers() const {
+    std::error_code error;
+    for (fs::directory_iterator entry(pathOf(_folder), error), end; !error && entry != end;
+         entry.increment(error)) {
+        const auto name = entry->path().filename().string();
+        pid_t writer = 0;
+        const auto* const dot = std::from_chars(name.data(), name.data() + name.size(), writer).ptr;
+        const bool isOurs = writer > 0 && *dot == '.' && entry->path().extension() == ending &&
+                            name.data() + name.size() - dot == 1 + uuidSize + sizeof(ending) - 1;
+        std::error_code ignored;
+        if (isOurs && kill(writer, 0) != 0 && errno == ESRCH) fs::remove(entry->path(), ignored);
+    }
+}
+
+} // namespace platform

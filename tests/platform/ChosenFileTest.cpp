@@ -1,0 +1,129 @@
+#include "platform/system/ChosenFile.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <catch2/catch.hpp>
+#include <csignal>
+#include <fstream>
+#include <iterator>
+
+#include "support/ForkedProcess.h"
+#include "support/TestMachine.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr uid_t stranger = 65534;
+
+std::string read(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+bool save(const fs::path& path, const std::string& text) {
+    platform::NewFile place(path);
+    const int file = place.open();
+    const bool isSaved = file >= 0 &&
+                         ::write(file, text.data(), text.size()) == static_cast<ssize_t>(text.size()) &&
+                         place.takePlace(file);
+    close(file);
+    return isSaved;
+}
+
+bool canRead(const fs::path& path) {
+    const int file = platform::openChosenFile(path);
+    close(file);
+    return file >= 0;
+}
+
+std::size_t countFiles(const fs::path& folder) {
+    return static_cast<std::size_t>(std::distance(fs::directory_iterator(folder), fs::directory_iterator()));
+}
+
+} // namespace
+
+TEST_CASE("a file is there when it is whole, and nothing stays of one that is not") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "files";
+    fs::create_directories(folder / "inner");
+    REQUIRE(save(folder / "new", "one"));
+    CHECK(read(folder / "new") == "one");
+    REQUIRE(chmod((folder / "new").c_str(), 0640) == 0);
+    REQUIRE(save(folder / "new", "two"));
+    CHECK(read(folder / "new") == "two");
+    CHECK((fs::status(folder / "new").permissions() == fs::perms(0640)));
+
+    // The user's own links are his ways.
+    fs::create_symlink("../files/new", folder / "link");
+    fs::create_symlink(folder / "inner", folder / "there");
+    fs::create_symlink("later", folder / "inner/not yet");
+    CHECK(save(folder / "link", "three"));
+    CHECK(read(folder / "new") == "three");
+    CHECK(fs::is_symlink(folder / "link"));
+    CHECK(save(folder / "there/../inner/not yet", "four"));
+    CHECK(read(folder / "inner/later") == "four");
+    CHECK(canRead(folder / "there/not yet"));
+
+    CHECK_FALSE(save(folder / "inner", "x"));
+    CHECK_FALSE(save(folder / "missing/file", "x"));
+    CHECK_FALSE(save(folder / "new/file", "x"));
+    CHECK_FALSE(canRead(folder));
+    CHECK_FALSE(canRead(folder / "missing"));
+    fs::create_symlink("ring", folder / "ring");
+    CHECK_FALSE(canRead(folder / "ring"));
+    fs::remove(folder / "ring");
+
+    const auto before = countFiles(folder);
+    ForkedProcess writer([&](const auto& tell) {
+        platform::NewFile place(folder / "half");
+        tell(::write(place.open(), "ha", 2) == 2 ? "written" : "failed");
+        return pause();
+    });
+    CHECK(writer.hear() == "written");
+    writer.signal(SIGKILL);
+    writer.wait();
+    CHECK(countFiles(folder) == before);
+}
+
+TEST_CASE("another user's links lead root nowhere, and his files are not given back to him") {
+    if (geteuid() != 0) return;
+    const TestMachine machine;
+    const auto shared = machine.folder() / "shared";
+    const auto home = machine.folder() / "home";
+    const auto secret = machine.folder() / "secret";
+    for (const auto& folder : {shared, home, secret}) fs::create_directory(folder);
+    fs::permissions(shared, fs::perms::all | fs::perms::sticky_bit);
+    REQUIRE(chown(home.c_str(), stranger, stranger) == 0);
+    std::ofstream(secret / "file") << "untouched";
+    const auto makeForeign = [](const fs::path& path) {
+        REQUIRE(lchown(path.c_str(), stranger, stranger) == 0);
+    };
+    for (const auto& folder : {shared, home}) {
+        fs::create_symlink(secret / "file", folder / "file");
+        fs::create_symlink(secret, folder / "folder");
+        makeForeign(folder / "file");
+        makeForeign(folder / "folder");
+
+        CHECK_FALSE(canRead(folder / "file"));
+        CHECK_FALSE(canRead(folder / "folder/file"));
+        CHECK_FALSE(save(folder / "folder/file", "x"));
+        CHECK_FALSE(save(folder / "folder/new", "x"));
+        // It takes the link's place.
+        CHECK(save(folder / "file", "saved"));
+        CHECK(read(folder / "file") == "saved");
+    }
+    CHECK(read(secret / "file") == "untouched");
+    CHECK(countFiles(secret) == 1);
+
+    std::ofstream(shared / "his") << "his";
+    REQUIRE(chmod((shared / "his").c_str(), 0666) == 0);
+    makeForeign(shared / "his");
+    CHECK(canRead(shared / "his"));
+    CHECK(save(shared / "his", "ours"));
+    struct stat now {};
+    REQUIRE(stat((shared / "his").c_str(), &now) == 0);
+    CHECK(now.st_uid == geteuid());
+    CHECK((now.st_mode & S_IWOTH) == 0);
+}

@@ -1,0 +1,137 @@
+// The customer's two buttons, while others do their worst to the windows that have them.
+
+#include <QImage>
+#include <catch2/catch.hpp>
+#include <functional>
+
+#include "interprocess/IpcMessage.h"
+#include "support/HostPrograms.h"
+#include "support/MachineScreen.h"
+#include "support/SpokenService.h"
+
+using namespace interprocess::ipcmessages;
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr char program[] = "VeyradeskUi.exe";
+
+// The sharing bar lies at the bottom of the screen; the one filled button in it ends the session.
+QPoint findEndButton(const Installation& client) {
+    const auto file = (client.machine().folder() / "picture.png").string();
+    runOnHost(built("tools/screen") + " --picture " + file);
+    const QImage picture(QString::fromStdString(file));
+    const int y = picture.height() - 30;
+    int width = 0;
+    for (int x = 0; x < picture.width(); ++x) {
+        width = picture.pixelColor(x, y) == QColor(82, 138, 233) ? width + 1 : 0;
+        if (width == 6) return {x, y};
+    }
+    return {};
+}
+
+void click(const QPoint& place) {
+    runOnHost("xdotool mousemove " + std::to_string(place.x()) + ' ' + std::to_string(place.y()) +
+              " click 1");
+}
+
+std::string repeated(const std::string& text, int count) {
+    std::string result;
+    for (int i = 0; i < count; ++i) result += text;
+    return result;
+}
+
+} // namespace
+
+TEST_CASE("Whatever others send, and however much, a click pauses or ends at once") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    std::ofstream(client.folder() / "params.json")
+        << "{" << Installation::session << R"(,"ChatEnabled":1,"ApplicationType":1})";
+    SpokenService service(client);
+    client.start(program);
+    REQUIRE(service.hasWindows());
+    DisplayChanged sharing;
+    sharing.state = ScreenShareState::CustomerStarted;
+    sharing.monitorIDs = {0};
+    sharing.monitorRects = {{0, 0, 1280, 800}};
+    service.say(sharing);
+    QPoint end;
+    REQUIRE(Installation::waitFor([&] { return !(end = findEndButton(client)).isNull(); }));
+    const QPoint pause = end - QPoint(50, 0);
+
+    int count = 0;
+    const auto line = [&](const std::string& text) { service.say(chat(std::to_string(++count), text)); };
+    const std::pair<const char*, std::function<void()>> floods[] = {
+        {"markup",
+         [&] {
+             for (int i = 0; i < 200; ++i) line(repeated("<b>a</b>b", 2200));
+         }},
+        {"nested markup",
+         [&] {
+             for (int i = 0; i < 200; ++i) line(repeated("<i><b>a", 2800));
+         }},
+        {"pictures",
+         [&] {
+             for (int i = 0; i < 40; ++i) line(repeated("\U0001F600\U0001F468\u200D", 8'000));
+         }},
+        {"lines",
+         [&] {
+             for (int i = 0; i < 10'000; ++i) line("Hello?");
+         }},
+        {"notices",
+         [&] {
+             for (int i = 0; i < 5'000; ++i) {
+                 SystemMessage notice;
+                 notice.messageId = std::to_string(++count);
+                 notice.message = i % 2 ? common::SystemMessage::SessionRecording
+                                        : common::SystemMessage::SessionRecordingStopped;
+                 service.say(notice);
+             }
+         }},
+        {"files",
+         [&] {
+             for (int i = 0; i < 1'000; ++i) {
+                 FileTransferItem item;
+                 item.info.guid = std::to_string(++count);
+                 item.info.sender = "Ann";
+                 item.info.name = item.info.path = "fix.exe";
+                 item.info.status = common::FileTransferInfo::Status::New;
+                 service.say(item);
+             }
+         }},
+        {"questions",
+         [&] {
+             for (int i = 0; i < 300; ++i) {
+                 service.say(FileBrowserPermissionRequest{});
+                 service.say(RemoteControlPermissionRequest{"Ann", {}});
+             }
+         }},
+        {"screens",
+         [&] {
+             for (int i = 0; i < 5'000; ++i) service.say(sharing);
+         }},
+    };
+    for (const auto& [name, flood] : floods) {
+        INFO(name);
+        flood();
+        std::this_thread::sleep_for(300ms);
+        for (const auto state : {ScreenShareState::CustomerPaused, ScreenShareState::CustomerResumed}) {
+            const auto start = Clock::now();
+            click(pause);
+            CHECK(service.hear<ScreenShare>().state == state);
+            CHECK(Clock::now() - start < 2s);
+            // A double click would count as one.
+            std::this_thread::sleep_for(500ms);
+        }
+    }
+    // A question leads to the end. Who answers has seen it.
+    const auto start = Clock::now();
+    click(end);
+    std::this_thread::sleep_for(700ms);
+    runOnHost("xdotool key Tab Return");
+    service.hear<CustomerCloseRequest>();
+    CHECK(Clock::now() - start < 2s);
+}
