@@ -79,7 +79,7 @@ void AppletUiProvider::createWindows() {
     if (_options.chatEnabled) {
         _bottomBar->setChatHandler([this] { _mainWindow->openToWrite(); });
         _mainWindow->setForwardHandler([this] {
-            if (_proxyDialog) _proxyDialog->raise();
+            for (auto* const question : _questions) question->raise();
         });
     }
     if (_onOpenChat) _onOpenChat();

@@ -127,8 +127,23 @@ void Dialog::showEvent(QShowEvent* event) {
 
     if (!_window || !_window->isVisible() || event->spontaneous()) return;
     windowHandle()->setTransientParent(_window->windowHandle());
+    placeOver();
+}
+
+void Dialog::openOver(QWidget* window) {
+    _window = window;
+    window->installEventFilter(this);
+}
+
+void Dialog::placeOver() {
     adjustPosition(_window);
     makeRoom(*this);
+}
+
+// One that has just appeared does not know its place yet.
+bool Dialog::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == _window && event->type() == QEvent::Move && isVisible()) placeOver();
+    return QDialog::eventFilter(watched, event);
 }
 
 // Return presses the button that has the focus, also where no button is the default one.

@@ -18,11 +18,12 @@ public:
     explicit Dialog(QWidget* parent);
 
     // Opens over the middle of this window, as long as that is visible, and stays in front of it.
-    void openOver(QWidget* window) { _window = window; }
+    void openOver(QWidget* window);
     // This one is asked in its place.
     void replace(Dialog& other);
 
     void done(int result) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 protected:
     QLabel* createLogo();
@@ -35,6 +36,7 @@ protected:
 
 private:
     void fit();
+    void placeOver();
 
     QPointer<QWidget> _window;
     // Had the keyboard, and may be another program's.
