@@ -142,7 +142,8 @@ BOOL IsWindowVisible(HWND window);
 // Of any program's window, with its frame.
 BOOL GetWindowRect(HWND window, RECT* area);
 
-inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(static_cast<LONG_PTR>(-1));
+// The order of the windows stays: one that is always on top comes there when it is made.
+constexpr UINT SWP_NOZORDER = 0x0004;
 constexpr UINT SWP_NOACTIVATE = 0x0010;
 constexpr UINT SWP_ASYNCWINDOWPOS = 0x4000;
 BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags);

@@ -60,8 +60,10 @@ bool Whiteboard::clear() {
 
 bool Whiteboard::setBoardSize(int x, int y, int width, int height) {
     if (!isValid()) return false;
-    if (SetWindowPos(_window, HWND_TOPMOST, x, y, width, height, SWP_ASYNCWINDOWPOS | SWP_NOACTIVATE))
-        return true;
+    // Above every program, but never above what the customer's own windows have put there since: a technician
+    // could paint over the buttons that pause and end.
+    constexpr UINT flags = SWP_ASYNCWINDOWPOS | SWP_NOACTIVATE | SWP_NOZORDER;
+    if (SetWindowPos(_window, nullptr, x, y, width, height, flags)) return true;
     _logger.error("Failed to update board size. Error: %u", GetLastError());
     return false;
 }

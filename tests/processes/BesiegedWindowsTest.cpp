@@ -3,6 +3,7 @@
 #include <QImage>
 #include <catch2/catch.hpp>
 #include <functional>
+#include <memory>
 
 #include "interprocess/IpcMessage.h"
 #include "support/HostPrograms.h"
@@ -42,24 +43,62 @@ std::string repeated(const std::string& text, int count) {
     return result;
 }
 
+// The client's windows in a session in which the screen is shared.
+struct WindowsAtWork {
+    explicit WindowsAtWork(const Installation& client) : service(client) {
+        std::ofstream(client.folder() / "params.json")
+            << "{" << Installation::session << R"(,"ChatEnabled":1,"ApplicationType":1})";
+        client.start(program);
+        REQUIRE(service.hasWindows());
+        sharing.state = ScreenShareState::CustomerStarted;
+        sharing.monitorIDs = {0};
+        sharing.monitorRects = {{0, 0, 1280, 800}};
+        service.say(sharing);
+        REQUIRE(Installation::waitFor([&] { return !(end = findEndButton(client)).isNull(); }));
+    }
+
+    SpokenService service;
+    DisplayChanged sharing;
+    // The button's place.
+    QPoint end;
+};
+
 } // namespace
+
+TEST_CASE("The buttons that pause and end lie above every program, and the tray's icon brings the chat") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    std::unique_ptr<std::FILE, decltype(&pclose)> other(nullptr, &pclose);
+    // The program ends with it.
+    const MachineScreen screen("1280x800 --tray");
+    const WindowsAtWork windows(client);
+    const auto isChatActive = [] {
+        return Installation::waitFor([] {
+            return outputOf("xdotool getactivewindow getwindowgeometry").find("400x") != std::string::npos;
+        });
+    };
+    REQUIRE(isChatActive());
+
+    other.reset(popen("exec setpriv --pdeathsig TERM xev -geometry 900x600 -event button > /dev/null", "w"));
+    runOnHost("xdotool search --sync --onlyvisible --name 'Event Tester' windowactivate --sync");
+    for (const std::string state :
+         {"toggle,fullscreen", "toggle,fullscreen", "add,maximized_vert,maximized_horz"}) {
+        INFO(state);
+        runOnHost("wmctrl -r :ACTIVE: -b " + state);
+        std::this_thread::sleep_for(500ms);
+        CHECK(findEndButton(client) == windows.end);
+    }
+    // The only icon there.
+    click({1280 - 12, 800 - 12});
+    CHECK(isChatActive());
+}
 
 TEST_CASE("Whatever others send, and however much, a click pauses or ends at once") {
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen;
-    std::ofstream(client.folder() / "params.json")
-        << "{" << Installation::session << R"(,"ChatEnabled":1,"ApplicationType":1})";
-    SpokenService service(client);
-    client.start(program);
-    REQUIRE(service.hasWindows());
-    DisplayChanged sharing;
-    sharing.state = ScreenShareState::CustomerStarted;
-    sharing.monitorIDs = {0};
-    sharing.monitorRects = {{0, 0, 1280, 800}};
-    service.say(sharing);
-    QPoint end;
-    REQUIRE(Installation::waitFor([&] { return !(end = findEndButton(client)).isNull(); }));
+    WindowsAtWork windows(client);
+    auto& [service, sharing, end] = windows;
     const QPoint pause = end - QPoint(50, 0);
 
     int count = 0;

@@ -50,20 +50,27 @@ TEST_CASE("Only the customer answers a question, whatever crashes or hangs while
     };
     // The page looks at once.
     const auto isGranted = [&] { return backend.output().find("FolderContent") != std::string::npos; };
-    // What the page paints stands above everything.
+    // What the page paints stands above every program.
+    QImage seen;
     const auto paints = [&] {
         technician.page.browser().waitFor(R"((import('/page/screen.js').then(({media}) => media.say(
-            'DrawRectangle', {x: 400, y: 300, width: 400, height: 200, red: 255, green: 0, blue: 0})), true))");
+            'DrawRectangle', {x: 300, y: 300, width: 700, height: 500, red: 255, green: 0, blue: 0})), true))");
         const auto picture = (client.machine().folder() / "screen.png").string();
         return Installation::waitFor(
             [&] {
                 runOnHost(built("tools/screen") + " --picture " + picture);
-                return QImage(QString::fromStdString(picture)).pixelColor(410, 310) == Qt::red;
+                seen.load(QString::fromStdString(picture));
+                return seen.pixelColor(310, 310) == Qt::red;
             },
             3s);
     };
     CHECK(Installation::waitFor([&] { return pointsAt(200, 200); }));
     CHECK(paints());
+    // But for the customer's two buttons, of which the filled one ends the session.
+    const auto isButton = [&](int x) { return seen.pixelColor(x, 770) == QColor(82, 138, 233); };
+    int button = 300;
+    while (button < 1000 && !(isButton(button) && isButton(button + 5))) ++button;
+    CHECK(button < 1000);
 
     backend.tell(wantsFiles);
     REQUIRE(isQuestionOpen());

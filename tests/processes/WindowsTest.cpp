@@ -1,5 +1,6 @@
 #include <QImage>
 #include <catch2/catch.hpp>
+#include <csignal>
 #include <cstdio>
 #include <fstream>
 #include <thread>
@@ -227,6 +228,33 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK_FALSE(service.hear<CustomerCloseRequest>().logoff);
     service.say(QuitRequest{});
     CHECK(client.waitForExit(process) == 0u);
+}
+
+TEST_CASE("what is typed before a question could be read answers nothing, however late it arrives") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
+    SpokenService service(client);
+    const auto process = static_cast<pid_t>(client.start(program));
+    REQUIRE(service.hasWindows());
+    REQUIRE(chatIsActive());
+    // How long the question stands there before the windows are held up.
+    for (const auto moment : {0ms, 100ms, 300ms}) {
+        INFO(moment.count());
+        service.say(FileBrowserPermissionRequest{});
+        REQUIRE(Installation::waitFor([] { return widthOfActiveWindow() != 400; }, 20s));
+        std::this_thread::sleep_for(moment);
+        kill(process, SIGSTOP);
+        press("Tab Return");
+        std::this_thread::sleep_for(1s);
+        kill(process, SIGCONT);
+        CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
+        REQUIRE(dialogIsActive());
+        press("Escape");
+        CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+        REQUIRE(chatIsActive());
+    }
 }
 
 TEST_CASE("files go where the customer says, with the keyboard alone") {
