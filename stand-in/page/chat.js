@@ -62,6 +62,7 @@ input.onkeydown = async event => {
     const text = input.value.trim();
     if (!text) return;
     input.value = "";
+    lines.parentElement.scrollTop = 0;
     if (!await act("chat", text)) input.value = text;
 };
 
