@@ -24,6 +24,7 @@
 #include "network/EventLoopEnvironment.h"
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
+#include "network/proxy/ProxyPasswords.h"
 #include "network/websocket/IWebSocket.h"
 
 namespace {
@@ -109,8 +110,10 @@ private:
     bool giveCredentials() {
         const auto user = ask("The proxy asks for a user: ", false);
         if (user.empty()) return false;
-        _environment.networkFactory()->GetNetworkConnectivity()->SetProxyCredentials(user,
-                                                                                     ask("Password: ", true));
+        const auto connectivity = _environment.networkFactory()->GetNetworkConnectivity();
+        const auto proxy = connectivity->FindProxy(_address);
+        connectivity->GetProxyPasswords()->enter(network::nameOfProxy(proxy.host, proxy.port),
+                                                 {user, ask("Password: ", true)});
         return true;
     }
 

@@ -275,7 +275,7 @@ struct Link final : common::IConnectionController {
     void sendQuickViewUpdate(const common::Bytes&, const std::string&, Completion) override {}
     void sendDeviceUpdate(const std::string&, Completion) override {}
     void startReprovisioning() override {}
-    void setProxyCredentials(const std::wstring&, const std::wstring&) override {}
+    void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {}
     void setHeader(const std::string&, const std::string&) override {}
     void clearHeaders() override {}
     void resetBackoff() override {}

@@ -180,8 +180,9 @@ void ConnectionController::startReprovisioning() {
     post(Event::ReprovisioningStart);
 }
 
-void ConnectionController::setProxyCredentials(const std::wstring& user, const std::wstring& password) {
-    _connection->setProxyCredentials(user, password);
+void ConnectionController::setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                                               const std::wstring& password) {
+    _connection->setProxyCredentials(proxy, user, password);
 }
 
 void ConnectionController::setHeader(const std::string& name, const std::string& value) {

@@ -31,7 +31,8 @@ public:
     void sendQuickViewUpdate(const Bytes& message, const std::string& text, Completion completion) override;
     void sendDeviceUpdate(const std::string& text, Completion completion) override;
     void startReprovisioning() override;
-    void setProxyCredentials(const std::wstring& user, const std::wstring& password) override;
+    void setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                             const std::wstring& password) override;
     void setHeader(const std::string& name, const std::string& value) override;
     void clearHeaders() override;
     void resetBackoff() override { _backoffExponent = 0; }

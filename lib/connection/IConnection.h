@@ -49,7 +49,8 @@ public:
     virtual std::map<std::string, std::string> getConnectionHeaders() const = 0;
     virtual void setHeader(const std::string& name, const std::string& value) = 0;
     virtual void clearHeaders() = 0;
-    virtual void setProxyCredentials(const std::wstring& user, const std::wstring& password) = 0;
+    virtual void setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                                     const std::wstring& password) = 0;
 
     virtual void connect(const std::string& url) = 0;
     virtual void disconnect() = 0;

@@ -70,7 +70,8 @@ public:
     virtual void sendDeviceUpdate(const std::string& text, Completion completion) = 0;
     virtual void startReprovisioning() = 0;
 
-    virtual void setProxyCredentials(const std::wstring& user, const std::wstring& password) = 0;
+    virtual void setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                                     const std::wstring& password) = 0;
     virtual void setHeader(const std::string& name, const std::string& value) = 0;
     virtual void clearHeaders() = 0;
 

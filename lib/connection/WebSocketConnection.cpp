@@ -80,8 +80,9 @@ void WebSocketConnection::setHeader(const std::string& name, const std::string& 
     _socket->setHeader(name, value);
 }
 
-void WebSocketConnection::setProxyCredentials(const std::wstring& user, const std::wstring& password) {
-    _socket->setProxyCredentials(user, password);
+void WebSocketConnection::setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                                              const std::wstring& password) {
+    _socket->setProxyCredentials(proxy, user, password);
 }
 
 void WebSocketConnection::connect(const std::string& url) {

@@ -28,7 +28,8 @@ public:
     void setHeader(const std::string& name, const std::string& value) override;
     // Headers stay on the opening request for good.
     void clearHeaders() override {}
-    void setProxyCredentials(const std::wstring& user, const std::wstring& password) override;
+    void setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                             const std::wstring& password) override;
 
     void connect(const std::string& url) override;
     void disconnect() override;

@@ -14,7 +14,7 @@ JSON_RECORD(FileTransferInfo, sender, cancelledBy, path, name, size, progress, g
 namespace interprocess::ipcmessages {
 
 JSON_RECORD(ProxyPasswordRequest, description, from)
-JSON_RECORD(ProxyPasswordResponse, from, username, password, cancelled)
+JSON_RECORD(ProxyPasswordResponse, from, username, password, cancelled, description)
 JSON_RECORD(UnattendedPermissionRequest, questionId)
 JSON_RECORD(UnattendedPermissionResponse, decline, questionId)
 JSON_RECORD(RemoteControlPermissionRequest, agentName, questionId)

@@ -65,24 +65,6 @@ IHttpQuery::Error toError(QNetworkReply::NetworkError error) {
     return static_cast<Error>(firstRenumbered + std::distance(std::begin(renumberedErrors), found));
 }
 
-// Nobody was there, or could be reached, or let us through. Qt has no name of its own for a network that
-// can't be reached.
-bool isOfTheWay(IHttpQuery::Error error) {
-    using Error = IHttpQuery::Error;
-    constexpr Error errors[] = {Error::ConnectionRefusedError,
-                                Error::HostNotFoundError,
-                                Error::TimeoutError,
-                                Error::ProxyConnectionRefusedError,
-                                Error::ProxyConnectionClosedError,
-                                Error::ProxyNotFoundError,
-                                Error::ProxyTimeoutError,
-                                Error::ProxyAuthenticationRequiredError,
-                                Error::TemporaryNetworkFailureError,
-                                Error::NetworkSessionFailedError,
-                                Error::UnknownNetworkError};
-    return std::find(std::begin(errors), std::end(errors), error) != std::end(errors);
-}
-
 // The name as the server is told of it: without what would end the header that it stands in.
 QString headerFileName(const QString& path) {
     auto name = QFileInfo(path).fileName();
@@ -92,23 +74,10 @@ QString headerFileName(const QString& path) {
     return name;
 }
 
-// Qt remembers what it has given to a proxy, right or wrong. It forgets that only with all its connections,
-// and whoever still uses one would wait for ever.
-void forgetCredentials(QNetworkAccessManager& manager) {
-    const auto replies = manager.findChildren<QNetworkReply*>();
-    const auto isFinished = [](const auto* reply) { return reply->isFinished(); };
-    if (std::all_of(replies.begin(), replies.end(), isFinished)) manager.clearAccessCache();
-}
-
 } // namespace
 
-HttpQuery::HttpQuery(NetworkAccess& network, Network fileNetwork,
-                     std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
-                     std::shared_ptr<common::ITaskQueue> queue)
-    : _network(&network),
-      _fileNetwork(std::move(fileNetwork)),
-      _proxyAuthenticator(std::move(proxyAuthenticator)),
-      _owner(std::move(queue)) {}
+HttpQuery::HttpQuery(NetworkAccess& network, Network fileNetwork, std::shared_ptr<common::ITaskQueue> queue)
+    : _network(&network), _fileNetwork(std::move(fileNetwork)), _owner(std::move(queue)) {}
 
 HttpQuery::~HttpQuery() {
     if (!_reply) return;
@@ -328,7 +297,6 @@ bool HttpQuery::prepare() {
     _responseBody.clear();
     _responseHeaders.clear();
     _wasStopped = false;
-    _proxyAuthenticator->chooseWay();
 
     // Qt would also read the computer's own files.
     const auto scheme = _request.url().scheme();
@@ -388,18 +356,12 @@ void HttpQuery::onReplyFinished() {
     if (error == Error::OperationCanceledError && !_wasStopped) error = Error::TimeoutError;
     // A redirection that is not followed brings a page instead of the file, and takes none.
     const auto status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (error == Error::NoError && !_filePath.empty() && status / 100 != 2)
+    // Nor does a server speak for the proxy.
+    if ((error == Error::NoError && !_filePath.empty() && status / 100 != 2) ||
+        (error == Error::ProxyAuthenticationRequiredError && status != 0))
         error = Error::UnknownContentError;
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
-        if (isOfTheWay(error)) _proxyAuthenticator->wayFailed();
-        if (error == Error::ProxyAuthenticationRequiredError) forgetCredentials(_network->manager());
-        if (error == Error::UnknownNetworkError) {
-            return _proxyAuthenticator->examineRefusal(reply->url(), *this, [this, error](bool areRefused) {
-                if (areRefused) forgetCredentials(_network->manager());
-                finish(error);
-            });
-        }
     } else if (_download && !_download->takePlace()) {
         qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
         error = Error::OperationCanceledError;
@@ -410,7 +372,6 @@ void HttpQuery::onReplyFinished() {
 void HttpQuery::finish(Error error) {
     _download.reset();
     const bool success = error == Error::NoError;
-    if (success) _proxyAuthenticator->credentialsAccepted();
     _owner.push([this, success, error] {
         // Whoever hears of the end finds that it has come; that is a matter of the last line here.
         waitForFinished(-1);

@@ -23,9 +23,7 @@ public:
     using Network = std::function<NetworkAccess&()>;
 
     // It lives on the thread of the first network, or of the other one when it is started with a file.
-    HttpQuery(NetworkAccess& network, Network fileNetwork,
-              std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
-              std::shared_ptr<common::ITaskQueue> queue);
+    HttpQuery(NetworkAccess& network, Network fileNetwork, std::shared_ptr<common::ITaskQueue> queue);
     // Ends the request if it is under way.
     ~HttpQuery() override;
 
@@ -113,7 +111,6 @@ private:
     bool _isSettled = false;
 
     // At home on the query's thread.
-    const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
     const OwnerCalls _owner;
     QPointer<QNetworkReply> _reply;
     std::string _filePath;

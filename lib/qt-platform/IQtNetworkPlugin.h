@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
@@ -12,8 +11,6 @@
 
 class IQtNetworkPlugin {
 public:
-    using ProxyCredentialsAcceptedHandler = std::function<void(
-        const std::string& host, std::uint16_t port, const std::string& user, const std::string& password)>;
     using ProxyCredentialsRequestHandler = std::function<void(const std::string& description)>;
 
     virtual ~IQtNetworkPlugin() = default;
@@ -22,8 +19,6 @@ public:
     virtual QtOwned<IWebSocket> createWebSocket() = 0;
     virtual std::shared_ptr<IProxyAuthenticator> getProxyAuthenticator() = 0;
 
-    // Called on the main thread when a proxy has taken the credentials.
-    virtual void setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) = 0;
     // Called on one of Qt's threads with "host : port" when a proxy wants credentials that are not known;
     // must not block.
     virtual void setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) = 0;

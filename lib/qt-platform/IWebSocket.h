@@ -46,7 +46,7 @@ public:
     using BinaryMessageSentHandler = std::function<void(bool complete)>;
     using TextMessageReceivedHandler = std::function<void(const std::string& message)>;
     using TextMessageSentHandler = std::function<void(bool complete)>;
-    // An empty host and port 0 when no proxy lies between.
+    // An HTTP proxy that leads the same way; an empty host and port 0 when there is none.
     using ConnectedHandler =
         std::function<void(const std::string& proxyHost, std::uint16_t proxyPort,
                            const std::wstring& proxyUser, const std::wstring& proxyPassword)>;
@@ -63,7 +63,8 @@ public:
     virtual void open(const std::string& url) = 0;
     virtual void close() = 0;
     virtual void setHeader(const std::string& name, const std::string& value) = 0;
-    virtual void setProxyCredentials(const std::wstring& user, const std::wstring& password) = 0;
+    virtual void setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                                     const std::wstring& password) = 0;
     virtual void sendBinaryMessage(const std::vector<std::uint8_t>& message) = 0;
     virtual void sendTextMessage(const std::string& message) = 0;
     // At most 125 bytes.

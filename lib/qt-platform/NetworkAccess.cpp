@@ -12,10 +12,10 @@ NetworkAccess::NetworkAccess(QThread& thread, ProxyHandler onProxyAuthentication
     moveToThread(&thread);
 }
 
-QNetworkAccessManager& NetworkAccess::manager() {
+ServerAccessManager& NetworkAccess::manager() {
     if (!_manager) {
         trustMachineAuthorities();
-        _manager = std::make_unique<QNetworkAccessManager>();
+        _manager = std::make_unique<ServerAccessManager>();
         connect(_manager.get(), &QNetworkAccessManager::proxyAuthenticationRequired, this,
                 _onProxyAuthenticationRequired, Qt::DirectConnection);
     }

@@ -3,21 +3,21 @@
 #include <functional>
 #include <memory>
 
-#include <QNetworkAccessManager>
+#include "qt-platform/ServerAccessManager.h"
 
 // The network access manager of all queries on one thread. It is made there when the first of them needs it:
 // parts of it stay on the thread that makes it, wherever it is moved.
 class NetworkAccess final : public QObject {
 public:
-    using ProxyHandler = std::function<void(const QNetworkProxy&, QAuthenticator*)>;
+    using ProxyHandler = std::function<void(const QNetworkProxy&)>;
 
-    // The proxy waits for the answer.
+    // Told when a proxy wants to know who we are. It gets no answer here.
     NetworkAccess(QThread& thread, ProxyHandler onProxyAuthenticationRequired);
 
     // For that thread only.
-    QNetworkAccessManager& manager();
+    ServerAccessManager& manager();
 
 private:
     const ProxyHandler _onProxyAuthenticationRequired;
-    std::unique_ptr<QNetworkAccessManager> _manager;
+    std::unique_ptr<ServerAccessManager> _manager;
 };

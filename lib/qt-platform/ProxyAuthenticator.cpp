@@ -1,186 +1,60 @@
 #include "qt-platform/ProxyAuthenticator.h"
 
-#include <QAuthenticator>
-#include <QLoggingCategory>
-#include <QNetworkProxy>
+#include <boost/algorithm/string/erase.hpp>
 
-#include "qt-platform/ProxyProbe.h"
-#include "system/ICredentialStorage.h"
+#include <QLoggingCategory>
+
+#include "network/proxy/ProxyPasswords.h"
+#include "network/proxy/ProxyRelay.h"
+#include "qt-platform/RelayedProxies.h"
+#include "text/IgnoreCase.h"
+#include "text/Text.h"
 
 namespace {
 
 Q_LOGGING_CATEGORY(category, "ProxyAuthenticator")
 
-constexpr auto storageKey = L"com.Ostrel.Solvane.ProxyCredentials";
-
 } // namespace
 
-ProxyAuthenticator::ProxyAuthenticator(common::credentialstorage::ICredentialStorage* storage,
-                                       std::unique_ptr<common::ITaskQueue> queue)
-    : _storage(storage), _queue(std::move(queue)) {}
+ProxyAuthenticator::ProxyAuthenticator(common::credentialstorage::ICredentialStorage* storage)
+    : _passwords(std::make_shared<network::ProxyPasswords>(storage)),
+      _relay(std::make_shared<network::ProxyRelay>(_passwords)) {
+    QNetworkProxyFactory::setApplicationProxyFactory(new RelayedProxies(_relay));
+}
 
 ProxyAuthenticator::~ProxyAuthenticator() {
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    QNetworkProxyFactory::setApplicationProxyFactory(nullptr);
 }
 
-void ProxyAuthenticator::loadStoredCredentials() {
-    std::wstring user, password;
-    if (!_storage || !_storage->load(storageKey, user, password)) {
-        qCWarning(category, "Stored credentials cannot be loaded");
-        return;
+ProxyHost ProxyAuthenticator::startRequest(const QNetworkProxy& door) {
+    const auto [name, port] = _relay->proxyBehind(door.port());
+    // A server behind the proxy can ask for a proxy's password, too.
+    if (door.hostName() != network::ProxyRelay::host || name.empty()) {
+        qCWarning(category, "Somebody who is no proxy wants a proxy's password.");
+        return {};
     }
-    qCDebug(category, "Stored credentials are successfully loaded");
-    keep(user, password);
-}
-
-void ProxyAuthenticator::setAcceptedHandler(AcceptedHandler handler) {
+    qCInfo(category, " proxy authentication required for %s:%u", name.c_str(), port);
+    const ProxyHost proxy{QString::fromStdString(name), port};
     const std::lock_guard lock(_mutex);
-    _acceptedHandler = std::move(handler);
-}
-
-bool ProxyAuthenticator::answerProxy(const QNetworkProxy& proxy, QAuthenticator& answer, Given& given,
-                                     bool canAsk) {
-    qCInfo(category).noquote().nospace()
-        << " proxy authentication required for " << proxy.hostName() << ":" << proxy.port();
-    const std::lock_guard lock(_mutex);
-    _proxy = {proxy.hostName(), proxy.port()};
-    if (_state == State::CredentialsRequested && _asking == _proxy) {
+    if (_isRequesting && _proxy == proxy) {
         qCInfo(category, "proxy credentials already requested");
-        return false;
+        return {};
     }
-
-    // Several connections may be answered before the first of them gets through. Only one that is asked a
-    // second time has learned that the credentials are wrong.
-    if (hasCredentials() || (_state == State::CredentialsTried && given != _version && !_areRefused)) {
-        qCInfo(category, "trying to authenticate with cached credentials");
-        answer.setUser(QString::fromStdWString(_user));
-        answer.setPassword(QString::fromStdWString(_password));
-        given = _version;
-        credentialsTried();
-        return false;
-    }
-    if (canAsk) {
-        requestingCredentials();
-        _asking = _proxy;
-    }
-    return canAsk;
-}
-
-void ProxyAuthenticator::examineRefusal(const QUrl& target, QObject& asker,
-                                        std::function<void(bool areRefused)> done) {
-    std::unique_lock lock(_mutex);
-    if (_state != State::CredentialsTried || !_proxy) {
-        lock.unlock();
-        return done(false);
-    }
-    new ProxyProbe(
-        _proxy, target, QString::fromStdWString(_user), QString::fromStdWString(_password),
-        [this, done = std::move(done), version = _version](bool areRefused) {
-            {
-                const std::lock_guard guard(_mutex);
-                areRefused = areRefused && version == _version;
-                if (areRefused) _areRefused = true;
-            }
-            done(areRefused);
-        },
-        &asker);
-}
-
-void ProxyAuthenticator::wayFailed() {
-    const std::lock_guard lock(_mutex);
-    _hasWayFailed = true;
-}
-
-void ProxyAuthenticator::chooseWay() {
-    const std::lock_guard choice(_wayMutex);
-    {
-        const std::lock_guard lock(_mutex);
-        if (!std::exchange(_hasWayFailed, false)) return;
-    }
-    forgetProxy();
-    qCDebug(category, "%s",
-            updateHostInformation() ? "Proxy host information is reconfigured." : "Proxy is disabled.");
-}
-
-ProxyAuthenticator::State ProxyAuthenticator::state() const {
-    const std::lock_guard lock(_mutex);
-    return _state;
-}
-
-bool ProxyAuthenticator::hasProxy() const {
-    const std::lock_guard lock(_mutex);
-    return static_cast<bool>(_proxy);
-}
-
-void ProxyAuthenticator::setCredentials(const std::wstring& user, const std::wstring& password) {
-    if (!_storage || !_storage->save(storageKey, user, password))
-        qCWarning(category, "failed to store credentials, only in-memory storage is available");
-    keep(user, password);
-    qCDebug(category, "new credentials have been set");
-}
-
-void ProxyAuthenticator::keep(const std::wstring& user, const std::wstring& password) {
-    const std::lock_guard lock(_mutex);
-    _user = user;
-    _password = password;
-    ++_version;
-    _areRefused = false;
-    _state = State::CredentialsSet;
-}
-
-bool ProxyAuthenticator::enter(State state) {
-    const std::lock_guard lock(_mutex);
-    return std::exchange(_state, state) != state;
-}
-
-void ProxyAuthenticator::requestingCredentials() {
-    if (enter(State::CredentialsRequested)) qCDebug(category, "requesting credentials");
-}
-
-bool ProxyAuthenticator::isRequestingCredentials() const {
-    return state() == State::CredentialsRequested;
-}
-
-void ProxyAuthenticator::requestCancelled() {
-    const std::lock_guard lock(_mutex);
-    if (_state == State::CredentialsRequested) enter(State::NoCredentials);
-}
-
-void ProxyAuthenticator::credentialsTried() {
-    if (enter(State::CredentialsTried)) qCDebug(category, "stored credentials have been tried");
-}
-
-void ProxyAuthenticator::credentialsAccepted() {
-    const std::lock_guard lock(_mutex);
-    // While the owner is being asked, it can only be a connection that needed none.
-    if (_state != State::CredentialsTried) return;
-    _state = State::CredentialsAccepted;
-    if (_acceptedHandler) {
-        qCDebug(category, "credentials accepted handler have been invoked");
-        _queue->push([this](bool&, std::uint32_t) { reportAccepted(); });
-    }
-    qCDebug(category, "stored credentials have been accepted");
-}
-
-void ProxyAuthenticator::reportAccepted() const {
-    std::unique_lock lock(_mutex);
-    const auto handler = _acceptedHandler;
-    const auto proxy = _proxy;
-    const auto user = _user, password = _password;
-    lock.unlock();
-    if (handler) handler(proxy.name.toStdString(), proxy.port, user, password);
-}
-
-bool ProxyAuthenticator::hasCredentials() const {
-    const std::lock_guard lock(_mutex);
-    return _state == State::CredentialsSet || _state == State::CredentialsAccepted;
+    _proxy = proxy;
+    _isRequesting = true;
+    return proxy;
 }
 
 bool ProxyAuthenticator::updateHostInformation() {
     const auto proxy = findProxy();
     const std::lock_guard lock(_mutex);
-    _proxy = proxy;
-    return hasProxy();
+    if (!_isRequesting) _proxy = proxy;
+    return static_cast<bool>(_proxy);
+}
+
+bool ProxyAuthenticator::hasProxy() const {
+    const std::lock_guard lock(_mutex);
+    return static_cast<bool>(_proxy);
 }
 
 std::string ProxyAuthenticator::host() const {
@@ -193,12 +67,21 @@ std::uint16_t ProxyAuthenticator::port() const {
     return _proxy.port;
 }
 
-std::wstring ProxyAuthenticator::user() const {
+bool ProxyAuthenticator::isRequestingCredentials() const {
     const std::lock_guard lock(_mutex);
-    return _user;
+    return _isRequesting;
 }
 
-std::wstring ProxyAuthenticator::password() const {
+void ProxyAuthenticator::setCredentials(const std::string& proxy, const std::wstring& user,
+                                        const std::wstring& password) {
+    const auto name = common::toLowerAscii(boost::erase_all_copy(proxy, " "));
+    _passwords->enter(name, {text::toUtf8(user), text::toUtf8(password)});
     const std::lock_guard lock(_mutex);
-    return _password;
+    if (name == network::nameOfProxy(_proxy.name.toStdString(), _proxy.port)) _isRequesting = false;
+    qCDebug(category, "new credentials have been set");
+}
+
+void ProxyAuthenticator::requestCancelled() {
+    const std::lock_guard lock(_mutex);
+    _isRequesting = false;
 }

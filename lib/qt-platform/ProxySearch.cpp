@@ -1,7 +1,6 @@
 #include "qt-platform/ProxySearch.h"
 
 #include <QLoggingCategory>
-#include <QNetworkProxy>
 #include <QStringList>
 #include <QUrl>
 
@@ -22,27 +21,6 @@ constexpr auto settingsKey = "Software\\Microsoft\\Windows\\CurrentVersion\\Inte
 
 std::uint16_t toPort(const QString& text) {
     return text.toUShort();
-}
-
-ProxyHost toHost(const QNetworkProxy& proxy) {
-    if (proxy.type() == QNetworkProxy::NoProxy) return {};
-    return {proxy.hostName(), proxy.port()};
-}
-
-ProxyHost fromApplication() {
-    return toHost(QNetworkProxy::applicationProxy());
-}
-
-ProxyHost fromSystem() {
-    QNetworkProxyFactory::setUseSystemConfiguration(true);
-    const auto proxies =
-        QNetworkProxyFactory::systemProxyForQuery(QNetworkProxyQuery(QUrl(QString(outsideUrl))));
-    if (proxies.size() > 1)
-        qCWarning(category, "Diagnostic Proxy Trace: More than 1 proxy server is available");
-    for (const auto& proxy : proxies) {
-        if (const auto host = toHost(proxy)) return host;
-    }
-    return {};
 }
 
 ProxyHost fromUserSettings() {
@@ -82,7 +60,7 @@ QString readProxyServer() {
 ProxyHost fromConsoleUser() {
     common::ScopedHandle token, copy;
     if (!WTSQueryUserToken(WTSGetActiveConsoleSessionId(), token.receive())) {
-        qCInfo(category, "Process is running with user privileges already.");
+        qCDebug(category, "Process is running with user privileges already.");
         return {};
     }
     if (!DuplicateTokenEx(token.get(), TOKEN_ALL_ACCESS, nullptr, SecurityImpersonation, TokenPrimary,
@@ -101,35 +79,24 @@ ProxyHost fromConsoleUser() {
     return {parts.first(), toPort(parts.last())};
 }
 
-// In the order in which they are asked. Qt knows by itself what the first two say.
-constexpr struct {
-    ProxyHost (*find)();
-    bool isKnownToQt;
-    const char* found;
-} sources[] = {
-    {fromApplication, true, "Application proxy host information has been successfully set"},
-    {fromSystem, true, "System proxy has been successfully set"},
-    {fromUserSettings, false, "System proxy with WinINet has been successfully set"},
-    {fromConsoleUser, false, "System proxy with WinApi has been successfully set"},
-};
-
 } // namespace
 
-ProxyHost findProxy() {
-    qCDebug(category, "Checking proxy host informations.");
-    for (const auto& source : sources) {
-        const auto host = source.find();
-        if (!host) continue;
-        qCDebug(category, "%s", source.found);
-        if (!source.isKnownToQt)
-            QNetworkProxy::setApplicationProxy({QNetworkProxy::HttpProxy, host.name, host.port});
-        qCInfo(category, "Updated proxy host information!");
-        return host;
+QNetworkProxy findProxy(const QNetworkProxyQuery& query) {
+    const auto proxies = QNetworkProxyFactory::systemProxyForQuery(query);
+    if (proxies.size() > 1)
+        qCWarning(category, "Diagnostic Proxy Trace: More than 1 proxy server is available");
+    for (const auto& proxy : proxies) {
+        if (proxy.type() != QNetworkProxy::NoProxy) return proxy;
     }
-    qCInfo(category, "Proxy is not configured");
-    return {};
+    // What Qt does not see.
+    for (const auto find : {fromUserSettings, fromConsoleUser}) {
+        if (const auto host = find()) return {QNetworkProxy::HttpProxy, host.name, host.port};
+    }
+    return QNetworkProxy::NoProxy;
 }
 
-void forgetProxy() {
-    QNetworkProxyFactory::setUseSystemConfiguration(true);
+ProxyHost findProxy() {
+    const auto proxy = findProxy(QNetworkProxyQuery(QUrl(outsideUrl)));
+    if (proxy.type() == QNetworkProxy::NoProxy) return {};
+    return {proxy.hostName(), proxy.port()};
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include <QNetworkProxy>
 #include <QString>
 
 // The address of an HTTP proxy. It is usable when both parts are known.
@@ -13,8 +14,8 @@ struct ProxyHost {
     bool operator==(const ProxyHost& other) const { return name == other.name && port == other.port; }
 };
 
-// Looks for the proxy where the process, the computer and its user may have set one, and has Qt use it for
-// every connection of the process.
+// Looks for the proxy where the process, the computer and its user may have set one. Each time anew: a laptop
+// changes networks.
+QNetworkProxy findProxy(const QNetworkProxyQuery& query);
+// For the servers.
 ProxyHost findProxy();
-// Has Qt forget the proxy that was found, so that the next search starts afresh.
-void forgetProxy();

@@ -74,10 +74,6 @@ std::shared_ptr<IProxyAuthenticator> QtCorePlatform::getProxyAuthenticator() {
     return _p->network.getProxyAuthenticator();
 }
 
-void QtCorePlatform::setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) {
-    _p->network.setProxyCredentialsAcceptedHandler(std::move(handler));
-}
-
 void QtCorePlatform::setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) {
     _p->network.setProxyCredentialsRequestHandler(std::move(handler));
 }

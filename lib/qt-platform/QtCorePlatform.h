@@ -41,7 +41,6 @@ public:
     QtOwned<IHttpQuery> createHttpQuery() override;
     QtOwned<IWebSocket> createWebSocket() override;
     std::shared_ptr<IProxyAuthenticator> getProxyAuthenticator() override;
-    void setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) override;
     void setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) override;
 
     // IQtProcessPlugin

@@ -1,12 +1,10 @@
 #include "qt-platform/QtNetwork.h"
 
-#include <QAuthenticator>
 #include <QNetworkProxy>
 
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/HttpQuery.h"
 #include "qt-platform/WebSocket.h"
-#include "text/Text.h"
 
 QtNetwork::QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
                      common::credentialstorage::ICredentialStorage* credentialStorage)
@@ -30,8 +28,7 @@ void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {
 
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
     auto* const query = new HttpQuery(
-        networkAccess(), [this]() -> NetworkAccess& { return fileNetworkAccess(); }, proxyAuthenticator(),
-        _httpQueryQueue);
+        networkAccess(), [this]() -> NetworkAccess& { return fileNetworkAccess(); }, _httpQueryQueue);
     return {query, [query](IHttpQuery*) {
                 query->detach();
                 query->deleteLater();
@@ -48,24 +45,14 @@ std::shared_ptr<IProxyAuthenticator> QtNetwork::getProxyAuthenticator() {
     return proxyAuthenticator();
 }
 
-void QtNetwork::setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) {
-    proxyAuthenticator()->setAcceptedHandler(
-        [handler = std::move(handler)](const std::string& host, std::uint16_t port, const std::wstring& user,
-                                       const std::wstring& password) {
-            if (handler) handler(host, port, text::toUtf8(user), text::toUtf8(password));
-        });
-}
-
 void QtNetwork::setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) {
     _credentialsRequestHandler.set(std::move(handler));
 }
 
 const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
     if (!_proxyAuthenticator) {
-        _proxyAuthenticator = std::make_shared<ProxyAuthenticator>(
-            _credentialStorage, _scheduler.createTaskQueue("QtCorePlatform::ProxyAuthenticator"));
+        _proxyAuthenticator = std::make_shared<ProxyAuthenticator>(_credentialStorage);
         _proxyAuthenticator->updateHostInformation();
-        _proxyAuthenticator->loadStoredCredentials();
     }
     return _proxyAuthenticator;
 }
@@ -90,19 +77,11 @@ QThread& QtNetwork::started(std::unique_ptr<MainThread>& thread) {
 
 NetworkAccess* QtNetwork::makeNetworkAccess(QThread& thread) {
     proxyAuthenticator();
-    // What its connections have given to the proxy is each one's own.
-    return new NetworkAccess(
-        thread, [this, given = ProxyAuthenticator::Given()](const auto& proxy, auto* answer) mutable {
-            onProxyAuthenticationRequired(proxy, answer, given);
-        });
+    return new NetworkAccess(thread, [this](const auto& proxy) { onProxyAuthenticationRequired(proxy); });
 }
 
-void QtNetwork::onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer,
-                                              ProxyAuthenticator::Given& given) {
-    const bool canAsk = static_cast<bool>(_credentialsRequestHandler);
-    if (_proxyAuthenticator->answerProxy(proxy, *answer, given, canAsk)) {
-        _credentialsRequestHandler(proxy.hostName().toStdString() + " : " + std::to_string(proxy.port()));
-    } else if (!canAsk && !_proxyAuthenticator->isRequestingCredentials()) {
-        qWarning("Cannot call the ui for proxy credentials");
-    }
+void QtNetwork::onProxyAuthenticationRequired(const QNetworkProxy& proxy) {
+    if (!_credentialsRequestHandler) return qWarning("Cannot call the ui for proxy credentials");
+    if (const auto asking = _proxyAuthenticator->startRequest(proxy))
+        _credentialsRequestHandler(asking.name.toStdString() + " : " + std::to_string(asking.port));
 }

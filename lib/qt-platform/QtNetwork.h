@@ -25,7 +25,6 @@ public:
     QtOwned<IHttpQuery> createHttpQuery() override;
     QtOwned<IWebSocket> createWebSocket() override;
     std::shared_ptr<IProxyAuthenticator> getProxyAuthenticator() override;
-    void setProxyCredentialsAcceptedHandler(ProxyCredentialsAcceptedHandler handler) override;
     void setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) override;
 
 private:
@@ -34,8 +33,7 @@ private:
     NetworkAccess& fileNetworkAccess();
     static QThread& started(std::unique_ptr<MainThread>& thread);
     NetworkAccess* makeNetworkAccess(QThread& thread);
-    void onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer,
-                                       ProxyAuthenticator::Given& given);
+    void onProxyAuthenticationRequired(const QNetworkProxy& proxy);
 
     QThread& _thread;
     common::ITaskScheduler& _scheduler;

@@ -6,8 +6,10 @@
 
 #include <QLoggingCategory>
 
+#include "network/proxy/ProxyRelay.h"
 #include "qt-platform/QtAddress.h"
 #include "qt-platform/QtSslErrors.h"
+#include "text/Text.h"
 
 namespace {
 
@@ -56,9 +58,10 @@ void WebSocket::setHeader(const std::string& name, const std::string& value) {
     _request.setRawHeader(QByteArray::fromStdString(name), QByteArray::fromStdString(value));
 }
 
-void WebSocket::setProxyCredentials(const std::wstring& user, const std::wstring& password) {
+void WebSocket::setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                                    const std::wstring& password) {
     qCDebug(category, "proxy credentials updated");
-    _proxyAuthenticator->setCredentials(user, password);
+    _proxyAuthenticator->setCredentials(proxy, user, password);
 }
 
 void WebSocket::sendBinaryMessage(const std::vector<std::uint8_t>& message) {
@@ -118,11 +121,13 @@ void WebSocket::setProxyAuthenticationRequiredHandler(ProxyAuthenticationRequire
     _handlers->proxyAuthenticationRequired = std::move(handler);
 }
 
-void WebSocket::onConnected(bool throughProxy) {
-    if (throughProxy) {
+// Others go the same way with the relay's own login, and the password stays here.
+void WebSocket::onConnected(std::uint16_t door) {
+    if (door) {
         qCInfo(category, "Calling ConnectedHandler with proxy information");
-        call(&Handlers::connected, _proxyAuthenticator->host(), _proxyAuthenticator->port(),
-             _proxyAuthenticator->user(), _proxyAuthenticator->password());
+        const auto& [user, password] = _proxyAuthenticator->relay().login();
+        call(&Handlers::connected, std::string(network::ProxyRelay::host), door, text::toWide(user),
+             text::toWide(password));
     } else {
         qCInfo(category, "Calling ConnectedHandler without proxy information");
         call(&Handlers::connected, std::string(), std::uint16_t{0}, std::wstring(), std::wstring());

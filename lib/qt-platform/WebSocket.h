@@ -21,7 +21,8 @@ public:
     void open(const std::string& url) override;
     void close() override;
     void setHeader(const std::string& name, const std::string& value) override;
-    void setProxyCredentials(const std::wstring& user, const std::wstring& password) override;
+    void setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                             const std::wstring& password) override;
     void sendBinaryMessage(const std::vector<std::uint8_t>& message) override;
     void sendTextMessage(const std::string& message) override;
     void ping(const std::vector<std::uint8_t>& payload) override;
@@ -53,7 +54,7 @@ private:
     };
 
     // WebSocketLink::Owner
-    void onConnected(bool throughProxy) override;
+    void onConnected(std::uint16_t door) override;
     void onDisconnected() override;
     void onError(Error error) override;
     void onSslErrors(const std::vector<SslError::ErrorCode>& errors) override;

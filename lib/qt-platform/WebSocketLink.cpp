@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <iterator>
 #include <sstream>
 #include <utility>
 
@@ -34,20 +33,6 @@ IWebSocket::Error toError(QAbstractSocket::SocketError error) {
     const bool isKnown =
         error >= QAbstractSocket::ConnectionRefusedError && error <= QAbstractSocket::TemporaryError;
     return isKnown ? static_cast<IWebSocket::Error>(error) : IWebSocket::Error::UnknownSocketError;
-}
-
-// Nobody was there, or could be reached, or let us through.
-bool isOfTheWay(QAbstractSocket::SocketError error) {
-    constexpr QAbstractSocket::SocketError errors[] = {QAbstractSocket::ConnectionRefusedError,
-                                                       QAbstractSocket::HostNotFoundError,
-                                                       QAbstractSocket::SocketTimeoutError,
-                                                       QAbstractSocket::NetworkError,
-                                                       QAbstractSocket::ProxyConnectionRefusedError,
-                                                       QAbstractSocket::ProxyConnectionClosedError,
-                                                       QAbstractSocket::ProxyConnectionTimeoutError,
-                                                       QAbstractSocket::ProxyNotFoundError,
-                                                       QAbstractSocket::ProxyAuthenticationRequiredError};
-    return std::find(std::begin(errors), std::end(errors), error) != std::end(errors);
 }
 
 } // namespace
@@ -167,7 +152,6 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     auto webUrl = url;
     webUrl.setScheme(url.scheme() == "wss" ? "https" : "http");
     makeSocket();
-    _proxyAuthenticator->chooseWay();
     _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(webUrl)).value(0));
     _limit.start(openingLimitMs);
     _socket->open(request);
@@ -187,7 +171,6 @@ void WebSocketLink::internalClose() {
 void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
-    _proxyAuthenticator->credentialsAccepted();
     // There is a way without: a question that is still open has outlived its reason, and the next is a new
     // one.
     _proxyAuthenticator->requestCancelled();
@@ -195,7 +178,9 @@ void WebSocketLink::onWebSocketConnected() {
     qCDebug(category, "Connected with the following (raw) headers:");
     for (const auto& name : _socket->request().rawHeaderList())
         qCDebug(category, "    Name: %s", name.constData());
-    _calls.push([this, throughProxy = usesProxy()] { _owner.onConnected(throughProxy); });
+    _calls.push([this, door = usesProxy() ? _socket->proxy().port() : std::uint16_t{0}] {
+        _owner.onConnected(door);
+    });
 }
 
 // Of one failure Qt may tell several times: once for each line of an answer that is not that of a WebSocket.
@@ -214,10 +199,10 @@ void WebSocketLink::onWebSocketSslErrors(const QList<QSslError>& errors) {
     _calls.push([this, codes = fromQSslErrors(errors)] { _owner.onSslErrors(codes); });
 }
 
-void WebSocketLink::onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy,
-                                                           QAuthenticator* answer) {
-    if (!_proxyAuthenticator->answerProxy(proxy, *answer, _givenCredentials, true)) return;
-    _calls.push([this, host = proxy.hostName().toStdString(), port = proxy.port()] {
+void WebSocketLink::onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy) {
+    const auto asking = _proxyAuthenticator->startRequest(proxy);
+    if (!asking) return;
+    _calls.push([this, host = asking.name.toStdString(), port = asking.port] {
         _owner.onProxyAuthenticationRequired(host, port);
     });
 }
@@ -233,12 +218,6 @@ void WebSocketLink::end() {
         // After a refused upgrade, Qt would wait for ever.
         if (_socket->state() != QAbstractSocket::UnconnectedState) _socket->abort();
     }
-    if (!_wasConnected && _error && isOfTheWay(*_error)) _proxyAuthenticator->wayFailed();
-    if (_error != QAbstractSocket::ProxyProtocolError || _givenCredentials == 0) return tellEnd();
-    _proxyAuthenticator->examineRefusal(_socket->requestUrl(), *this, [this](bool) { tellEnd(); });
-}
-
-void WebSocketLink::tellEnd() {
     if (_error) handleError(*_error);
     if (_wasConnected || !_wasClosed) {
         const auto error = toError(_error.value_or(QAbstractSocket::UnknownSocketError));

@@ -27,7 +27,8 @@ public:
     // Hears from the link on the main thread, until it ends the link's calls.
     class Owner {
     public:
-        virtual void onConnected(bool throughProxy) = 0;
+        // Through a door of the relay, or 0.
+        virtual void onConnected(std::uint16_t door) = 0;
         // The last call, and the only one of its kind: the link never came about, was lost or was closed.
         virtual void onDisconnected() = 0;
         // Comes before the end that it brings.
@@ -69,11 +70,10 @@ private:
     void onWebSocketConnected();
     void onWebSocketError(QAbstractSocket::SocketError error);
     void onWebSocketSslErrors(const QList<QSslError>& errors);
-    void onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator* answer);
+    void onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy);
     // Once Qt has said all that it has to say.
     void endSoon();
     void end();
-    void tellEnd();
     void handleError(QAbstractSocket::SocketError error);
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values);
     bool isConnected() const;
@@ -91,7 +91,6 @@ private:
     // Ends an opening or a closing that the other side does not answer.
     QTimer _limit{this};
     QList<QSslError::SslError> _ignoredSslErrors;
-    ProxyAuthenticator::Given _givenCredentials = 0;
     bool _wasConnected = false;
     bool _wasClosed = false;
     bool _isEnding = false;

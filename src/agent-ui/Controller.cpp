@@ -76,8 +76,9 @@ void Controller::onIpcClientMessageReceived(const helper::ApplicationType& from,
 void Controller::askForProxyPassword(const std::string& proxy) {
     _logger.info("Proxy authentication dialog is necessary");
     _provider.showProxyCredentialsDialog(
-        proxy, [self = _self](bool isCancelled, const std::wstring& user, const std::wstring& password) {
-            if (*self) (*self)->tellAgent(ProxyPasswordResponse{{}, user, password, isCancelled});
+        proxy,
+        [self = _self, proxy](bool isCancelled, const std::wstring& user, const std::wstring& password) {
+            if (*self) (*self)->tellAgent(ProxyPasswordResponse{{}, user, password, isCancelled, proxy});
         });
 }
 

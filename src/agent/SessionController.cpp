@@ -195,7 +195,7 @@ void SessionController::onProxyPassword(const ProxyPasswordResponse& answer) {
         if (_isAuthenticated) return;
         return stop(StopType::CustomerCancelledProxyAuthentication);
     }
-    _connectionController->setProxyCredentials(answer.username, answer.password);
+    _connectionController->setProxyCredentials(answer.description, answer.username, answer.password);
     // What else had to be fetched has them now, too, and that is all there is to do offline.
     if (_params.getBool("Offline", false)) return;
     if (_params.hasValue(websiteUrlKey)) return _connectionController->start(_params.getValue(websiteUrlKey));

@@ -1,9 +1,7 @@
 #include "logger-process/HttpNetworkManager.h"
 
-#include <QAuthenticator>
 #include <QLoggingCategory>
 #include <QMetaEnum>
-#include <QNetworkProxy>
 #include <QNetworkReply>
 #include <boost/assert.hpp>
 
@@ -12,11 +10,8 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "HttpNetworkManager")
 
-constexpr auto credentialsKey = L"com.Ostrel.Solvane.ProxyCredentials";
 constexpr int silenceLimitMs = 15'000;
 constexpr qint64 mostAnswerBytes = 1 << 20;
-// Who is asked again has given a wrong password. A few of those lock their user out.
-constexpr auto pauseAfterRefusal = std::chrono::hours(1);
 
 QByteArray verbOf(IHttpQuery::Operation operation) {
     constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
@@ -26,13 +21,6 @@ QByteArray verbOf(IHttpQuery::Operation operation) {
 }
 
 } // namespace
-
-HttpNetworkManager::HttpNetworkManager() {
-    QObject::connect(&_manager, &QNetworkAccessManager::proxyAuthenticationRequired, &_manager,
-                     [this](const QNetworkProxy& proxy, QAuthenticator* authenticator) {
-                         onProxyAuthenticationRequired(proxy, *authenticator);
-                     });
-}
 
 void HttpNetworkManager::setApiKey(const std::string& apiKey) {
     _authorization = "API-KEY " + QByteArray::fromStdString(apiKey);
@@ -52,26 +40,7 @@ QNetworkReply* HttpNetworkManager::executeRequest(const std::string& url, const 
     QObject::connect(reply, &QNetworkReply::readyRead, &_manager, [reply] {
         if (reply->bytesAvailable() > mostAnswerBytes) reply->abort();
     });
-    // Or Qt would begin the next request with what has just been refused.
-    QObject::connect(reply, &QNetworkReply::finished, &_manager, [this, reply] {
-        if (reply->error() == QNetworkReply::ProxyAuthenticationRequiredError) _manager.clearAccessCache();
-    });
     return reply;
-}
-
-void HttpNetworkManager::onProxyAuthenticationRequired(const QNetworkProxy& proxy,
-                                                       QAuthenticator& authenticator) {
-    qCInfo(category).noquote().nospace()
-        << "Proxy authentication required for: " << proxy.hostName() << ":" << proxy.port();
-    std::wstring user, password;
-    _credentials.load(credentialsKey, user, password);
-    const auto now = std::chrono::steady_clock::now();
-    const std::tuple answer(proxy.hostName() + ':' + QString::number(proxy.port()), user, password);
-    if (answer == _answer && now < _nextAnswer) return;
-    _answer = answer;
-    _nextAnswer = now + pauseAfterRefusal;
-    authenticator.setUser(QString::fromStdWString(user));
-    authenticator.setPassword(QString::fromStdWString(password));
 }
 
 const char* networkErrorName(int code) {

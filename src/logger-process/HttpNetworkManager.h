@@ -1,21 +1,15 @@
 #pragma once
 
-#include <chrono>
 #include <string>
-#include <tuple>
-
-#include <QNetworkAccessManager>
 
 #include "qt-platform/IHttpQuery.h"
-#include "system/CredentialStorage.h"
+#include "qt-platform/ServerAccessManager.h"
 
 namespace loggerprocess {
 
-// Talks to the monitoring server, through a proxy that may ask for the stored credentials.
+// Talks to the monitoring server.
 class HttpNetworkManager {
 public:
-    HttpNetworkManager();
-
     void setApiKey(const std::string& apiKey);
 
     // The body is JSON. The reply ends in any case, also when the server stays silent; the caller then
@@ -24,14 +18,8 @@ public:
                                   IHttpQuery::Operation operation);
 
 private:
-    void onProxyAuthenticationRequired(const QNetworkProxy& proxy, QAuthenticator& authenticator);
-
     QByteArray _authorization;
-    QNetworkAccessManager _manager;
-    common::credentialstorage::CredentialStorage _credentials;
-    // The proxy, user and password of the last answer, and when the same may be given once more.
-    std::tuple<QString, std::wstring, std::wstring> _answer;
-    std::chrono::steady_clock::time_point _nextAnswer;
+    ServerAccessManager _manager;
 };
 
 // The name of a reply's error code.

@@ -1,7 +1,6 @@
 #include "logger-process/LoggerProcess.h"
 
 #include <QEventLoop>
-#include <QNetworkProxyFactory>
 #include <QTimer>
 
 #include <chrono>
@@ -17,12 +16,13 @@
 #include "common/params/Params.h"
 #include "logger-process/CloseListener.h"
 #include "logger-process/LocalSocketServer.h"
-#include "logger-process/NetworkProxyFactory.h"
 #include "logger-process/OwnLog.h"
 #include "logger-process/SessionParams.h"
 #include "qt-platform/CoreApplication.h"
 #include "qt-platform/MachineAuthorities.h"
+#include "qt-platform/ProxyAuthenticator.h"
 #include "system/CrashHandler.h"
+#include "system/CredentialStorage.h"
 #include "system/ProcessMutex.h"
 
 namespace loggerprocess {
@@ -35,11 +35,6 @@ constexpr auto instanceKey = "53b557a4-2a61-11eb-adc1-0242ac120002";
 constexpr int lookMs = 100;
 // The updater has 30 s to finish its log, and a silent server 15 s for an answer.
 constexpr auto longestLastUpload = std::chrono::seconds(60);
-
-void useSystemProxy() {
-    QNetworkProxyFactory::setUseSystemConfiguration(true);
-    QNetworkProxyFactory::setApplicationProxyFactory(new NetworkProxyFactory);
-}
 
 std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance() {
     auto mutex = std::make_unique<common::ProcessMutex>(
@@ -81,7 +76,8 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
     const auto instance = becomeTheInstance();
     if (!instance) return 0;
     qDebug("Application started successfully.");
-    useSystemProxy();
+    common::credentialstorage::CredentialStorage credentials;
+    const ProxyAuthenticator proxies(&credentials);
     trustMachineAuthorities();
 
     common::Params params;

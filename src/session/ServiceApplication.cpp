@@ -83,7 +83,6 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
 
 ServiceApplication::~ServiceApplication() {
     _platform.setProxyCredentialsRequestHandler({});
-    _platform.setProxyCredentialsAcceptedHandler({});
     _taskQueue->finish([](bool&, std::uint32_t) {}, true);
     _session.removeObserver(this);
     _ipcController->removeObserver(this);
@@ -112,10 +111,7 @@ void ServiceApplication::reportStart() {
 
 void ServiceApplication::setProxyHandlers() {
     // The customer enters them once, for both ways to the network.
-    _platform.setProxyCredentialsAcceptedHandler(
-        [this](const std::string&, std::uint16_t, const std::string& user, const std::string& password) {
-            _connectivity->SetProxyCredentials(user, password);
-        });
+    _connectivity->SetProxyPasswords(_platform.getProxyAuthenticator()->passwords());
     // Called on a Qt thread.
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         _taskQueue->push([this, proxy](bool&, std::uint32_t) {
@@ -206,7 +202,7 @@ bool ServiceApplication::start() {
 void ServiceApplication::initSession() {
     constexpr int created = 201;
     _initializer = std::make_unique<SessionInitializer>(
-        _platform, *_ipcController, *_connectivity, _scheduler.createTaskQueue("SessionInitializer"),
+        _platform, *_ipcController, _scheduler.createTaskQueue("SessionInitializer"),
         // For the customer, that is a link that is lost.
         [this] { _session.notify(&ISessionControllerClient::onSessionControllerConnecting, true); });
     const bool isRequested = _initializer->requestSessionParameters(

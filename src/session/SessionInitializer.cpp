@@ -6,8 +6,6 @@
 #include "common/AllowedHosts.h"
 #include "common/ParseJson.h"
 #include "common/logging/Masking.h"
-#include "network/proxy/INetworkConnectivity.h"
-#include "text/Text.h"
 #include "text/json/JsonObjectReader.h"
 #include "text/json/JsonObjectWriter.h"
 
@@ -61,12 +59,10 @@ bool readReply(const std::string& reply, std::string& sessionId, std::string& we
 
 SessionInitializer::SessionInitializer(IQtNetworkPlugin& platform,
                                        interprocess::IIpcController& ipcController,
-                                       network::INetworkConnectivity& connectivity,
                                        std::unique_ptr<common::ITaskQueue> queue,
                                        std::function<void()> onNoAnswer)
     : _platform(platform),
       _ipcController(ipcController),
-      _connectivity(connectivity),
       _queue(std::move(queue)),
       _onNoAnswer(std::move(onNoAnswer)) {
     _messages.on<ProxyPasswordResponse>(ApplicationType::AttendedUi, [this](const auto& response) {
@@ -203,8 +199,7 @@ void SessionInitializer::onPassword(const ProxyPasswordResponse& response) {
         // Perhaps the question has outlived its reason.
         proxy->requestCancelled();
     } else {
-        proxy->setCredentials(response.username, response.password);
-        _connectivity.SetProxyCredentials(text::toUtf8(response.username), text::toUtf8(response.password));
+        proxy->setCredentials(response.description, response.username, response.password);
     }
     // The way may have become free meanwhile.
     if (std::exchange(_askingProxy, {}).empty()) return;

@@ -13,10 +13,6 @@
 #include "qt-platform/IHttpQuery.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 
-namespace network {
-class INetworkConnectivity;
-}
-
 namespace solvane::service {
 
 class ISessionInitializer {
@@ -41,8 +37,7 @@ class SessionInitializer final : public ISessionInitializer,
 public:
     // The first three must outlive the object. `onNoAnswer` tells that it takes longer.
     SessionInitializer(IQtNetworkPlugin& platform, interprocess::IIpcController& ipcController,
-                       network::INetworkConnectivity& connectivity, std::unique_ptr<common::ITaskQueue> queue,
-                       std::function<void()> onNoAnswer);
+                       std::unique_ptr<common::ITaskQueue> queue, std::function<void()> onNoAnswer);
     ~SessionInitializer() override;
 
     bool stop() override;
@@ -74,7 +69,6 @@ private:
     IQtNetworkPlugin& _platform;
     interprocess::IIpcController& _ipcController;
     // The client's other way to the network, which needs the proxy's password too.
-    network::INetworkConnectivity& _connectivity;
     const std::unique_ptr<common::ITaskQueue> _queue;
     const std::function<void()> _onNoAnswer;
     common::Logger _logger{"SessionInitializer"};

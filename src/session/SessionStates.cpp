@@ -214,7 +214,9 @@ void SessionController::askForPassword() {
 
 // The one who asked was a single request, and not the session.
 SessionController::State SessionController::keepProxyPassword(ProxyPasswordResponse response) {
-    if (!response.cancelled) _connectionController->setProxyCredentials(response.username, response.password);
+    if (!response.cancelled)
+        _connectionController->setProxyCredentials(response.description, response.username,
+                                                   response.password);
     return _machine.state();
 }
 

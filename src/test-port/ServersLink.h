@@ -31,8 +31,9 @@ public:
         _link->sendDeviceUpdate(text, std::move(completion));
     }
     void startReprovisioning() override { _link->startReprovisioning(); }
-    void setProxyCredentials(const std::wstring& user, const std::wstring& password) override {
-        _link->setProxyCredentials(user, password);
+    void setProxyCredentials(const std::string& proxy, const std::wstring& user,
+                             const std::wstring& password) override {
+        _link->setProxyCredentials(proxy, user, password);
     }
     void setHeader(const std::string& name, const std::string& value) override {
         _link->setHeader(name, value);

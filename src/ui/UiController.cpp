@@ -96,8 +96,8 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
     dispatch<ProxyPasswordRequest>(&message, [&](const auto& request) {
         _provider.showProxyCredentialsDialog(
             {}, {}, request.description,
-            [answer, component = request.from](bool cancelled, const auto& user, const auto& password) {
-                answer(ProxyPasswordResponse{component, user, password, cancelled});
+            [answer, request](bool cancelled, const auto& user, const auto& password) {
+                answer(ProxyPasswordResponse{request.from, user, password, cancelled, request.description});
             });
     });
     dispatch<UnattendedPermissionRequest>(&message, [&](const auto& request) {

@@ -33,7 +33,7 @@ struct FakeLink final : common::IConnectionController {
     }
     void sendDeviceUpdate(const std::string& text, Completion) override { sent.push_back(text); }
     void startReprovisioning() override {}
-    void setProxyCredentials(const std::wstring&, const std::wstring&) override {}
+    void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {}
     void setHeader(const std::string&, const std::string&) override {}
     void clearHeaders() override {}
     void resetBackoff() override {}

@@ -130,7 +130,7 @@ TEST_CASE("The link waits for the proxy's password") {
 
     backend.controller->start(address);
     CHECK(backend.next() == "password?");
-    backend.controller->setProxyCredentials(L"anna", L"geheim");
+    backend.controller->setProxyCredentials("127.0.0.1:" + std::to_string(proxy.port()), L"anna", L"geheim");
     backend.controller->start(address);
     CHECK(backend.next() == "connected through a proxy");
     backend.controller->restart();

@@ -37,7 +37,7 @@ public:
     std::map<std::string, std::string> getConnectionHeaders() const override { return {}; }
     void setHeader(const std::string&, const std::string&) override {}
     void clearHeaders() override {}
-    void setProxyCredentials(const std::wstring&, const std::wstring&) override {}
+    void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {}
     void connect(const std::string& url) override { _record.urls.push_back(url); }
     void disconnect() override { ++_record.disconnects; }
     void setDisconnectReason(Reason reason) override { _record.reason = reason; }

@@ -10,6 +10,7 @@
 #include "network/NetworkClient.h"
 #include "network/RawServer.h"
 #include "network/proxy/INetworkConnectivity.h"
+#include "network/proxy/ProxyPasswords.h"
 #include "network/websocket/IWebSocket.h"
 #include "support/UserProxy.h"
 #include "text/Base64.h"
@@ -87,7 +88,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     }
     const bool isProxy = data[0] % 3 == 2;
     setUserProxy("127.0.0.1:" + std::to_string(server.port()), isProxy);
-    client.factory().GetNetworkConnectivity()->SetProxyCredentials("anna", "geheim");
+    client.factory().GetNetworkConnectivity()->GetProxyPasswords()->enter(
+        network::nameOfProxy("127.0.0.1", server.port()), {"anna", "geheim"});
     client.ask(isProxy ? "https://service.test/" : server.address() + "/");
     return 0;
 }

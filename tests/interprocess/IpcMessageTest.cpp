@@ -9,7 +9,7 @@ namespace {
 // Every message in the order of the variant, each member with a value that is not its default.
 const std::string messages[] = {
     R"({"description":"description","from":"from","$":"ProxyPasswordRequest"})",
-    R"({"from":"from","username":"Gü😀","password":"Gü😀","cancelled":true,"$":"ProxyPasswordResponse"})",
+    R"({"from":"from","username":"Gü😀","password":"Gü😀","cancelled":true,"description":"description","$":"ProxyPasswordResponse"})",
     R"({"questionId":"questionId","$":"UnattendedPermissionRequest"})",
     R"({"decline":true,"questionId":"questionId","$":"UnattendedPermissionResponse"})",
     R"({"agentName":"agentName","questionId":"questionId","$":"RemoteControlPermissionRequest"})",

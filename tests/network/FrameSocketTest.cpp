@@ -5,6 +5,7 @@
 #include "NetworkClient.h"
 #include "RawServer.h"
 #include "network/proxy/INetworkConnectivity.h"
+#include "network/proxy/ProxyPasswords.h"
 #include "network/websocket/IWebSocket.h"
 #include "support/LogLines.h"
 #include "support/ServerProcess.h"
@@ -70,7 +71,8 @@ TEST_CASE("Frames of every kind and size go both ways, also through a proxy") {
         setUserProxy("127.0.0.1:" + std::to_string(proxy->port()));
         host = "service.test";
         CHECK(client.open("ws://service.test:" + std::to_string(server.port())) == 407);
-        client.factory().GetNetworkConnectivity()->SetProxyCredentials("anna", "geheim");
+        client.factory().GetNetworkConnectivity()->GetProxyPasswords()->enter(
+            network::nameOfProxy("127.0.0.1", proxy->port()), {"anna", "geheim"});
     }
     REQUIRE(client.open("ws://" + host + ':' + std::to_string(server.port())) == 101);
     for (const std::size_t size : {0, 1, 125, 126, 65535, 65536, 3'000'000}) {

@@ -3,6 +3,7 @@
 #include "NetworkClient.h"
 #include "RawServer.h"
 #include "network/proxy/INetworkConnectivity.h"
+#include "network/proxy/ProxyPasswords.h"
 #include "support/LogLines.h"
 #include "support/ServerProcess.h"
 #include "support/UserProxy.h"
@@ -16,7 +17,8 @@ extern "C" __attribute__((visibility("default"))) const char* __asan_default_opt
 
 namespace {
 
-std::string nameOf(const ServerProcess& proxy) {
+template <typename Server>
+std::string nameOf(const Server& proxy) {
     return "127.0.0.1:" + std::to_string(proxy.port());
 }
 
@@ -36,22 +38,42 @@ TEST_CASE("A proxy gets the customer's password, and a wrong one only once") {
     const auto proxy = startSquid(scheme);
     setUserProxy(nameOf(proxy));
     const auto server = startNginx("location / { return 200 $connection; }");
-    const auto connectivity = client.factory().GetNetworkConnectivity();
+    const auto passwords = client.factory().GetNetworkConnectivity()->GetProxyPasswords();
 
     CHECK(client.ask(addressOf(server)).status == 407);
-    connectivity->SetProxyCredentials("anna", "falsch");
+    passwords->enter(nameOf(proxy), {"anna", "falsch"});
     CHECK(client.ask(addressOf(server)).status == 407);
     const auto requests = log.count("Sending HTTP CONNECT");
     CHECK(client.ask(addressOf(server)).status == 407);
     // It has only been asked what it wants to know.
     CHECK(log.count("Sending HTTP CONNECT") == requests + 1);
 
-    connectivity->SetProxyCredentials("anna", "geheim");
+    passwords->enter(nameOf(proxy), {"anna", "geheim"});
     const auto first = client.ask(addressOf(server));
     CHECK(first.status == 200);
     CHECK(client.ask(addressOf(server)).body == first.body);
     CHECK(log.count("geheim") == 0);
     CHECK(log.count("YW5uYTpnZWhlaW0") == 0);
+}
+
+TEST_CASE("Whoever stands in a proxy's place does not get its password in a form that can be read") {
+    NetworkClient client;
+    trustAuthority();
+    auto proxy = startSquid("digest");
+    setUserProxy(nameOf(proxy));
+    const auto server = startNginx("location / { return 200 $connection; }");
+    const auto passwords = client.factory().GetNetworkConnectivity()->GetProxyPasswords();
+    CHECK(client.ask(addressOf(server)).status == 407);
+    passwords->enter(nameOf(proxy), {"anna", "geheim"});
+    CHECK(client.ask(addressOf(server)).status == 200);
+    makeThief(proxy);
+    CHECK(client.ask(addressOf(server)).status == 407);
+    // It is no other password because the customer has entered it once more, or with another name.
+    for (const auto* const user : {"anna", "OFFICE\\anna"}) {
+        passwords->enter(nameOf(proxy), {user, "geheim"});
+        CHECK(client.ask(addressOf(server)).status == 407);
+    }
+    CHECK(stolenBy(proxy).empty());
 }
 
 TEST_CASE("A proxy that closes the connection behind its question is answered on the next") {
@@ -62,7 +84,7 @@ TEST_CASE("A proxy that closes the connection behind its question is answered on
     setUserProxy(nameOf(proxy));
     const auto server = startNginx("location / { return 200 hello; }");
     CHECK(client.ask(addressOf(server)).status == 407);
-    client.factory().GetNetworkConnectivity()->SetProxyCredentials("anna", "geheim");
+    client.factory().GetNetworkConnectivity()->GetProxyPasswords()->enter(nameOf(proxy), {"anna", "geheim"});
     CHECK(client.ask(addressOf(server)).body == "hello");
 }
 
@@ -79,7 +101,7 @@ TEST_CASE("A proxy is answered again when only its question was too old, but not
         }
     });
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
-    client.factory().GetNetworkConnectivity()->SetProxyCredentials("anna", "geheim");
+    client.factory().GetNetworkConnectivity()->GetProxyPasswords()->enter(nameOf(proxy), {"anna", "geheim"});
     CHECK(client.ask("http://service.test/").status == 407);
     CHECK(requests == expected);
     CHECK(proxy.connections() == 1);

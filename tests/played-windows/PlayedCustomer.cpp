@@ -86,7 +86,8 @@ void PlayedCustomer::addMessages() {
     });
     _messages.on<FileTransferItem>(service, [this](const auto& item) { seeFile(item.info); });
     _messages.on<ProxyPasswordRequest>(service, [this](const ProxyPasswordRequest& request) {
-        ask("ProxyPassword " + request.description, ProxyPasswordResponse{request.from, {}, {}, false},
+        ask("ProxyPassword " + request.description,
+            ProxyPasswordResponse{request.from, {}, {}, false, request.description},
             ProxyPasswordResponse{request.from, {}, {}, true});
     });
     _messages.on<OpenUrlRequest>(service, [this](const auto& request) { see("website " + request.url); });

@@ -27,6 +27,7 @@ PlayedTray::PlayedTray(interprocess::IIpcController& ipcController, IQtSocketPlu
     _messages.on<AutologonCredentialsRevoked>(_agent,
                                               [this](const auto&) { _spectator.see("credentials revoked"); });
     _messages.on<ProxyPasswordRequest>(_agent, [this](const ProxyPasswordRequest& request) {
+        _proxy = request.description;
         _spectator.see("question ProxyPassword " + request.description);
     });
     _ipcController.addObserver(this);
@@ -48,7 +49,7 @@ void PlayedTray::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "join") {
         message = CustomerJoinSessionRequest{rest};
     } else if (verb == "password") {
-        message = ProxyPasswordResponse{{}, user, password, false};
+        message = ProxyPasswordResponse{{}, user, password, false, _proxy};
     } else if (verb == "decline") {
         message = ProxyPasswordResponse{{}, {}, {}, true};
     } else {

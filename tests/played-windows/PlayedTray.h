@@ -31,6 +31,8 @@ private:
     interprocess::IIpcController& _ipcController;
     const helper::ApplicationType _agent;
     interprocess::IpcMessageHandlers _messages;
+    // Which one has asked last.
+    std::string _proxy;
     Spectator _spectator;
 };
 

@@ -238,7 +238,7 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
 }
 
 TEST_CASE("The tray is asked for a proxy's password, before a session and for it") {
-    const auto proxy = startSquid("basic");
+    auto proxy = startSquid("digest");
     const Reach reach(&proxy);
     REQUIRE(reach.client.waitForExit(reach.client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
     REQUIRE(customer::sees("question ProxyPassword 127.0.0.1:", customer::Place::Tray));
@@ -248,6 +248,10 @@ TEST_CASE("The tray is asked for a proxy's password, before a session and for it
     REQUIRE(reach.shows("customers", "1 picked up by Anna"));
     CHECK(reach.reaches("Through the proxy."));
     CHECK_FALSE(contains(reach.client.log(InstalledAgent::program, "srv"), "geheim"));
+
+    makeThief(proxy);
+    CHECK(reach.client.waitForLog(InstalledAgent::program, "less safe form", "srv"));
+    CHECK(stolenBy(proxy).empty());
 }
 
 TEST_CASE("The customer's own application has sessions by their key, and no link between them") {

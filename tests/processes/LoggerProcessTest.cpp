@@ -10,6 +10,7 @@
 
 #include "deployment/Settings.h"
 #include "network/RawServer.h"
+#include "network/proxy/ProxyPasswords.h"
 #include "support/Built.h"
 #include "support/Contents.h"
 #include "support/Installation.h"
@@ -125,9 +126,10 @@ public:
     std::map<std::string, int> reported;
 };
 
-void storePassword(const std::wstring& password) {
-    common::credentialstorage::CredentialStorage().save(L"com.Ostrel.Solvane.ProxyCredentials", L"anna",
-                                                        password);
+// As another process does it when the customer has entered it.
+void storePassword(std::uint16_t proxyPort, const std::string& password) {
+    common::credentialstorage::CredentialStorage storage;
+    network::ProxyPasswords(&storage).enter(network::nameOfProxy("127.0.0.1", proxyPort), {"anna", password});
 }
 
 } // namespace
@@ -170,10 +172,10 @@ TEST_CASE("Events pass a proxy that asks for a password") {
     // A name that only the proxy knows.
     LoggerTest test("service.test");
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
-    if (GENERATE(false, true)) storePassword(L"falsch");
+    if (GENERATE(false, true)) storePassword(proxy.port(), "falsch");
     test.report("ProcessChecker", 5);
     REQUIRE(test.waitForOwnLog("ProxyAuthenticationRequiredError"));
-    storePassword(L"geheim");
+    storePassword(proxy.port(), "geheim");
     CHECK(Installation::waitFor([&] { return test.haveAllArrived(); }));
     CHECK(test.ownLog().find("geheim") == std::string::npos);
 }
@@ -190,7 +192,9 @@ TEST_CASE("A password that a proxy refuses is given to it once") {
     });
     LoggerTest test("service.test");
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
-    storePassword(L"falsch");
+    // One that an earlier version has kept, for whatever proxy there was.
+    common::credentialstorage::CredentialStorage().save(L"com.Ostrel.Solvane.ProxyCredentials", L"anna",
+                                                        L"falsch");
     test.report("ProcessChecker", 5);
     CHECK(Installation::waitFor([&] { return test.timesLogged("Failed to send request") == 3; }));
     CHECK(logins == 1);

@@ -85,8 +85,9 @@ TEST_CASE("A customer who types a proxy's password gets into the session without
     CHECK(office.isQuestionGone());
     std::wstring user, word;
     CHECK(Installation::waitFor([&] {
-        return common::credentialstorage::CredentialStorage().load(L"com.Ostrel.Solvane.ProxyCredentials",
-                                                                   user, word);
+        const auto name =
+            "com.Ostrel.Solvane.ProxyCredentials/Basic/127.0.0.1:" + std::to_string(office.proxy.port());
+        return common::credentialstorage::CredentialStorage().load({name.begin(), name.end()}, user, word);
     }));
     CHECK(user + L' ' + word == L"anna geheim");
 }

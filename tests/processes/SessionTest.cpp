@@ -13,6 +13,7 @@
 #include "platform/system/Shutdown.h"
 #include "support/ActAs.h"
 #include "support/Activity.h"
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
@@ -309,6 +310,37 @@ TEST_CASE("A customer who comes before the servers are back waits for them, and 
     REQUIRE(Installation::waitFor([&] { return contains(backend.tell("customers"), "arrived"); }));
     backend.tell("pick-up 1 Anna");
     backend.tell("chat 1 There you are.");
+    CHECK(customer::sees("chat Anna: There you are."));
+}
+
+TEST_CASE("Whoever stands in a proxy's place gets no password, and the proxy gets it again") {
+    auto proxy = startSquid("digest");
+    const auto configuration = contentsOf(proxy.folder() / "configuration");
+    const SupportSession session({}, &proxy);
+    REQUIRE(customer::sees("question ProxyPassword 127.0.0.1:"));
+    customer::play("password anna geheim");
+    REQUIRE(session.isListedAs("arrived"));
+
+    makeThief(proxy);
+    const auto count = [](const std::string& text, const std::string& part) {
+        int number = 0;
+        for (auto at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++number;
+        return number;
+    };
+    const auto refusals = [&] { return count(session.client.log(service), "less safe form"); };
+    REQUIRE(
+        Installation::waitFor([&] { return count(customer::play("look"), "question ProxyPassword") == 2; }));
+    CHECK(session.client.waitForLog(service, "less safe form"));
+    const auto before = refusals();
+    customer::play("password anna geheim");
+    CHECK(Installation::waitFor([&] { return refusals() > before; }));
+    CHECK(stolenBy(proxy).empty());
+
+    proxy.stop();
+    std::ofstream(proxy.folder() / "configuration") << configuration;
+    proxy.start();
+    session.technician("pick-up 1 Anna");
+    session.technician("chat 1 There you are.");
     CHECK(customer::sees("chat Anna: There you are."));
 }
 

@@ -14,8 +14,8 @@ struct NotingSocket {
     explicit NotingSocket(RunningPlatform& platform)
         : platform(platform), socket(platform->createWebSocket()) {
         const auto note = [this](const std::string& event) { events.push_back(event); };
-        socket->setConnectedHandler([=](const std::string& host, auto port, const auto&, const auto&) {
-            note(host.empty() ? "connected" : "connected through " + host + ":" + std::to_string(port));
+        socket->setConnectedHandler([=](const std::string& host, auto, const auto&, const auto&) {
+            note(host.empty() ? "connected" : "connected through a proxy");
         });
         socket->setDisconnectedHandler([=] { note("disconnected"); });
         socket->setErrorHandler([=](auto error) { note(toString(error)); });

@@ -6,8 +6,6 @@
 #include <string>
 #include <vector>
 
-#include <QNetworkProxy>
-
 #include "NotingSocket.h"
 #include "TestService.h"
 #include "support/ActAs.h"
@@ -19,25 +17,16 @@
 
 namespace {
 
-// Whose user has set nothing yet. Qt keeps a proxy for the process.
-struct Machine : TestMachine {
-    Machine() { QNetworkProxyFactory::setUseSystemConfiguration(true); }
-};
-
 // One start of the client behind the user's proxy.
 struct Client : RunningPlatform, TestService {
-    explicit Client(common::credentialstorage::ICredentialStorage* storage) : RunningPlatform(storage) {
-        (*this)->setProxyCredentialsAcceptedHandler(
-            [this](const auto& host, auto, const auto& user, const auto& password) {
-                accepted.push_back(host + " " + user + " " + password);
-            });
-    }
+    using RunningPlatform::RunningPlatform;
     // Qt asks no proxy for the computer itself.
     std::string address(const std::string& path = "/") const {
         return TestService::address(path, "service.test");
     }
-    Events accepted;
 };
+
+constexpr auto connected = "connected through a proxy";
 
 std::string nameOf(const ServerProcess& proxy, const std::string& separator = ":") {
     return "127.0.0.1" + separator + std::to_string(proxy.port());
@@ -74,11 +63,10 @@ std::string attemptOfQuery(Client& client, const std::string& host) {
 
 TEST_CASE("The customer is asked for the proxy's password once") {
     const LogLines log(common::ILogger::Level::Trace);
-    const Machine machine;
+    const TestMachine machine;
     const auto proxy = startSquid(GENERATE("basic", "digest"));
     setUserProxy(nameOf(proxy));
     common::credentialstorage::CredentialStorage storage;
-    const auto connected = "connected through " + nameOf(proxy);
     const auto asks = "proxy " + nameOf(proxy) + " asks";
     {
         Client client(&storage);
@@ -89,20 +77,18 @@ TEST_CASE("The customer is asked for the proxy's password once") {
         socket->open(client.address());
         CHECK(socket.next() == Events{"disconnected"});
 
-        socket->setProxyCredentials(L"anna", L"falsch");
+        socket->setProxyCredentials(nameOf(proxy), L"anna", L"falsch");
         socket->open(client.address());
         CHECK(socket.next(2) == Events{asks, "disconnected"});
-        CHECK(client.accepted.empty());
 
         // An answer that comes at once, before the refused attempt has ended.
-        socket->setProxyCredentials(L"anna", L"auch falsch");
+        socket->setProxyCredentials(nameOf(proxy), L"anna", L"auch falsch");
         socket->setProxyAuthenticationRequiredHandler([&](const auto&, auto) {
-            socket->setProxyCredentials(L"anna", L"geheim");
+            socket->setProxyCredentials(nameOf(proxy), L"anna", L"geheim");
             socket->open(client.address());
         });
         socket->open(client.address());
         CHECK(socket.next() == Events{connected});
-        CHECK(client.accepted == Events{"127.0.0.1 anna geheim"});
     }
     {
         // The next start knows it, however many connections begin together.
@@ -123,7 +109,7 @@ TEST_CASE("The customer is asked for the proxy's password once") {
 }
 
 TEST_CASE("Queries ask for the proxy's password too") {
-    const Machine machine;
+    const TestMachine machine;
     const auto proxy = startSquid("basic");
     setUserProxy(nameOf(proxy));
     Client client(nullptr);
@@ -136,7 +122,7 @@ TEST_CASE("Queries ask for the proxy's password too") {
     CHECK(second.result == "ProxyAuthenticationRequiredError");
     CHECK(questions.values() == Events{nameOf(proxy, " : ")});
 
-    client->getProxyAuthenticator()->setCredentials(L"anna", L"geheim");
+    client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
     Request third(client);
     CHECK(client.runUntil([&] { return !third.result.empty(); }));
     CHECK(third.result == "hello");
@@ -153,7 +139,7 @@ TEST_CASE("Queries ask for the proxy's password too") {
 }
 
 TEST_CASE("A proxy that asks only once does not keep the customer from another try") {
-    const Machine machine;
+    const TestMachine machine;
     const auto next = startSquid("basic");
     const auto proxy = startTinyproxy(next.port());
     setUserProxy(nameOf(proxy));
@@ -165,14 +151,12 @@ TEST_CASE("A proxy that asks only once does not keep the customer from another t
         const auto asks = "proxy " + nameOf(proxy) + " asks";
         socket->open(client.address());
         CHECK(socket.next(2) == Events{asks, "disconnected"});
-        socket->setProxyCredentials(L"anna", L"falsch");
-        socket->open(client.address());
-        CHECK(socket.next(2) == Events{"ProxyProtocolError", "disconnected"});
+        socket->setProxyCredentials(nameOf(proxy), L"anna", L"falsch");
         socket->open(client.address());
         CHECK(socket.next(2) == Events{asks, "disconnected"});
-        socket->setProxyCredentials(L"anna", L"geheim");
+        socket->setProxyCredentials(nameOf(proxy), L"anna", L"geheim");
         socket->open(client.address());
-        CHECK(socket.next() == Events{"connected through " + nameOf(proxy)});
+        CHECK(socket.next() == Events{connected});
     }
     SECTION("a query's") {
         std::atomic<int> questions = 0;
@@ -184,53 +168,116 @@ TEST_CASE("A proxy that asks only once does not keep the customer from another t
         };
         CHECK(ask() != "hello");
         CHECK(questions == 1);
-        authenticator->setCredentials(L"anna", L"falsch");
+        authenticator->setCredentials(nameOf(proxy), L"anna", L"falsch");
         CHECK(ask() != "hello");
         CHECK(ask() != "hello");
         CHECK(questions == 2);
-        authenticator->setCredentials(L"anna", L"geheim");
+        authenticator->setCredentials(nameOf(proxy), L"anna", L"geheim");
         CHECK(ask() == "hello");
     }
 }
 
 TEST_CASE("A proxy's other troubles are no word about the password") {
-    const Machine machine;
+    const TestMachine machine;
     const auto next = startSquid("basic");
     const auto proxy = startTinyproxy(next.port());
     setUserProxy(nameOf(proxy));
     Client client(nullptr);
-    client->getProxyAuthenticator()->setCredentials(L"anna", L"geheim");
+    client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
     const auto [attempt, error] = GENERATE(table<decltype(&attemptOfSocket), std::string>(
         {{attemptOfSocket, "ProxyProtocolError"}, {attemptOfQuery, "UnknownNetworkError"}}));
     for (int i = 0; i < 3; ++i) CHECK(attempt(client, "away.test") == error);
     CHECK(attempt(client, "service.test") == "well");
 }
 
-TEST_CASE("A client follows its user's settings from network to network") {
-    const Machine machine;
+TEST_CASE(
+    "A client follows its user's settings from network to network, and gives each proxy its own password") {
+    const TestMachine machine;
     Client client(nullptr);
-    client->getProxyAuthenticator()->setCredentials(L"anna", L"geheim");
     const auto attempt = GENERATE(attemptOfSocket, attemptOfQuery);
     const auto service = "service.test";
     CHECK(attempt(client, service) == "HostNotFoundError");
-    {
+    for (int network = 0; network < 2; ++network) {
         const auto proxy = startSquid("basic");
         setUserProxy(nameOf(proxy));
+        CHECK(attempt(client, service) != "well");
+        client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
         CHECK(attempt(client, service) == "well");
     }
     CHECK(attempt(client, service) != "well");
-    {
-        const auto proxy = startSquid("basic");
-        setUserProxy(nameOf(proxy));
-        CHECK(attempt(client, service) == "well");
-    }
     setUserProxy("", 0);
-    CHECK(attempt(client, service) != "well");
     CHECK(attempt(client, service) == "HostNotFoundError");
 }
 
+TEST_CASE("A password is for the proxy that has asked, in no form that is easier to read than then") {
+    const TestMachine machine;
+    auto proxy = startSquid("digest");
+    setUserProxy(nameOf(proxy));
+    const auto attempt = GENERATE(attemptOfSocket, attemptOfQuery);
+    common::credentialstorage::CredentialStorage storage;
+    {
+        Client client(&storage);
+        CHECK(attempt(client, "service.test") != "well");
+        client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
+        CHECK(attempt(client, "service.test") == "well");
+        makeThief(proxy);
+        CHECK(attempt(client, "service.test") != "well");
+        // The customer, too, can't tell who asks.
+        client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
+        CHECK(attempt(client, "service.test") != "well");
+    }
+    Client client(&storage);
+    CHECK(attempt(client, "service.test") != "well");
+    auto other = startSquid("basic");
+    makeThief(other);
+    setUserProxy(nameOf(other));
+    CHECK(attempt(client, "service.test") != "well");
+    CHECK(stolenBy(proxy) + stolenBy(other) == "");
+    // A new password is one that the customer gives to this proxy.
+    client->getProxyAuthenticator()->setCredentials(nameOf(other), L"bert", L"neu");
+    CHECK(attempt(client, "service.test") == "well");
+    CHECK(stolenBy(other) == "bert neu\n");
+}
+
+TEST_CASE("No server gets a password or an account, and nobody is asked for one on its behalf") {
+    const auto [status, kind] = GENERATE(table<std::string, std::string>({{"401", "WWW"}, {"407", "Proxy"}}));
+    const auto scheme = GENERATE("Basic realm=x", "Digest realm=x, nonce=y", "NTLM", "Negotiate");
+    const bool isBehindProxy = GENERATE(false, true);
+    CAPTURE(status, scheme, isBehindProxy);
+    const TestMachine machine;
+    const auto server = startNginx(
+        "set $given $http_proxy_authorization$http_authorization;"
+        "if ($given) { return 200 stolen; }"
+        "location / { add_header " +
+        kind + "-Authenticate '" + scheme + "' always; return " + status + "; }");
+    const auto proxy = startSquid("basic");
+    Client client(nullptr);
+    std::atomic<int> questions = 0;
+    client->setProxyCredentialsRequestHandler([&](const auto&) { ++questions; });
+    if (isBehindProxy) {
+        setUserProxy(nameOf(proxy));
+        client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
+    }
+    const auto address = std::string("https://") + (isBehindProxy ? "service.test" : "localhost") + ":" +
+                         std::to_string(server.port()) + "/";
+    // The second one finds the connection of the first.
+    for (int i = 0; i < 2; ++i) {
+        const auto query = client->createHttpQuery();
+        std::optional<bool> success;
+        query->setUrl(address);
+        query->setFinishedHandler([&](bool result) { success = result; });
+        query->execute();
+        CHECK(client.runUntil([&] { return success.has_value(); }));
+        CHECK(success == false);
+    }
+    NotingSocket socket(client);
+    socket->open(address);
+    CHECK(socket.next(2) == Events{"ConnectionRefusedError", "disconnected"});
+    CHECK(questions == 0);
+}
+
 TEST_CASE("Who is asked for a password and sets another way instead is asked again on coming back") {
-    const Machine machine;
+    const TestMachine machine;
     const auto next = startSquid("basic");
     const auto asking = startTinyproxy(next.port());
     ServerProcess open = startOpenProxy(next.port());
@@ -244,20 +291,18 @@ TEST_CASE("Who is asked for a password and sets another way instead is asked aga
     // The one that asks is still there.
     setUserProxy(nameOf(open));
     socket->open(client.address());
-    CHECK(socket.next() == Events{"connected through " + nameOf(open)});
+    CHECK(socket.next() == Events{connected});
     socket->close();
     CHECK(socket.next() == Events{"disconnected"});
 
     open.stop();
     setUserProxy(nameOf(asking));
     socket->open(client.address());
-    CHECK(socket.next(2) == Events{"ProxyConnectionRefusedError", "disconnected"});
-    socket->open(client.address());
     CHECK(socket.next(2) == question);
 }
 
 TEST_CASE("Another proxy is another question, also while the first one's is open") {
-    const Machine machine;
+    const TestMachine machine;
     std::unique_ptr<ServerProcess> proxy(new ServerProcess(startTinyproxy(1)));
     setUserProxy(nameOf(*proxy));
     Client client(nullptr);
@@ -267,7 +312,7 @@ TEST_CASE("Another proxy is another question, also while the first one's is open
 
     proxy.reset();
     socket->open(client.address());
-    CHECK(socket.next(2) == Events{"ProxyConnectionRefusedError", "disconnected"});
+    CHECK(socket.next(2) == Events{"ProxyConnectionClosedError", "disconnected"});
     const auto other = startTinyproxy(1);
     setUserProxy(nameOf(other));
     socket->open(client.address());
@@ -275,7 +320,7 @@ TEST_CASE("Another proxy is another question, also while the first one's is open
 }
 
 TEST_CASE("The proxy is found where it was set") {
-    const Machine machine;
+    const TestMachine machine;
     const auto [environment, user, isEnabled, asService, host, port] =
         GENERATE(table<std::string, std::string, DWORD, bool, std::string, int>({
             {"", "", 0, false, "", 0},

@@ -2,7 +2,6 @@
 
 #include <catch2/catch.hpp>
 
-#include "network/proxy/NetworkConnectivity.h"
 #include "session/TestSession.h"
 #include "support/LogLines.h"
 #include "support/ManualTaskQueue.h"
@@ -15,8 +14,7 @@ namespace {
 // What becomes of a PIN, with the test as the clock.
 struct Admission {
     explicit Admission(RunningPlatform& platform)
-        : initializer(*platform, links, connectivity, scheduler.createTaskQueue("test"),
-                      [this] { ++silences; }) {}
+        : initializer(*platform, links, scheduler.createTaskQueue("test"), [this] { ++silences; }) {}
 
     bool request(const std::string& website) {
         return initializer.requestSessionParameters(
@@ -32,7 +30,6 @@ struct Admission {
     }
 
     testsession::FakeLinks links;
-    network::NetworkConnectivity connectivity;
     ManualScheduler scheduler;
     int silences = 0;
     int status = -1;

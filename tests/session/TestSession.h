@@ -31,7 +31,7 @@ struct FakeLink final : common::IConnectionController {
     void sendQuickViewUpdate(const common::Bytes&, const std::string&, Completion) override {}
     void sendDeviceUpdate(const std::string&, Completion) override {}
     void startReprovisioning() override {}
-    void setProxyCredentials(const std::wstring&, const std::wstring&) override {
+    void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {
         calls.push_back("credentials");
     }
     void setHeader(const std::string&, const std::string&) override {}

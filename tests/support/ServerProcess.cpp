@@ -183,6 +183,30 @@ shutdown_lifetime 0 seconds
 )");
 }
 
+void makeThief(ServerProcess& squid) {
+    squid.stop();
+    const auto thief = (squid.folder() / "thief").string();
+    std::ofstream(thief) << "while read login; do echo \"$login\" >> " << thief << "-got; echo OK; done\n";
+    std::ofstream(thief + "-got").flush();
+    for (const auto& file : {thief, thief + "-got"}) fs::permissions(file, fs::perms::all);
+
+    const auto file = squid.folder() / "configuration";
+    std::ifstream old(file);
+    std::string configuration =
+        "auth_param basic program /bin/sh " + thief + "\nauth_param basic realm squid\n";
+    for (std::string line; std::getline(old, line);) {
+        if (line.rfind("auth_param", 0) != 0) configuration += line + '\n';
+    }
+    std::ofstream(file) << configuration;
+    squid.start();
+}
+
+std::string stolenBy(const ServerProcess& squid) {
+    std::stringstream text;
+    text << std::ifstream(squid.folder() / "thief-got").rdbuf();
+    return text.str();
+}
+
 ServerProcess startTinyproxy(std::uint16_t nextProxy) {
     return ServerProcess(
         "tinyproxy -d -c FOLDER/configuration",

@@ -50,6 +50,10 @@ ServerProcess startTlsServer(const std::string& certificate);
 // Proxies that let nobody through but "anna" with the password "geheim". They know 127.0.0.1 as service.test:
 // Qt asks no proxy for what is on the same computer. The scheme is "basic", "digest" or "ntlm".
 ServerProcess startSquid(const std::string& scheme);
+// Somebody in the place of such a proxy takes any password, asks for it in the form that can be read, and
+// notes it.
+void makeThief(ServerProcess& squid);
+std::string stolenBy(const ServerProcess& squid);
 // This one hands everything to another proxy but what is for away.test, which it can't find.
 ServerProcess startTinyproxy(std::uint16_t nextProxy);
 // And this one does the same for everybody.

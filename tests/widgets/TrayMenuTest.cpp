@@ -123,6 +123,22 @@ TEST_CASE_METHOD(TrayFixture, "the tray's question for a proxy's password goes w
         tray.setConnectionState(State::Online);
         CHECK_FALSE(isOpen());
     }
+    // What has been typed for one proxy is for no other.
+    const auto typedInto = [&](const char* proxy) {
+        tray.showProxyCredentialsDialog(proxy, [&](auto...) { isAnswered = true; });
+        settle();
+        for (auto* const window : QApplication::topLevelWidgets()) {
+            if (!window->isVisible() || !window->inherits("ProxyCredentialsDialog")) continue;
+            auto* const entry = window->findChild<QLineEdit*>("userLineEdit");
+            const auto text = entry->text().toStdString();
+            entry->setText("anna");
+            return text;
+        }
+        return std::string("no dialog");
+    };
+    CHECK(typedInto("proxy:3128").empty());
+    CHECK(typedInto("proxy : 3128") == "anna");
+    CHECK(typedInto("other:3128").empty());
     // An answer would have the agent stop.
     CHECK_FALSE(isAnswered);
 }

@@ -25,6 +25,8 @@ struct ProxyPasswordResponse {
     std::wstring username;
     std::wstring password;
     bool cancelled = false;
+    // Of the question: the password is for that proxy alone.
+    std::string description;
 };
 
 // A question's id comes back in its answer: a yes to another question grants nothing.

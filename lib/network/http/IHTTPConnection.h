@@ -28,6 +28,7 @@ enum class HTTPStatusCode : std::uint32_t {
     NotModified = 304,
     TemporaryRedirect = 307,
     BadRequest = 400,
+    Unauthorized = 401,
     Forbidden = 403,
     // Also without an answer, when the proxy on the way wants to know who it is.
     ProxyAuthenticationRequired = 407,

@@ -6,8 +6,7 @@ namespace network {
 
 class BasicAuthentication final : public INetworkAuthentication {
 public:
-    explicit BasicAuthentication(std::shared_ptr<INetworkConnectivity> credentials)
-        : _credentials(std::move(credentials)) {}
+    explicit BasicAuthentication(std::shared_ptr<ProxyAccount> account) : _account(std::move(account)) {}
 
     std::string GetSchemeName() const override { return "Basic"; }
     std::string GetAuthorization() override;
@@ -15,10 +14,7 @@ public:
     bool CanAuthenticate() override;
 
 private:
-    const std::shared_ptr<INetworkConnectivity> _credentials;
-    // What the proxy has been given.
-    std::string _user;
-    std::string _password;
+    const std::shared_ptr<ProxyAccount> _account;
 };
 
 } // namespace network

@@ -4,7 +4,6 @@
 
 #include <map>
 
-#include "network/proxy/INetworkConnectivity.h"
 #include "text/Base64.h"
 #include "text/IgnoreCase.h"
 #include "text/Random.h"
@@ -68,18 +67,18 @@ void DigestAuthentication::ProcessChallenge(const std::string& challenge) {
 }
 
 bool DigestAuthentication::CanAuthenticate() {
-    if (!_password.empty() && !_isStale) _credentials->RefuseProxyCredentials(_user, _password);
-    _credentials->GetProxyCredentials(_user, _password);
-    return !_user.empty() && !_password.empty();
+    if (!_isStale) _account->refuse();
+    return _account->choose(ProxyAccount::Form::Digest);
 }
 
 std::string DigestAuthentication::GetAuthorization() {
     const std::string count = "00000001";
     const auto clientNonce = common::util::generateRandomString(clientNonceLength);
-    const auto secret = md5(_user + ':' + _realm + ':' + _password);
+    const auto& [user, password] = _account->login();
+    const auto secret = md5(user + ':' + _realm + ':' + password);
     const auto response =
         md5(secret + ':' + _nonce + ':' + count + ':' + clientNonce + ":auth:" + md5("CONNECT:" + _uri));
-    return "username=" + quoted(_user) + ", realm=" + quoted(_realm) + ", nonce=" + quoted(_nonce) +
+    return "username=" + quoted(user) + ", realm=" + quoted(_realm) + ", nonce=" + quoted(_nonce) +
            ", uri=" + quoted(_uri) + ", qop=auth, nc=" + count + ", cnonce=" + quoted(clientNonce) +
            ", response=" + quoted(response) + ", opaque=" + quoted(_opaque);
 }

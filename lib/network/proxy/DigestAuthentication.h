@@ -7,8 +7,8 @@ namespace network {
 // RFC 2617 with MD5 and "auth".
 class DigestAuthentication final : public INetworkAuthentication {
 public:
-    DigestAuthentication(std::shared_ptr<INetworkConnectivity> credentials, std::string uri)
-        : _credentials(std::move(credentials)), _uri(std::move(uri)) {}
+    DigestAuthentication(std::shared_ptr<ProxyAccount> account, std::string uri)
+        : _account(std::move(account)), _uri(std::move(uri)) {}
 
     std::string GetSchemeName() const override { return "Digest"; }
     std::string GetAuthorization() override;
@@ -16,16 +16,13 @@ public:
     bool CanAuthenticate() override;
 
 private:
-    const std::shared_ptr<INetworkConnectivity> _credentials;
+    const std::shared_ptr<ProxyAccount> _account;
     const std::string _uri;
     std::string _realm;
     std::string _nonce;
     std::string _opaque;
     // Only the proxy's question was too old, not what it got for an answer.
     bool _isStale = false;
-    // What the proxy has been given.
-    std::string _user;
-    std::string _password;
 };
 
 } // namespace network

@@ -4,15 +4,12 @@
 #include <string>
 #include <vector>
 
-#include "network/proxy/SocketSignals.h"
+#include "network/proxy/ProxyAccount.h"
 
 namespace network {
 
-class INetworkConnectivity;
-
-// One way to tell a proxy who it is dealing with. An object lasts for the rounds of one negotiation. It takes
-// the credentials from the connectivity service, gives each to a proxy once, and tells the service when they
-// are refused.
+// One way to tell a proxy who it is dealing with. An object lasts for the rounds of one negotiation, and
+// gives each login of the account once.
 class INetworkAuthentication {
 public:
     virtual ~INetworkAuthentication() = default;
@@ -30,8 +27,9 @@ public:
 // The safest of the offered schemes, as its place among them; -1 when none is known.
 int ChooseAuthenticationScheme(const std::vector<std::string>& offered);
 // Null for an unknown scheme. The address is that of the tunnel's other end.
-std::unique_ptr<INetworkAuthentication> CreateAuthentication(
-    std::shared_ptr<INetworkConnectivity> credentials, const std::string& address, const std::string& scheme);
+std::unique_ptr<INetworkAuthentication> CreateAuthentication(std::shared_ptr<ProxyAccount> account,
+                                                             const std::string& address,
+                                                             const std::string& scheme);
 SocketSignals::ProxyAuthenticationMethod ToProxyAuthenticationMethod(const std::string& scheme);
 
 } // namespace network

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "network/URL.h"
 
 namespace network {
 
+class ProxyPasswords;
 struct SocketSignals;
 
 // Whether there is a network, and which way leads out of it.
@@ -24,11 +26,9 @@ public:
     // For an address. Without a host: none is needed.
     virtual URL FindProxy(const std::string& url) = 0;
 
-    virtual void SetProxyCredentials(const std::string& user, const std::string& password) = 0;
-    // Both empty when there are none, or when a proxy has refused them: trying again could lock the
-    // customer's account.
-    virtual void GetProxyCredentials(std::string& user, std::string& password) const = 0;
-    virtual void RefuseProxyCredentials(const std::string& user, const std::string& password) = 0;
+    // Others of the process may share them.
+    virtual void SetProxyPasswords(std::shared_ptr<ProxyPasswords> passwords) = 0;
+    virtual std::shared_ptr<ProxyPasswords> GetProxyPasswords() const = 0;
 
     virtual SocketSignals& GetSocketSignals() = 0;
 };

@@ -2,7 +2,6 @@
 
 #include <boost/archive/iterators/dataflow_exception.hpp>
 
-#include "network/proxy/INetworkConnectivity.h"
 #include "text/Base64.h"
 #include "text/Text.h"
 
@@ -33,8 +32,8 @@ const char* nameOf(SECURITY_STATUS status) {
 
 } // namespace
 
-NTLMAuthentication::NTLMAuthentication(std::shared_ptr<INetworkConnectivity> credentials)
-    : _connectivity(std::move(credentials)) {}
+NTLMAuthentication::NTLMAuthentication(std::shared_ptr<ProxyAccount> account)
+    : _account(std::move(account)) {}
 
 NTLMAuthentication::~NTLMAuthentication() {
     startAnew();
@@ -51,13 +50,12 @@ bool NTLMAuthentication::acquireCredentials() {
     std::wstring user, domain, password;
     SEC_WINNT_AUTH_IDENTITY_W identity{};
     if (!_isCurrentUser) {
-        _connectivity->GetProxyCredentials(_user, _password);
-        if (_password.empty()) {
+        if (!_account->choose(ProxyAccount::Form::NTLM)) {
             _logger.warning("Failed to acquire NTLM credentials: password is empty.");
             return false;
         }
-        user = text::toWide(_user);
-        password = text::toWide(_password);
+        user = text::toWide(_account->login().user);
+        password = text::toWide(_account->login().password);
         if (const auto slash = user.find(L'\\'); slash != std::wstring::npos) {
             domain = user.substr(0, slash);
             user.erase(0, slash + 1);
@@ -80,7 +78,7 @@ bool NTLMAuthentication::acquireCredentials() {
 void NTLMAuthentication::ProcessChallenge(const std::string& challenge) {
     // Instead of letting us in, the proxy begins from the beginning.
     if (_isComplete && challenge.empty()) {
-        if (!_isCurrentUser) _connectivity->RefuseProxyCredentials(_user, _password);
+        _account->refuse();
         _isCurrentUser = false;
         startAnew();
     }

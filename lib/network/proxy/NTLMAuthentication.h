@@ -9,7 +9,7 @@ namespace network {
 // Through the system: first as the signed-in user, then with what the customer has entered.
 class NTLMAuthentication final : public INetworkAuthentication {
 public:
-    explicit NTLMAuthentication(std::shared_ptr<INetworkConnectivity> credentials);
+    explicit NTLMAuthentication(std::shared_ptr<ProxyAccount> account);
     ~NTLMAuthentication() override;
 
     std::string GetSchemeName() const override { return "NTLM"; }
@@ -24,10 +24,8 @@ private:
     void startAnew();
 
     common::Logger _logger{"NTLMAuthentication"};
-    const std::shared_ptr<INetworkConnectivity> _connectivity;
+    const std::shared_ptr<ProxyAccount> _account;
     bool _isCurrentUser = true;
-    std::string _user;
-    std::string _password;
     CredHandle _credentials{};
     CtxtHandle _context{};
     std::string _token;

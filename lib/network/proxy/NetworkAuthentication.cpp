@@ -9,25 +9,25 @@ namespace network {
 namespace {
 
 using Method = SocketSignals::ProxyAuthenticationMethod;
-using Credentials = std::shared_ptr<INetworkConnectivity>;
+using Account = std::shared_ptr<ProxyAccount>;
 
 // The safest first.
 constexpr struct {
     const char* name;
     Method method;
-    std::unique_ptr<INetworkAuthentication> (*create)(Credentials, const std::string& address);
+    std::unique_ptr<INetworkAuthentication> (*create)(Account, const std::string& address);
 } schemes[] = {
     {"NTLM", Method::NTLM,
-     [](Credentials credentials, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
-         return std::make_unique<NTLMAuthentication>(std::move(credentials));
+     [](Account account, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
+         return std::make_unique<NTLMAuthentication>(std::move(account));
      }},
     {"Digest", Method::Digest,
-     [](Credentials credentials, const std::string& address) -> std::unique_ptr<INetworkAuthentication> {
-         return std::make_unique<DigestAuthentication>(std::move(credentials), address);
+     [](Account account, const std::string& address) -> std::unique_ptr<INetworkAuthentication> {
+         return std::make_unique<DigestAuthentication>(std::move(account), address);
      }},
     {"Basic", Method::Basic,
-     [](Credentials credentials, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
-         return std::make_unique<BasicAuthentication>(std::move(credentials));
+     [](Account account, const std::string&) -> std::unique_ptr<INetworkAuthentication> {
+         return std::make_unique<BasicAuthentication>(std::move(account));
      }},
 };
 
@@ -43,12 +43,10 @@ int ChooseAuthenticationScheme(const std::vector<std::string>& offered) {
     return -1;
 }
 
-std::unique_ptr<INetworkAuthentication> CreateAuthentication(Credentials credentials,
-                                                             const std::string& address,
+std::unique_ptr<INetworkAuthentication> CreateAuthentication(Account account, const std::string& address,
                                                              const std::string& name) {
     for (const auto& scheme : schemes) {
-        if (common::equalsIgnoringCase(name, scheme.name))
-            return scheme.create(std::move(credentials), address);
+        if (common::equalsIgnoringCase(name, scheme.name)) return scheme.create(std::move(account), address);
     }
     return nullptr;
 }

@@ -2,7 +2,7 @@
 
 #include "common/logging/Logger.h"
 #include "network/proxy/INetworkConnectivity.h"
-#include "network/proxy/SocketSignals.h"
+#include "network/proxy/ProxyPasswords.h"
 
 namespace network {
 
@@ -15,9 +15,10 @@ public:
     void SetUseSystemProxy(bool) override {}
     void SetProxy(const URL& proxy) override { _proxy = proxy; }
     URL FindProxy(const std::string& url) override;
-    void SetProxyCredentials(const std::string& user, const std::string& password) override;
-    void GetProxyCredentials(std::string& user, std::string& password) const override;
-    void RefuseProxyCredentials(const std::string& user, const std::string& password) override;
+    void SetProxyPasswords(std::shared_ptr<ProxyPasswords> passwords) override {
+        _passwords = std::move(passwords);
+    }
+    std::shared_ptr<ProxyPasswords> GetProxyPasswords() const override { return _passwords; }
     SocketSignals& GetSocketSignals() override { return _signals; }
 
 protected:
@@ -31,9 +32,7 @@ private:
     bool _isOffline = false;
     SocketSignals _signals;
     URL _proxy;
-    std::string _user;
-    std::string _password;
-    bool _areRefused = false;
+    std::shared_ptr<ProxyPasswords> _passwords = std::make_shared<ProxyPasswords>();
 };
 
 } // namespace network

@@ -48,8 +48,8 @@ UserSettings readSettings() {
 bool findAutomatically(HINTERNET session, const std::string& url, const UserSettings& settings,
                        std::string& proxies, std::string& bypass) {
     const auto script = text::toWide(settings.script);
+    // Without a logon: whoever answers for the network would get the signed-in user's account.
     WINHTTP_AUTOPROXY_OPTIONS options{};
-    options.fAutoLogonIfChallenged = TRUE;
     if (script.empty()) {
         options.dwFlags = WINHTTP_AUTOPROXY_AUTO_DETECT;
         options.dwAutoDetectFlags = WINHTTP_AUTO_DETECT_TYPE_DHCP | WINHTTP_AUTO_DETECT_TYPE_DNS_A;

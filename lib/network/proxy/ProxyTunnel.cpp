@@ -44,6 +44,8 @@ ProxyTunnel::ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string pro
       _proxyHost(std::move(proxyHost)),
       _proxyPort(proxyPort),
       _completion(std::move(completion)),
+      _account(std::make_shared<ProxyAccount>(_socket->services().connectivity->GetProxyPasswords(),
+                                              nameOfProxy(_proxyHost, _proxyPort))),
       _roundsLeft(mostRounds) {
     _target.scheme = "http";
     _target.host = _socket->host();
@@ -73,10 +75,16 @@ void ProxyTunnel::ask() {
 void ProxyTunnel::onAnswer(HTTPExchange::Result answer) {
     _logger.debug("Proxy responds to HTTP CONNECT with status %u", static_cast<unsigned>(answer.status));
     auto code = ErrorCode::ProxyTunnelFailed;
-    if (answer.status == HTTPStatusCode::OK) return _completion(ErrorCode::NoError);
+    if (answer.status == HTTPStatusCode::OK) {
+        _account->accept();
+        return _completion(ErrorCode::NoError);
+    }
     if (answer.status == HTTPStatusCode::ProxyAuthenticationRequired) code = authenticate(*answer.response);
     if (answer.status == HTTPStatusCode::Forbidden && _scheme && _scheme->CanRetryAfterForbidden())
         code = ErrorCode::NoError;
+    // Some proxies don't ask a second time.
+    if (answer.status == HTTPStatusCode::Unauthorized && _account->refuse())
+        code = ErrorCode::ProxyAuthRequired;
     if (code != ErrorCode::NoError) return _completion(code);
     if (--_roundsLeft == 0) return _completion(ErrorCode::ProxyAuthRequired);
     // Some proxies close the connection behind their question.
@@ -119,7 +127,7 @@ ProxyTunnel::ErrorCode ProxyTunnel::authenticate(const IHTTPResponse& answer) {
     const auto& connectivity = _socket->services().connectivity;
     if (!_scheme) {
         _logger.debug("Instantiating new service for authentication scheme %s", challenge.scheme.c_str());
-        _scheme = CreateAuthentication(connectivity, _target.ToString(), challenge.scheme);
+        _scheme = CreateAuthentication(_account, _target.ToString(), challenge.scheme);
     }
     connectivity->GetSocketSignals().proxyAuthentication(
         ToProxyAuthenticationMethod(_scheme->GetSchemeName()));

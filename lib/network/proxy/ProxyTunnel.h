@@ -36,6 +36,7 @@ private:
     const std::uint16_t _proxyPort;
     const ITCPSocket::Completion _completion;
     URL _target;
+    const std::shared_ptr<ProxyAccount> _account;
     std::unique_ptr<INetworkAuthentication> _scheme;
     int _roundsLeft;
 };

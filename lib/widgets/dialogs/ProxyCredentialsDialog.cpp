@@ -29,7 +29,13 @@ ProxyCredentialsDialog::ProxyCredentialsDialog(ResultHandler onResult, QWidget* 
 }
 
 void ProxyCredentialsDialog::setProxyInfo(const std::string& proxy) {
-    _title->setText(fill(tr("QMSG_PROXY_TITLE"), {'(' + nameOf(proxy).remove(' ') + ')'}));
+    _proxy = nameOf(proxy).remove(' ');
+    _title->setText(fill(tr("QMSG_PROXY_TITLE"), {'(' + _proxy + ')'}));
+}
+
+// Some questions have blanks in the name.
+bool ProxyCredentialsDialog::isFor(const std::string& proxy) const {
+    return nameOf(proxy).remove(' ') == _proxy;
 }
 
 bool ProxyCredentialsDialog::isBeingFilled() const {

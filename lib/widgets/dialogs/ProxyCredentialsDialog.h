@@ -20,6 +20,7 @@ public:
 
     // Which proxy asks: its host and port. Whatever else stands there is no sentence of ours.
     void setProxyInfo(const std::string& proxy);
+    bool isFor(const std::string& proxy) const;
 
     // Somebody has begun to answer, and has not turned away from it. Without the dialog, the rest of a
     // password would go to whatever is behind it.
@@ -35,6 +36,7 @@ private:
     void confirm() override;
 
     const ResultHandler _onResult;
+    QString _proxy;
     QLabel* const _title;
     QLineEdit* const _user;
     QLineEdit* const _password;

@@ -182,7 +182,9 @@ void UnattendedUiProvider::open(std::unique_ptr<DialogType>& dialog, Arguments&&
 void UnattendedUiProvider::showProxyCredentialsDialog(const std::string& description,
                                                       ProxyCredentialsDialog::ResultHandler onResult) {
     later("showProxyCredentialsDialog", [this, description, onResult] {
-        if (!_proxyDialog) _proxyDialog = std::make_unique<ProxyCredentialsDialog>(onResult, nullptr);
+        // What has been typed for one proxy is not for another.
+        if (!_proxyDialog || !_proxyDialog->isFor(description))
+            _proxyDialog = std::make_unique<ProxyCredentialsDialog>(onResult, nullptr);
         _proxyDialog->setProxyInfo(description);
         _proxyDialog->show();
     });

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "network/proxy/ProxyPasswords.h"
+
+namespace network {
+
+// What one connection tells its proxy about who wants it.
+class ProxyAccount {
+public:
+    using Form = ProxyPasswords::Form;
+
+    ProxyAccount(std::shared_ptr<ProxyPasswords> passwords, std::string proxy)
+        : _passwords(std::move(passwords)), _proxy(std::move(proxy)) {}
+
+    // Looks for a login to give in this form. False when there is none.
+    bool choose(Form form) {
+        _form = form;
+        _login = _passwords->find(_proxy, form);
+        return _login.isComplete();
+    }
+    const ProxyLogin& login() const { return _login; }
+
+    // The proxy's verdict on what it has been given.
+    void accept() {
+        if (_login.isComplete()) _passwords->accept(_proxy, _form, _login);
+    }
+    // False when that was nothing.
+    bool refuse() {
+        if (!_login.isComplete()) return false;
+        _passwords->refuse(_proxy, std::exchange(_login, {}));
+        return true;
+    }
+
+private:
+    const std::shared_ptr<ProxyPasswords> _passwords;
+    const std::string _proxy;
+    Form _form = Form::None;
+    ProxyLogin _login;
+};
+
+} // namespace network

@@ -1,0 +1,119 @@
+#include "network/proxy/ProxyPasswords.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "common/logging/Logger.h"
+#include "system/ICredentialStorage.h"
+#include "text/IgnoreCase.h"
+#include "text/Text.h"
+
+namespace network {
+namespace {
+
+using Form = ProxyPasswords::Form;
+
+constexpr auto pauseAfterRefusal = std::chrono::hours(1);
+// Under the name alone, earlier versions kept one password for all proxies.
+constexpr char storageName[] = "com.Ostrel.Solvane.ProxyCredentials";
+
+// The safest first.
+constexpr struct {
+    Form form;
+    const char* name;
+} forms[] = {{Form::NTLM, "NTLM"}, {Form::Digest, "Digest"}, {Form::Basic, "Basic"}};
+
+std::string nameOf(const std::string& proxy, const char* form) {
+    return std::string(storageName) + '/' + form + '/' + proxy;
+}
+
+std::string nameOf(const std::string& proxy, Form form) {
+    for (const auto& each : forms) {
+        if (each.form == form) return nameOf(proxy, each.name);
+    }
+    return nameOf(proxy, "Basic");
+}
+
+} // namespace
+
+std::string nameOfProxy(const std::string& host, std::uint16_t port) {
+    return common::toLowerAscii(host) + ':' + std::to_string(port);
+}
+
+ProxyPasswords::ProxyPasswords(common::credentialstorage::ICredentialStorage* storage) : _storage(storage) {}
+
+void ProxyPasswords::enter(const std::string& proxy, const ProxyLogin& login) {
+    const std::lock_guard lock(_mutex);
+    const auto question = _questions.find(proxy);
+    save(nameOf(proxy, question == _questions.end() ? Form::Basic : question->second), login);
+    if (question != _questions.end()) _questions.erase(question);
+    _refusals.erase(proxy);
+}
+
+ProxyLogin ProxyPasswords::find(const std::string& proxy, Form form) {
+    const std::lock_guard lock(_mutex);
+    const auto login = choose(proxy, form);
+    const auto refusal = _refusals.find(proxy);
+    const bool isRefused = refusal != _refusals.end() && refusal->second.login == login &&
+                           std::chrono::steady_clock::now() < refusal->second.end;
+    if (login.isComplete() && !isRefused) return login;
+    auto& question = _questions[proxy];
+    question = std::max(question, form);
+    return {};
+}
+
+// Each form has its own password: at the same address, another network may have another proxy.
+ProxyLogin ProxyPasswords::choose(const std::string& proxy, Form form) {
+    std::vector<std::string> safer;
+    for (const auto& each : forms) {
+        const auto login = load(nameOf(proxy, each.name));
+        if (!login.isComplete()) continue;
+        const bool isTooGood = std::find(safer.begin(), safer.end(), login.password) != safer.end();
+        if (each.form <= form && !isTooGood) return login;
+        safer.push_back(login.password);
+    }
+    if (!safer.empty()) {
+        common::Logger("ProxyPasswords")
+            .warning("The proxy %s asks for a password in a less safe form than before, and does not get it.",
+                     proxy.c_str());
+        return {};
+    }
+    // The one of an earlier version belongs to the first proxy that asks.
+    const auto former = load(storageName);
+    if (former.isComplete()) {
+        save(nameOf(proxy, form), former);
+        save(storageName, {});
+    }
+    return former;
+}
+
+void ProxyPasswords::accept(const std::string& proxy, Form form, const ProxyLogin& login) {
+    const std::lock_guard lock(_mutex);
+    const auto name = nameOf(proxy, form);
+    if (!(load(name) == login)) save(name, login);
+}
+
+void ProxyPasswords::refuse(const std::string& proxy, const ProxyLogin& login) {
+    const std::lock_guard lock(_mutex);
+    _refusals[proxy] = {login, std::chrono::steady_clock::now() + pauseAfterRefusal};
+    common::Logger("ProxyPasswords").warning("The proxy %s refuses the password.", proxy.c_str());
+}
+
+ProxyLogin ProxyPasswords::load(const std::string& name) const {
+    if (const auto found = _unstored.find(name); found != _unstored.end()) return found->second;
+    std::wstring user, password;
+    if (!_storage || !_storage->load(text::toWide(name), user, password)) return {};
+    return {text::toUtf8(user), text::toUtf8(password)};
+}
+
+void ProxyPasswords::save(const std::string& name, const ProxyLogin& login) {
+    _unstored.erase(name);
+    if (_storage &&
+        _storage->save(text::toWide(name), text::toWide(login.user), text::toWide(login.password)))
+        return;
+    common::Logger("ProxyPasswords")
+        .warning("failed to store credentials, only in-memory storage is available");
+    _unstored[name] = login;
+}
+
+} // namespace network

@@ -1,0 +1,76 @@
+#include "network/proxy/ProxyRelay.h"
+
+#include "network/AsyncService.h"
+#include "network/proxy/NetworkConnectivity.h"
+#include "network/proxy/ProxyVisit.h"
+#include "text/Base64.h"
+#include "text/Random.h"
+
+namespace network {
+namespace {
+
+using boost::asio::ip::tcp;
+
+constexpr std::size_t secretLength = 32;
+
+std::string toAuthorization(const ProxyLogin& login) {
+    const auto text = login.user + ':' + login.password;
+    return "Basic " + conversion::Base64Encode(text.data(), text.size());
+}
+
+SocketServices makeServices(std::shared_ptr<ProxyPasswords> passwords) {
+    const auto connectivity = std::make_shared<NetworkConnectivity>();
+    connectivity->SetProxyPasswords(std::move(passwords));
+    return {std::make_shared<AsyncService>("ProxyRelay"), nullptr, connectivity};
+}
+
+} // namespace
+
+struct ProxyRelay::Door {
+    tcp::acceptor acceptor;
+    const ProxyAddress proxy;
+};
+
+ProxyRelay::ProxyRelay(std::shared_ptr<ProxyPasswords> passwords)
+    : _login{"client", common::util::generateRandomString(secretLength)},
+      _authorization(toAuthorization(_login)),
+      _services(makeServices(std::move(passwords))),
+      _thread([this] { _services.loop->IoContext().run(); }) {}
+
+ProxyRelay::~ProxyRelay() {
+    _services.loop->IoContext().stop();
+    _thread.join();
+    _doors.clear();
+    // What is under way holds on to the loop.
+    _services.loop->Abandon();
+}
+
+std::uint16_t ProxyRelay::doorTo(const std::string& proxyHost, std::uint16_t proxyPort) {
+    const std::lock_guard lock(_mutex);
+    auto& door = _doors[nameOfProxy(proxyHost, proxyPort)];
+    if (!door) {
+        tcp::acceptor acceptor(_services.loop->IoContext(), {boost::asio::ip::address_v4::loopback(), 0});
+        door = std::make_shared<Door>(Door{std::move(acceptor), {proxyHost, proxyPort}});
+        accept(door);
+    }
+    return door->acceptor.local_endpoint().port();
+}
+
+ProxyAddress ProxyRelay::proxyBehind(std::uint16_t port) const {
+    const std::lock_guard lock(_mutex);
+    for (const auto& [name, door] : _doors) {
+        if (door->acceptor.local_endpoint().port() == port) return door->proxy;
+    }
+    return {};
+}
+
+void ProxyRelay::accept(const std::shared_ptr<Door>& door) const {
+    const auto visit = std::make_shared<ProxyVisit>(_services, _authorization, door->proxy);
+    door->acceptor.async_accept(visit->socket(), [=](const boost::system::error_code& error) {
+        if (!error) visit->start();
+        // There may be too many open files for a while.
+        error ? _services.loop->PostDelayed([=] { accept(door); }, 1000) : accept(door);
+    });
+}
+
+} // namespace network
