@@ -302,7 +302,7 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     browser.click("button", "Take over by force");
     // Whoever is signed in there has a say.
     sees("#session-panel", "is being asked");
-    press("Alex is here", "sleep 1 key Tab Return");
+    press("“Alex” is here", "sleep 1 key Tab Return");
     browser.waitFor("document.querySelector('#screen video').videoWidth");
     CHECK(reach.shows("customers", {"1 ended"}));
 
