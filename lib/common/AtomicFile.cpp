@@ -15,10 +15,12 @@ namespace {
 constexpr auto unfinished = ".new";
 constexpr std::size_t spareSize = 16 * 1024;
 
-// No other thread of the computer uses this name.
+// No other thread of the computer uses this name, and nothing is there.
 std::wstring unfinishedName(const std::wstring& path) {
-    return path + L'.' + std::to_wstring(GetCurrentProcessId()) + L'.' +
-           std::to_wstring(GetCurrentThreadId()) + text::toWide(unfinished);
+    auto name = path + L'.' + std::to_wstring(GetCurrentProcessId()) + L'.' +
+                std::to_wstring(GetCurrentThreadId()) + text::toWide(unfinished);
+    if (removeForeign(text::toUtf8(name))) DeleteFileW(name.c_str());
+    return name;
 }
 
 bool isRunning(DWORD processId) {
@@ -39,9 +41,13 @@ bool writeAll(HANDLE file, std::string_view content) {
 }
 
 bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former) {
-    return ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr) ||
-           (GetLastError() == ERROR_FILE_NOT_FOUND &&
-            MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING));
+    if (ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr)) return true;
+    const auto cause = GetLastError();
+    const std::filesystem::path place = text::toUtf8(path);
+    if (cause == ERROR_FILE_NOT_FOUND || (isForeign(place) && removeForeign(place)))
+        return MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
+    SetLastError(cause);
+    return false;
 }
 
 // Never shorter than before: what a file gives back is taken by others.
@@ -58,7 +64,6 @@ bool fillSpare(const std::wstring& spare, std::string text, bool isNeeded) {
 
 bool replaceFile(const std::wstring& path, std::string_view content) {
     const auto fresh = unfinishedName(path);
-    DeleteFileW(fresh.c_str());
     const auto file =
         CreateFileW(fresh.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_NEW, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (file == INVALID_HANDLE_VALUE) return false;
@@ -95,9 +100,9 @@ bool replaceFileFromSpare(const std::wstring& path, std::string text) {
 
 void removeUnfinished(const std::wstring& path) {
     namespace fs = std::filesystem;
-    const auto file = fs::absolute(text::toUtf8(path));
-    const auto start = file.filename().string() + '.';
     std::error_code error;
+    const auto file = fs::absolute(text::toUtf8(path), error);
+    const auto start = file.filename().string() + '.';
     for (const auto& entry : fs::directory_iterator(file.parent_path(), error)) {
         const auto name = entry.path().filename().string();
         DWORD writer = 0;

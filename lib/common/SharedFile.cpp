@@ -21,9 +21,8 @@ HANDLE open(const fs::path& path, DWORD access) {
                            nullptr);
     };
     const auto file = tryToOpen();
-    std::error_code error;
-    if (file != INVALID_HANDLE_VALUE || !fs::is_symlink(path, error)) return file;
-    return DeleteFileW(name.c_str()) ? tryToOpen() : INVALID_HANDLE_VALUE;
+    if (file != INVALID_HANDLE_VALUE || !isForeign(path)) return file;
+    return removeForeign(path) ? tryToOpen() : INVALID_HANDLE_VALUE;
 }
 
 } // namespace
@@ -68,9 +67,8 @@ bool isForeign(const fs::path& path) {
 bool removeForeign(const fs::path& path) {
     std::error_code error;
     if (!isForeign(path)) return true;
-    fs::remove_all(path, error);
     Logger logger("SharedFile");
-    if (error) {
+    if (!platform::makeWay(path, error)) {
         logger.error("Another user has put %s there, and it can't be removed: %s", path.c_str(),
                      error.message().c_str());
     } else {

@@ -35,7 +35,9 @@ bool FileLock::acquire(const std::wstring& path) {
 bool FileLock::lock() {
     do {
         _file.reset(openPrivateFile(text::toUtf8(_path)));
-        if (!_file.isValid() || !LockFile(_file.get(), 0, 0, lockedBytes, 0)) {
+        // Another user's file that can't be put away says nothing about our processes.
+        if (!_file.isValid()) return isForeign(text::toUtf8(_path));
+        if (!LockFile(_file.get(), 0, 0, lockedBytes, 0)) {
             _file.reset();
             return false;
         }

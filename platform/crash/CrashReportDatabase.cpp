@@ -5,6 +5,7 @@
 
 #include "crashpad.h"
 #include "platform/crash/ReportFolders.h"
+#include "platform/system/FileOwner.h"
 
 namespace crashpad {
 
@@ -23,8 +24,8 @@ bool isOurs(const fs::path& folder) {
 std::unique_ptr<CrashReportDatabase> CrashReportDatabase::Initialize(const fs::path& folder) {
     const platform::ReportFolders folders(folder);
     std::error_code error;
-    // It may lie where everybody can write. Whoever may remove what is not ours does so.
-    if (fs::exists(fs::symlink_status(folder, error)) && !isOurs(folder)) fs::remove_all(folder, error);
+    // It may lie where everybody can write.
+    if (fs::exists(fs::symlink_status(folder, error)) && !isOurs(folder)) platform::makeWay(folder, error);
     fs::create_directories(folders.reports, error);
     if (!error) fs::create_directories(folders.uploads, error);
     if (error || !isOurs(folder) || !isOurs(folders.reports) || !isOurs(folders.uploads)) return nullptr;

@@ -12,6 +12,7 @@
 #include "platform/state/Database.h"
 #include "platform/state/PendingDeletions.h"
 #include "platform/system/Errors.h"
+#include "platform/system/FileOwner.h"
 #include "text/Text.h"
 #include "winbase.h"
 
@@ -182,8 +183,9 @@ BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD, 
     const auto source = text::toUtf8(replacement);
     struct stat old {};
     if (stat(target.c_str(), &old) != 0) return failFromErrno();
-    // Who may not give a file away keeps it, and with it the rights that it was made with.
-    if (chown(source.c_str(), old.st_uid, old.st_gid) == 0) {
+    // Who may not give a file away keeps it, and with it the rights that it was made with. So does who finds
+    // another user's in its place.
+    if (!platform::isForeign(old, target) && chown(source.c_str(), old.st_uid, old.st_gid) == 0) {
         chmod(source.c_str(), (old.st_mode & (S_IRWXU | S_IRWXG)) | S_IRUSR | S_IWUSR);
     }
     if (backup) {

@@ -7,9 +7,17 @@
 #include <cerrno>
 
 #include "platform/system/File.h"
+#include "text/Random.h"
 
 namespace platform {
 namespace {
+
+bool isForeign(int descriptor, const std::filesystem::path& path) {
+    struct stat found {};
+    return fstat(descriptor, &found) != 0 || platform::isForeign(found, path);
+}
+
+} // namespace
 
 bool isForeign(const struct stat& found, const std::filesystem::path& path) {
     // Another name may lead to a file of ours that lies elsewhere. One that is being deleted has none left.
@@ -21,13 +29,6 @@ bool isForeign(const struct stat& found, const std::filesystem::path& path) {
            (stat(folder.c_str(), &around) != 0 || found.st_uid != around.st_uid);
 }
 
-bool isForeign(int descriptor, const std::filesystem::path& path) {
-    struct stat found {};
-    return fstat(descriptor, &found) != 0 || isForeign(found, path);
-}
-
-} // namespace
-
 bool isForeign(const std::filesystem::path& path) {
     struct stat found {};
     return lstat(path.c_str(), &found) == 0 && isForeign(found, path);
@@ -36,6 +37,14 @@ bool isForeign(const std::filesystem::path& path) {
 bool isForeign(HANDLE handle, const std::filesystem::path& path) {
     const auto file = objectOf<File>(handle);
     return !file || isForeign(file->descriptor(), path);
+}
+
+bool makeWay(const std::filesystem::path& path, std::error_code& error) {
+    std::filesystem::remove_all(path, error);
+    if (error)
+        std::filesystem::rename(path, path.parent_path() / ("foreign-" + common::util::generateUuid()),
+                                error);
+    return !error;
 }
 
 int openOwnFile(const std::filesystem::path& path) {

@@ -5,8 +5,11 @@
 #include <limits>
 #include <optional>
 #include <string>
+#include <system_error>
 
 #include "windef.h"
+
+struct stat;
 
 // Whose a file is, in a folder where others may write too.
 namespace platform {
@@ -15,8 +18,13 @@ namespace platform {
 // one who could replace it anyhow, the system's or the owner of the folder around it. The answer is as old as
 // the call: what is to be used is opened first, and asked of then.
 bool isForeign(const std::filesystem::path& path);
+bool isForeign(const struct stat& found, const std::filesystem::path& path);
 // The same of a file that was opened under this path, wherever that leads by now.
 bool isForeign(HANDLE file, const std::filesystem::path& path);
+
+// Clears a name that somebody else has taken, a folder's too. In a folder of our own that is always possible:
+// what can't be emptied gets another name. False when it stays.
+bool makeWay(const std::filesystem::path& path, std::error_code& error);
 
 // Opens a file for reading, as the C library does, if it is not foreign; else -1.
 int openOwnFile(const std::filesystem::path& path);

@@ -83,6 +83,12 @@ TEST_CASE("Nobody else keeps a file lock from us, or leads it to another file") 
         return holdUntilKilled(text::toWide((folder / "held").string()), tell);
     });
     REQUIRE(stranger.hear() == "held");
+    // Nor from one who can't put it away.
+    ForkedProcess user([&](const auto&) {
+        constexpr uid_t customer = 1000;
+        return setuid(customer) == 0 && FileLock::acquire(text::toWide((folder / "held").string())) ? 0 : 1;
+    });
+    CHECK(user.wait() == 0);
     for (const auto* const name : {"link", "held"}) {
         CHECK(FileLock::acquire(text::toWide((folder / name).string())));
         CHECK(fs::is_regular_file(fs::symlink_status(folder / name)));

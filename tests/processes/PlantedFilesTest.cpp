@@ -1,0 +1,84 @@
+// What another user of the computer has put into the client's shared folder, under the names of its own
+// files.
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include <catch2/catch.hpp>
+
+#include "support/ForkedProcess.h"
+#include "support/Installation.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr uid_t stranger = 65534;
+constexpr uid_t customer = 1000;
+
+constexpr const char* names[] = {
+    "CachedEvents.log",
+    "LoggerProcessCrashReportDB",
+    "ProcessCheckerCrashReportDB",
+    "ServiceCrashReportDB",
+    "UiCrashReportDB",
+    "UnattendedUpdater.csv",
+    "VeyradeskProcessChecker.log",
+    "VeyradeskProcessChecker.srv.log",
+    "VeyradeskService.log",
+    "VeyradeskService.srv.log",
+    "VeyradeskUi.log",
+    "ipc",
+    "session-service.json",
+    "session-service.json.spare",
+    "session.json",
+    "session.json.spare",
+};
+
+// None of them can be emptied by anybody else.
+void plant(const fs::path& folder) {
+    for (const auto* const name : names) {
+        fs::create_directory(folder / name);
+        std::ofstream(folder / name / "stone");
+        fs::permissions(folder / name, fs::perms::owner_all);
+    }
+}
+
+} // namespace
+
+TEST_CASE("A stranger's folders under the names of the client's own files keep nobody from help") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    int folders[2];
+    REQUIRE(pipe(folders) == 0);
+    ForkedProcess other([&](const auto& tell) {
+        if (setgid(stranger) != 0 || setuid(stranger) != 0) return 1;
+        std::string folder(4096, '\0');
+        folder.resize(
+            static_cast<std::size_t>(std::max<ssize_t>(0, read(folders[0], folder.data(), folder.size()))));
+        plant(folder);
+        tell("planted");
+        return 0;
+    });
+    // Without the rights of root, what is not one's own can't be removed.
+    const bool isRoot = GENERATE(true, false);
+    if (!isRoot) REQUIRE((setgid(customer) == 0 && setuid(customer) == 0));
+
+    const Installation client;
+    fs::permissions(client.machine().folder(), fs::perms::others_exec, fs::perm_options::add);
+    const auto data = client.folder() / "appdata";
+    fs::create_directory(data);
+    fs::permissions(data, fs::perms::all | fs::perms::sticky_bit);
+    REQUIRE(write(folders[1], data.c_str(), data.string().size()) > 0);
+    REQUIRE(other.hear() == "planted");
+
+    CHECK(client.waitForExit(client.start("VeyradeskService.exe", {"-regsvc"})) == 0u);
+    for (const auto* const program : {"VeyradeskProcessChecker.exe", "VeyradeskService.exe",
+                                      "VeyradeskUi.exe", "VeyradeskLoggerProcess.exe"})
+        CHECK(client.waitForProcess(program) > 0);
+    CHECK(client.waitForLog("VeyradeskService", "AttendedUi", "srv"));
+    CHECK(client.waitForLog("VeyradeskUi", "onConnected to Attended"));
+}
