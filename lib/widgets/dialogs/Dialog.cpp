@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include <QApplication>
 #include <QGridLayout>
@@ -21,19 +22,39 @@ constexpr int logoSize = 64;
 // Longer lines are broken.
 constexpr int widestText = 300;
 
-// One question never hides another: the next one stands below it, or above where there is no room.
-void makeRoom(Dialog& dialog) {
+// Over the middle of the window, or of the screen without one, if there is room. No question hides another
+// one, nor the buttons at the window's top, and none lies under the bar that stays in front.
+QPoint findPlace(const Dialog& dialog, const QWidget* window) {
+    constexpr int titleBar = 30;
+    constexpr int buttons = 60;
     const auto available = dialog.screen()->availableGeometry();
-    auto place = dialog.frameGeometry();
-    for (const auto* const other : QApplication::topLevelWidgets()) {
-        const auto taken = other->frameGeometry();
-        const bool isInTheWay = other != &dialog && other->isVisible() &&
-                                qobject_cast<const Dialog*>(other) && taken.intersects(place);
-        if (!isInTheWay) continue;
-        place.moveTop(taken.bottom() + 1);
-        if (!available.contains(place)) place.moveBottom(taken.top() - 1);
+    const auto size = dialog.size() + QSize(0, titleBar);
+    QRect around({}, size);
+    around.moveCenter(available.center());
+    std::vector<QRect> taken;
+    if (window) {
+        around = window->geometry();
+        taken.emplace_back(around.x(), around.y() - titleBar, around.width(), titleBar + buttons);
     }
-    dialog.move(place.topLeft());
+    if (const auto* const bar = dialog.parentWidget(); bar && bar->isVisible())
+        taken.push_back(bar->frameGeometry());
+    for (const auto* const other : QApplication::topLevelWidgets()) {
+        if (other != &dialog && other->isVisible() && qobject_cast<const Dialog*>(other))
+            taken.push_back(other->geometry().adjusted(0, -titleBar, 0, 0));
+    }
+
+    QRect middle({}, size);
+    middle.moveCenter(around.center());
+    const int aside = (around.width() + size.width()) / 2 + 1;
+    for (const int x : {0, -aside, aside}) {
+        for (const int y : {0, 1, -1, 2, -2, 3}) {
+            const auto place = middle.translated(x, y * size.height());
+            const auto isInTheWay = [&](const QRect& each) { return each.intersects(place); };
+            if (available.contains(place) && std::none_of(taken.begin(), taken.end(), isInTheWay))
+                return place.topLeft();
+        }
+    }
+    return middle.topLeft();
 }
 
 // Where the text needs several lines, they are about as long as each other.
@@ -125,9 +146,9 @@ void Dialog::showEvent(QShowEvent* event) {
     setFocus(Qt::OtherFocusReason);
     QDialog::showEvent(event);
 
-    if (!_window || !_window->isVisible() || event->spontaneous()) return;
-    windowHandle()->setTransientParent(_window->windowHandle());
-    placeOver();
+    if (event->spontaneous()) return;
+    if (isOverWindow()) windowHandle()->setTransientParent(_window->windowHandle());
+    if (parentWidget()) findRoom();
 }
 
 void Dialog::openOver(QWidget* window) {
@@ -135,14 +156,17 @@ void Dialog::openOver(QWidget* window) {
     window->installEventFilter(this);
 }
 
-void Dialog::placeOver() {
-    adjustPosition(_window);
-    makeRoom(*this);
+bool Dialog::isOverWindow() const {
+    return _window && _window->isVisible();
+}
+
+void Dialog::findRoom() {
+    move(findPlace(*this, isOverWindow() ? _window.data() : nullptr));
 }
 
 // One that has just appeared does not know its place yet.
 bool Dialog::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == _window && event->type() == QEvent::Move && isVisible()) placeOver();
+    if (watched == _window && event->type() == QEvent::Move && isVisible()) findRoom();
     return QDialog::eventFilter(watched, event);
 }
 

@@ -36,7 +36,8 @@ protected:
 
 private:
     void fit();
-    void placeOver();
+    bool isOverWindow() const;
+    void findRoom();
 
     QPointer<QWidget> _window;
     // Had the keyboard, and may be another program's.
