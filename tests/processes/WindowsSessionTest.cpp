@@ -104,7 +104,14 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     runOnHost("xdotool type --delay 5 'My printer is asleep.'");
     runOnHost("xdotool key Return");
     CHECK(reader.reads("label: My printer is asleep."));
-    const auto chat = reader.text("label: ");
+    // The sharing bar comes before the chat or after it.
+    const auto readChat = [&] {
+        auto lines = reader.text("label: ");
+        const std::string bar = "label: Veyradesk Remote Support is sharing your screen.\n";
+        const auto place = lines.find(bar);
+        return place == std::string::npos ? lines : lines.erase(place, bar.size());
+    };
+    const auto chat = readChat();
     const auto pause = [&] {
         CHECK(reader.hasFocus("text: Enter your message here"));
         runOnHost("xdotool key Tab Tab space");
@@ -115,7 +122,7 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     };
     crash();
     CHECK(reader.reads("label: My printer is asleep."));
-    CHECK(reader.text("label: ") == chat);
+    CHECK(readChat() == chat);
     CHECK(isFramed(client, true, true));
 
     // A pause outlives them, too.
