@@ -21,6 +21,8 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 
+constexpr int pageRestMs = 2000;
+
 // Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
     std::map<std::uint32_t, QRect> places;
@@ -62,6 +64,9 @@ void deleteWithoutFocus(Dialog* dialog) {
 AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     : _options(options), _theme(UiTheme::loaded(), UiTheme::defaults()) {
     QApplication::setPalette(_theme.palette());
+    _pageRest.setSingleShot(true);
+    _pageRest.setInterval(pageRestMs);
+    QObject::connect(&_pageRest, &QTimer::timeout, &_context, [this] { showNextPage(); });
     later([this] { createWindows(); });
 }
 
@@ -117,7 +122,9 @@ void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
         dialog->replace(*other);
     }
     _questions.insert(dialog);
-    QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog] {
+    QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog](int answer) {
+        // Who refuses a technician something is not shown what he has sent meanwhile.
+        if (answer != QDialog::Accepted && qobject_cast<PermissionDialog*>(dialog)) _waitingPages.clear();
         _questions.erase(dialog);
         tellQuestions();
         deleteWithoutFocus(dialog);
@@ -195,7 +202,7 @@ void AppletUiProvider::withdraw(Dialog* dialog) {
 
 void AppletUiProvider::tellQuestions() {
     if (_onQuestions) _onQuestions(!_questions.empty());
-    if (_questions.empty()) showWaitingPages();
+    showNextPage();
 }
 
 // The system would start a local program just as gladly as a browser.
@@ -207,15 +214,17 @@ void AppletUiProvider::openUrl(const std::string& url) {
     }
     later([this, address] {
         _waitingPages.push_back(address);
-        if (_questions.empty()) showWaitingPages();
+        showNextPage();
     });
 }
 
-void AppletUiProvider::showWaitingPages() {
-    for (const auto& page : std::exchange(_waitingPages, {})) {
-        ShellExecuteW(nullptr, L"open", page.toString(QUrl::FullyEncoded).toStdWString().c_str(), nullptr,
-                      nullptr, SW_SHOWNORMAL);
-    }
+// One at a time: each comes to the front, and a thousand would leave the customer nothing else.
+void AppletUiProvider::showNextPage() {
+    if (!_questions.empty() || _waitingPages.empty() || _pageRest.isActive()) return;
+    const auto page = _waitingPages.front().toString(QUrl::FullyEncoded).toStdWString();
+    _waitingPages.pop_front();
+    _pageRest.start();
+    ShellExecuteW(nullptr, L"open", page.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
 }
 
 void AppletUiProvider::sharedScreenChanged(const DisplayChanged& change) {
@@ -251,6 +260,7 @@ void AppletUiProvider::sharedScreenChanged(const DisplayChanged& change) {
 // At once, and not in its turn: the customer's own pause is seen here too, and the way to it.
 void AppletUiProvider::showSharing() {
     createWindows();
+    if (_sharing.isPaused) _waitingPages.clear();
     using Status = MainWindow::ScreenSharingStatus;
     const bool isSeen = _sharing.isOn && !_sharing.isPaused;
     _mainWindow->setScreenSharingStatus(isSeen          ? Status::Started

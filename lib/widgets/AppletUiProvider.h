@@ -1,12 +1,13 @@
 #pragma once
 
+#include <deque>
 #include <map>
 #include <memory>
 #include <set>
-#include <vector>
 
 #include <QObject>
 #include <QPointer>
+#include <QTimer>
 #include <QUrl>
 
 #include "widgets/AppletUiOptions.h"
@@ -56,7 +57,7 @@ private:
     void open(Dialog* dialog, bool bringsChatForward);
     void withdraw(Dialog* dialog);
     void tellQuestions();
-    void showWaitingPages();
+    void showNextPage();
     void showSharing();
 
     const AppletUiOptions _options;
@@ -69,7 +70,8 @@ private:
     QPointer<ProxyCredentialsDialog> _proxyDialog;
     std::set<Dialog*> _questions;
     std::function<void(bool)> _onQuestions;
-    std::vector<QUrl> _waitingPages;
+    std::deque<QUrl> _waitingPages;
+    QTimer _pageRest;
     // Receives what is done later; gone first.
     QObject _context;
 };

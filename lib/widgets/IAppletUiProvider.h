@@ -41,7 +41,8 @@ public:
     // Nobody needs the proxy's password any more.
     virtual void withdrawProxyQuestion() = 0;
 
-    // In the customer's own browser, once no question is open: the page would stand in front of it.
+    // In the customer's own browser, one page at a time, once no question is open: the page would stand in
+    // front of it. A refusal or a pause takes those along that wait.
     virtual void openUrl(const std::string& url) = 0;
 
     virtual void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) = 0;

@@ -1,6 +1,8 @@
 #include "widgets/AppletUiProvider.h"
 
+#include <QDialogButtonBox>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTimer>
 
 #include "platform/system/Journal.h"
@@ -61,7 +63,7 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "none, ");
 }
 
-TEST_CASE_METHOD(WindowsFixture, "no page comes before a question, also not one that follows it at once") {
+TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a question, and none after a no") {
     const TestMachine machine;
     AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});
     const auto pages = [] {
@@ -70,14 +72,36 @@ TEST_CASE_METHOD(WindowsFixture, "no page comes before a question, also not one 
         for (const auto& entry : platform::journalEntries()) opened += entry.text.back();
         return opened;
     };
+    const auto answer = [](QDialogButtonBox::ButtonRole role) {
+        for (auto* const each : QApplication::topLevelWidgets()) {
+            auto* const box = each->isVisible() && each->inherits("FileBrowserPermissionDialog")
+                                  ? each->findChild<QDialogButtonBox*>()
+                                  : nullptr;
+            if (!box) continue;
+            for (auto* const button : box->buttons()) {
+                if (box->buttonRole(button) == role) button->click();
+            }
+        }
+    };
     windows.openUrl("https://service.test/1");
-    CHECK(pages() == "1");
-    windows.showFileBrowserPermissionDialog([](bool) {});
     windows.openUrl("https://service.test/2");
     CHECK(pages() == "1");
+    CHECK(QTest::qWaitFor([&] { return pages() == "12"; }));
+    QTest::qWait(2100);
+
+    windows.showFileBrowserPermissionDialog([](bool) {});
     windows.openUrl("https://service.test/3");
-    close("FileBrowserPermissionDialog");
+    CHECK(pages() == "12");
+    answer(QDialogButtonBox::AcceptRole);
     CHECK(pages() == "123");
+    QTest::qWait(2100);
+
+    windows.showFileBrowserPermissionDialog([](bool) {});
+    windows.openUrl("https://service.test/4");
+    CHECK(pages() == "123");
+    answer(QDialogButtonBox::RejectRole);
+    windows.openUrl("https://service.test/5");
+    CHECK(pages() == "1235");
 }
 
 TEST_CASE_METHOD(WindowsFixture,
