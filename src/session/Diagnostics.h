@@ -15,7 +15,7 @@
 namespace solvane::service {
 
 // Runs the technician's commands: lines of the chat that begin with "/diag ". The answers are lines of the
-// customer's; of both, he sees only those that don't begin so. What he sets is forgotten with the process.
+// customer's, whose windows leave out both, by how they begin. What is set is forgotten with the process.
 class Diagnostics final : private ISessionControllerClient {
 public:
     using RemoteControlRouter = std::function<void(const interprocess::ipcmessages::IpcMessage&)>;

@@ -131,6 +131,15 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(answer.message.value == "Good morning");
     CHECK(answer.ownMessage);
 
+    // The client's answer to a technician's command is nothing that the customer has said.
+    service.say(chat("2", "/diag get_log_level"));
+    auto level = chat("3", "get_log_level == 2");
+    level.ownMessage = true;
+    service.say(level);
+    service.say(chat("4", "Thank you."));
+    CHECK(reader.reads("label: Thank you."));
+    CHECK(reader.text("label: ").find("log_level") == std::string::npos);
+
     // Nobody answers for the customer, as in a component test.
     service.say(ChangeMockUiAnswer{3, true});
     service.say(EndSessionRequest{});
@@ -196,7 +205,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(service.hearsNothing<ClipboardChanged>(500ms));
     // Whoever copies and then hangs stops neither the windows nor the next one who copies.
     const SilentOwner hanging;
-    service.say(chat("2", "Are you still there?"));
+    service.say(chat("5", "Are you still there?"));
     CHECK(reader.reads("text: Enter your message here (focus)"));
     run("xdotool type --delay 5 Yes");
     press("Return");
