@@ -162,7 +162,8 @@ Client& client() {
 
 struct Session {
     explicit Session(std::unique_ptr<common::IConnectionController> link, std::uint16_t port = 9)
-        : controller(client().scheduler(), std::move(link), params, *safeStore, client().links, files) {
+        : controller(client().scheduler(), std::move(link), params, rights, *safeStore, client().links,
+                     files) {
         params.setSessionId("bench");
         params.setWebsocketUrl("ws://127.0.0.1:" + std::to_string(port));
         controller.startSession();
@@ -170,6 +171,7 @@ struct Session {
 
     common::ComputerParams values;
     solvane::service::SessionParams params{values};
+    consent::TechnicianRights rights;
     std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
     solvane::service::FileManager files{{}, *client(), client().scheduler()};
     solvane::service::SessionController controller;

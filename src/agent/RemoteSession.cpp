@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "consent/CustomersWord.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
 
@@ -36,6 +37,11 @@ constexpr const char* copiedKeys[] = {"NoDel",
                                       "IpcOverLocalSocket"};
 
 } // namespace
+
+RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
+    // What was said in a session that is over does not count for the next one.
+    if (!hasParameters()) consent::CustomersWord().forget();
+}
 
 bool RemoteSession::hasParameters() {
     std::error_code unknown;
@@ -91,7 +97,9 @@ void RemoteSession::launch() {
     _application = std::make_unique<service::ServiceApplication>(
         _host.arguments, _host.scheduler, *_params, _host.platform, _host.environment, _host.safeStore,
         surroundings::createServersLink(_host.logger, _host.scheduler, _host.platform,
-                                        helper::ApplicationType::Attended));
+                                        helper::ApplicationType::Attended),
+        _host.params.getBool("Offline", false) ? service::SessionHost::CustomersAgent
+                                               : service::SessionHost::Agent);
     _application->setDelegate(this);
     if (_application->start()) return;
     _host.logger.error("ServiceApplication init failed.");
@@ -120,7 +128,10 @@ void RemoteSession::forget(common::ILogger& logger) {
     common::SessionStore::remove();
     std::error_code error;
     std::filesystem::remove(fileInFolder, error);
-    if (error) logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
+    if (error)
+        return logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
+    // Last: without it, a session that is over would go on.
+    consent::CustomersWord().forget();
 }
 
 void RemoteSession::stop(StopType type) {

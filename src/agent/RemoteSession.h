@@ -40,7 +40,7 @@ public:
         std::function<void()> replaced;
     };
 
-    RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {}
+    RemoteSession(Host host, Events events);
 
     // Whether there is a session to begin, or to go on with.
     static bool hasParameters();

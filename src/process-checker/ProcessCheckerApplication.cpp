@@ -167,7 +167,6 @@ void ProcessCheckerApplication::startMainApplication() {
         L"-ServiceName",         text::toWide(_params.getValue("ServiceName"))};
     if (isService()) arguments.emplace_back(L"-Service");
     if (main.isRestartDue()) _logger.info("Start application: %s", helper::toString(main.type));
-    writeWordDown();
     _bundle.startMainComponent(arguments);
     _mainEnd.follow(main.processId);
 

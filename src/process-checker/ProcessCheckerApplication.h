@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -44,7 +43,6 @@ public:
 private:
     using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;
     using Priority = common::ITaskQueue::TaskPriority;
-    using SharingState = interprocess::ipcmessages::SharingStateResponse::State;
 
     void addTransitions();
     State OnApplicationStopped();
@@ -81,12 +79,9 @@ private:
     void handle(const interprocess::ipcmessages::UpdateStatusChanged& update);
     void handle(const interprocess::ipcmessages::SharingStateResponse& answer);
 
-    void hearCustomer(const interprocess::ipcmessages::IpcMessage& message);
     // Sees to it that the main process obeys.
-    void expect(SharingState word, const char* key);
-    void takeBack(const char* key);
+    void hearCustomer();
     bool watchWord();
-    void writeWordDown();
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
     void handleCustomControlMessage(CustomControlMessage message);
@@ -149,10 +144,7 @@ private:
     common::SessionChangeEvent _lastSessionChange = common::SessionChangeEvent::None;
     // Several events may ask for the same start.
     bool _isStartQueued = false;
-    // What the customer has decided, until the main process has confirmed it.
-    SharingState _word = SharingState::Open;
-    // The same for the next main process: what is set for it.
-    std::set<std::string> _wordKeys;
+    // Until the main process has confirmed that it obeys the customer.
     int _questionsLeft = 0;
     bool _isWordWatched = false;
     // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.

@@ -242,8 +242,7 @@ void ProcessCheckerApplication::onIpcClientMessageReceived(const helper::Applica
     const auto main = _bundle.mainComponent().type;
     const bool isAgent = main == ApplicationType::Unattended || main == ApplicationType::CustomerAttendedApp;
     const auto message = persistence::json_deserialize(json);
-    if (from == ApplicationType::AttendedUi && message && isCustomersWord(*message))
-        return hearCustomer(*message);
+    if (from == ApplicationType::AttendedUi && message && isCustomersWord(*message)) return hearCustomer();
     if (from != main && !(isAgent && from == ApplicationType::Attended)) {
         return _logger.warning("A message from %s is ignored", helper::toString(from));
     }

@@ -24,9 +24,21 @@ common::metrics::Metric event(const char* tag) {
     return {tag, {{common::metrics::names::version, std::string(common::clientVersion)}}};
 }
 
+// What a message from the technician's page takes: whatever is new, the most.
+std::optional<consent::Right> rightFor(datachannel::InboundPayload type) {
+    switch (type) {
+        case datachannel::InboundPayload::SelectMonitor:
+        case datachannel::InboundPayload::DataChannelTestPong:
+            return {};
+        default:
+            return consent::Right::Control;
+    }
+}
+
 } // namespace
 
-RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params)
+RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+                             const consent::TechnicianRights& rights)
     : IRCApplication(std::move(arguments), params),
       _scheduler(scheduler),
       _host(static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0))),
@@ -36,7 +48,7 @@ RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& schedu
                  [&params](bool useFallback, const auto& onError) {
                      return ScreenCapturerFactory::create(params, onError, useFallback);
                  }),
-      _permission(params),
+      _rights(rights),
       _watch(*this, *_channelQueue, _logger, _metrics) {}
 
 RCApplication::~RCApplication() {
@@ -49,6 +61,7 @@ RCApplication::~RCApplication() {
 
 bool RCApplication::start() {
     _logger.info("initialized");
+    _rightsChanges = _rights.onChange([this] { applyRights(); });
     return true;
 }
 
@@ -61,6 +74,7 @@ bool RCApplication::stop() {
 void RCApplication::quit() {
     _logger.info("RC application quit called");
     if (std::exchange(_isQuitting, true)) return;
+    _rightsChanges.disconnect();
     _channelQueue->finish([](bool&, std::uint32_t) {}, true);
     if (_media) _media->stop();
     if (auto* const capturer = _capturers.capturer()) capturer->stopCapturing();
@@ -91,7 +105,6 @@ void RCApplication::onIpcMessage(const std::string& json) {
         dispatch<InputFailStateRequest>(message, [this](const auto&) { checkInputFailure(); }) ||
         dispatch<ConsoleStateChangedRequest>(
             message, [this](const auto& request) { onConsoleState(request.state); }) ||
-        dispatch<RemoteControlPermissionResponse>(message, [this](const auto&) { onPermissionAnswer(); }) ||
         dispatch<DiagCommand>(message, [this](const auto& command) { onDiagnostics(command); }) ||
         dispatch<ProxyInfo>(message,
                             [this](const ProxyInfo& proxy) {
@@ -102,37 +115,18 @@ void RCApplication::onIpcMessage(const std::string& json) {
                                     qdmmedialib::ProxyType::Http);
                             }) ||
         dispatch<StartRemoteControlRequest>(message,
-                                            [this](const StartRemoteControlRequest& request) {
+                                            [this](const auto&) {
                                                 _logger.info("Start remote control request received.");
-                                                if (request.permissionsGranted) _permission.setPickedUp(true);
                                                 post([this] { startRemoteControl(); });
                                             }) ||
         dispatch<ForcePasteRequest>(message,
                                     [this](const auto&) {
                                         _logger.debug("Force paste request received");
-                                        if (_input) _input->forcePaste();
+                                        if (_input && _rights.may(Right::Control)) _input->forcePaste();
                                         // The technician's next keys wait for it.
                                         sendPing();
                                     }) ||
-        dispatch<PauseRcRequest>(message,
-                                 [this](const auto&) {
-                                     _logger.info("Rc pause request received!");
-                                     pause();
-                                 }) ||
-        dispatch<ResumeRcRequest>(message,
-                                  [this](const auto&) {
-                                      _logger.info("Rc resume request received!");
-                                      _pauses = std::max(0, _pauses - 1);
-                                      if (_input) _input->resume(false);
-                                  }) ||
-        dispatch<ResetRcPauseRequest>(message,
-                                      [this](const auto&) {
-                                          _logger.info("Rc pause reset  request received!");
-                                          _pauses = 0;
-                                          if (_input) _input->resume(true);
-                                      }) ||
         dispatch<MediaOffer>(message, [this](const auto& offer) { onMediaOffer(offer.message); }) ||
-        dispatch<ScreenShare>(message, [this](const auto& share) { onScreenShare(share.state); }) ||
         dispatch<VideoBandwidthEstimateRequest>(message,
                                                 [this](const VideoBandwidthEstimateRequest& request) {
                                                     if (!_media) return;
@@ -146,14 +140,6 @@ void RCApplication::onIpcMessage(const std::string& json) {
         // There is nothing that could blank the screen.
         dispatch<ScreenBlankingCommand>(message,
                                         [this](const auto&) { sendIpcMessage(ScreenBlankingResult{false}); });
-}
-
-// At once. Behind all that a technician has sent before, it would come when the question can be clicked.
-void RCApplication::pause() {
-    ++_pauses;
-    if (_input) _input->pause();
-    // Nor does anything of the technician's stand over the question.
-    if (_whiteboard) _whiteboard->clear();
 }
 
 void RCApplication::sendIpcMessage(const IpcMessage& message) {
@@ -189,7 +175,6 @@ bool RCApplication::build() {
                                                 surroundings::createInputServer());
     _input->setDelegate(this);
     if (!_input->init(windowsComputer, 0)) return false;
-    for (int i = 0; i < _pauses; ++i) _input->pause();
 
     // The media session follows with the capturer.
     _capturers.start();
@@ -209,7 +194,7 @@ void RCApplication::buildMedia(IScreenCapturer& capturer) {
     _whiteboard = std::make_unique<Whiteboard>();
     if (!_whiteboard->init()) _logger.error("Whiteboard initialization failed");
     setStreaming(false);
-    applyPermission();
+    applyRights();
 }
 
 void RCApplication::onMediaOffer(const std::string& message) {
@@ -223,30 +208,8 @@ void RCApplication::onMediaOffer(const std::string& message) {
 void RCApplication::onConsoleState(ConsoleStateChangedRequest::State state) {
     using State = ConsoleStateChangedRequest::State;
     if (state != State::OnHold && state != State::PickedUp) return;
-    const bool isPickedUp = state == State::PickedUp;
-    _permission.setPickedUp(isPickedUp);
-    applyPermission();
     if (_isConnected) reportSharing();
-    isPickedUp ? _watch.start() : _watch.stop();
-}
-
-void RCApplication::onScreenShare(ScreenShareState state) {
-    _logger.info("Screen sharing state: %s", toString(state));
-    _permission.setScreenShare(state);
-    const bool wasStreaming = _isStreaming;
-    applyPermission();
-    // The customer hears of each change, and of a pause always.
-    if (wasStreaming != _isStreaming) {
-        reportDisplay(state, _isStreaming);
-    } else if (_permission.isOnPause()) {
-        reportSharing();
-    }
-}
-
-void RCApplication::onPermissionAnswer() {
-    const bool wasStreaming = _isStreaming;
-    applyPermission();
-    if (wasStreaming != _isStreaming) reportSharing();
+    state == State::PickedUp ? _watch.start() : _watch.stop();
 }
 
 void RCApplication::checkInputFailure() {
@@ -280,19 +243,30 @@ void RCApplication::onDiagnostics(const DiagCommand& command) {
 
 // -- The screen
 
-void RCApplication::applyPermission() {
+// At once. Behind all that a technician has sent before, a pause would come when a question can be clicked.
+void RCApplication::applyRights() {
+    const bool mayControl = _rights.may(Right::Control);
+    if (!mayControl && _input) _input->ReleaseAllPressedButtons();
+    // Nor does anything of the technician's stand over the question.
+    if (!mayControl && _whiteboard) _whiteboard->clear();
+
     auto* const capturer = _capturers.capturer();
-    if (!_media || !capturer) return;
-    const bool isGranted = _permission.isGranted();
-    if (isGranted == _isStreaming) return;
-    setStreaming(isGranted);
-    if (isGranted) {
-        capturer->startCapturing();
-        _media->startLocalStream();
-    } else {
-        _media->stopLocalStream();
-        capturer->pauseCapturing();
+    const bool isSeen = _rights.may(Right::SeeScreen);
+    const bool isPaused = isOnPause();
+    if (_media && capturer && isSeen != _isStreaming) {
+        setStreaming(isSeen);
+        if (isSeen) {
+            capturer->startCapturing();
+            _media->startLocalStream();
+        } else {
+            _media->stopLocalStream();
+            capturer->pauseCapturing();
+        }
+        reportSharing();
+    } else if (isPaused && !_wasOnPause) {
+        reportSharing();
     }
+    _wasOnPause = isPaused;
 }
 
 void RCApplication::setStreaming(bool isStreaming) {
@@ -324,9 +298,9 @@ void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
 
 void RCApplication::reportSharing() {
     // Who has paused can go on only as long as the windows know of it.
-    reportDisplay(_isStreaming              ? ScreenShareState::CustomerStarted
-                  : _permission.isOnPause() ? ScreenShareState::CustomerPaused
-                                            : ScreenShareState::CustomerEnded,
+    reportDisplay(_isStreaming  ? ScreenShareState::CustomerStarted
+                  : isOnPause() ? ScreenShareState::CustomerPaused
+                                : ScreenShareState::CustomerEnded,
                   _isStreaming);
 }
 
@@ -335,7 +309,7 @@ void RCApplication::onCapturerReady(IScreenCapturer& capturer) {
     const auto [left, top, right, bottom] = maximumResolution();
     _media->setMaxResolution(right - left, bottom - top);
     _media->setVideoCaptureListener(&capturer);
-    applyPermission();
+    applyRights();
     sendMonitorList();
     // Nobody sees it before the channel opens, which tells then.
     if (_isStreaming && _isConnected) reportDisplay(ScreenShareState::CustomerStarted, true);
@@ -396,6 +370,7 @@ void RCApplication::onMessage(const char* text) {
     const auto& message = *received;
     using Payload = datachannel::InboundPayload;
 
+    if (const auto right = rightFor(message.payload_type()); right && !_rights.may(*right)) return;
     switch (message.payload_type()) {
         case Payload::SelectMonitor:
             selectMonitor(message.payload_as_SelectMonitor()->monitor_id());
@@ -409,8 +384,8 @@ void RCApplication::onMessage(const char* text) {
         case Payload::CtrlAltDel:
             if (message.payload_as_CtrlAltDel()->ignored()) break;
             _logger.info("CtrlAltDel message received");
-            // Also at the logon screen, which has no picture, but not against the customer's will.
-            if (_input && _permission.isGranted()) _input->ApplyCtrlAltDel();
+            // Also at the logon screen, which has no picture.
+            if (_input) _input->ApplyCtrlAltDel();
             break;
         default:
             if (_input) _input->onDataChannelMessage(message);
@@ -468,9 +443,8 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
         _whiteboard->clear();
         return;
     }
-    // Against the customer's will nothing of the technician's comes onto the screen, nor over a question.
     const auto monitor = _capturers.selectedMonitor();
-    if (!monitor || !_permission.isGranted() || _pauses > 0) return;
+    if (!monitor) return;
     const auto& area = monitor->rect;
     // Nothing outside of the monitor, whatever the page says.
     if (x < 0 || y < 0 || width <= 0 || height <= 0 || width > area.right - area.left - x ||

@@ -8,13 +8,13 @@
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskScheduler.h"
+#include "consent/TechnicianRights.h"
 #include "interprocess/IpcMessage.h"
 #include "remote-control/CapturerKeeper.h"
 #include "remote-control/ChannelWatch.h"
 #include "remote-control/IRCApplication.h"
 #include "remote-control/MediaSessionController.h"
 #include "remote-control/Messages.h"
-#include "remote-control/ScreenPermission.h"
 #include "remote-control/UIController.h"
 #include "remote-control/UserInputApplier.h"
 #include "remote-control/Whiteboard.h"
@@ -29,7 +29,9 @@ class RCApplication final : public IRCApplication,
                             private CapturerKeeper::Owner,
                             private ChannelWatch::Owner {
 public:
-    RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params);
+    // All must outlive the object.
+    RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+                  const consent::TechnicianRights& rights);
     ~RCApplication() override;
 
     // common::Application
@@ -45,6 +47,7 @@ public:
 private:
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
     using FatalError = interprocess::ipcmessages::FatalError;
+    using Right = consent::Right;
     using ScreenShareState = interprocess::ipcmessages::ScreenShareState;
 
     // IDataChannelHandler
@@ -71,12 +74,8 @@ private:
 
     // What the session asks for.
     void startRemoteControl();
-    void pause();
     void onMediaOffer(const std::string& message);
     void onConsoleState(interprocess::ipcmessages::ConsoleStateChangedRequest::State state);
-    void onScreenShare(ScreenShareState state);
-    // The session has written the answer down; a technician who is there already sees what follows.
-    void onPermissionAnswer();
     void onDiagnostics(const interprocess::ipcmessages::DiagCommand& command);
     void checkInputFailure();
 
@@ -88,8 +87,10 @@ private:
     bool build();
     void buildMedia(IScreenCapturer& capturer);
     RECT maximumResolution() const;
-    // Lets pictures flow, or stops them, as the permission says.
-    void applyPermission();
+    // Lets pictures flow and hands work, or stops them.
+    void applyRights();
+    // Nothing but the customer's pause keeps the technician from seeing the screen.
+    bool isOnPause() const { return _rights.isOnly(consent::Obstacle::Paused, consent::Right::SeeScreen); }
     // The technician's hands follow the picture.
     void setStreaming(bool isStreaming);
     void placeInput();
@@ -105,7 +106,8 @@ private:
     const std::unique_ptr<common::ITaskQueue> _channelQueue;
 
     CapturerKeeper _capturers;
-    ScreenPermission _permission;
+    const consent::TechnicianRights& _rights;
+    consent::TechnicianRights::Subscription _rightsChanges;
     ChannelWatch _watch;
     std::unique_ptr<UIController> _control;
     std::unique_ptr<UserInputApplier> _input;
@@ -115,10 +117,9 @@ private:
     std::shared_ptr<const qdmmedialib::ProxyInfo> _proxy;
     // Came before there was a media session. The last one wins.
     std::string _pendingOffer;
-    // Questions that the customer has not answered. Each counts.
-    int _pauses = 0;
     bool _isQuitting = false;
     bool _isStreaming = false;
+    bool _wasOnPause = false;
     bool _isConnected = false;
     bool _isChannelBroken = false;
     bool _isPongReported = false;

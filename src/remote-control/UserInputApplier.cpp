@@ -78,15 +78,6 @@ void UserInputApplier::setShown(bool isShown) {
     _isShown = isShown;
 }
 
-void UserInputApplier::pause() {
-    ReleaseAllPressedButtons();
-    ++_pauses;
-}
-
-void UserInputApplier::resume(bool force) {
-    _pauses = force ? 0 : std::max(0, _pauses - 1);
-}
-
 bool UserInputApplier::ReleaseAllPressedButtons() {
     if (!isReady()) return false;
     const bool isReleased = _server->ReleasePressedButtons();
@@ -100,7 +91,7 @@ bool UserInputApplier::ReleaseAllPressedButtons() {
 
 bool UserInputApplier::ApplyCtrlAltDel() {
     _logger.trace("ApplyCtrlAltDel");
-    if (!_isStarted || isPaused() || !hasDelegate()) return false;
+    if (!_isStarted || !hasDelegate()) return false;
     delegate()->requestCtrlAltDel();
     return true;
 }

@@ -45,10 +45,6 @@ public:
     void setScreenRects(const std::vector<ScreenSharingRect>& rects) { _rects = rects; }
     // The technician's hands rest as long as the customer shows nothing.
     void setShown(bool isShown);
-    // Pauses count, and each needs its end. `force` ends them all.
-    void pause();
-    void resume(bool force);
-    bool isPaused() const { return _pauses > 0; }
 
     void onDataChannelMessage(const datachannel::ToCustomer& message);
     // Something has come from the page, whatever it is.
@@ -60,7 +56,7 @@ public:
     bool ReleaseAllPressedButtons();
 
 private:
-    bool isReady() const { return _isStarted && _isShown && !isPaused(); }
+    bool isReady() const { return _isStarted && _isShown; }
     void apply(const datachannel::ToCustomer& message);
     bool ApplyKeyboardKey(int character, int transportKey, bool isDown);
     bool ApplyKeyboardKey(int action, int key, int character, int modifier);
@@ -80,7 +76,6 @@ private:
 
     bool _isStarted = false;
     bool _isShown = false;
-    int _pauses = 0;
     std::vector<ScreenSharingRect> _rects;
     // For a button that is released outside.
     POINT _lastPlace{};

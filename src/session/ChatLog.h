@@ -26,8 +26,8 @@ public:
     void add(const SystemMessage& message);
     // False, and nothing more, when the line is there already.
     bool add(const ChatMessage& message);
-    // A new file, or what has become of one. Comes by the queue as the lines do, so that it stays behind those that
-    // were before it.
+    // A new file, or what has become of one. Comes by the queue as the lines do, so that it stays behind
+    // those that were before it.
     void add(const FileTransferItem& item);
     // In the order of their times.
     void sendHistory();

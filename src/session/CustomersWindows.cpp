@@ -8,6 +8,7 @@ namespace solvane::service {
 namespace {
 
 using common::SessionChangeEvent;
+using consent::Obstacle;
 
 // Somebody who has just signed in may wait so long for a desktop.
 constexpr std::int64_t longestAbsenceMs = 300'000;
@@ -17,10 +18,9 @@ constexpr std::int64_t probationMs = 5000;
 
 } // namespace
 
-CustomersWindows::CustomersWindows(const ISessionParams& params, common::ITaskQueue& queue, Owner owner)
-    : _params(params), _queue(queue), _owner(std::move(owner)) {
-    if (!_params.hasCustomer()) return;
-    _owner.onQuestions(true);
+CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool areNeeded,
+                                   common::ITaskQueue& queue, std::function<void()> onGone)
+    : _rights(rights), _areNeeded(areNeeded), _queue(queue), _onGone(std::move(onGone)) {
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
@@ -31,43 +31,40 @@ CustomersWindows::CustomersWindows(const ISessionParams& params, common::ITaskQu
                 _logonScreen.set(State::None);
             look();
         });
+    // It asks for the logon screen, which takes its time.
+    _queue.push([this](bool&, std::uint32_t) { look(); });
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
     const int link = ++_link;
     _areLinked = areLinked;
     if (!areLinked) {
-        _wereLost = !_logonScreen.isUserAway();
-        _mayAsk = true;
+        _areOnProbation = !_logonScreen.isUserAway();
+        _rights.set(Obstacle::QuestionOpen, true);
     }
     look();
-    if (!areLinked || !_wereLost) return;
+    if (!areLinked || !_areOnProbation) return;
     _queue.push(
         [this, link](bool&, std::uint32_t) {
             if (link != _link) return;
-            _wereLost = false;
+            _areOnProbation = false;
             look();
         },
         probationMs);
 }
 
-void CustomersWindows::setQuestions(bool areOpen) {
-    _mayAsk = areOpen;
-    look();
-}
-
 void CustomersWindows::look() {
-    if (!_params.hasCustomer()) return;
     const bool isUserAway = _logonScreen.isUserAway();
-    _owner.onQuestions(_mayAsk && (_areLinked || !isUserAway));
-    const bool areThere = (_areLinked && !_wereLost) || isUserAway;
-    if (std::exchange(_areThere, areThere) == areThere) return;
-    _owner.onChange(areThere);
-    const int absence = ++_absence;
-    if (areThere) return;
+    _rights.setCustomerAway(isUserAway);
+    const bool areThere = !_areNeeded || (_areLinked && !_areOnProbation);
+    _rights.set(Obstacle::NoWindows, !areThere);
+    // There is nobody who could be asked by them.
+    if (!_areLinked && (isUserAway || !_areNeeded)) _rights.set(Obstacle::QuestionOpen, false);
+    const bool areMissed = !areThere && !isUserAway;
+    if (std::exchange(_areMissed, areMissed) == areMissed || !areMissed) return;
     _queue.push(
-        [this, absence](bool&, std::uint32_t) {
-            if (absence == _absence) _owner.onGone();
+        [this, absence = ++_absence](bool&, std::uint32_t) {
+            if (_areMissed && absence == _absence) _onGone();
         },
         longestAbsenceMs);
 }

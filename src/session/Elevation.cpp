@@ -63,6 +63,7 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
     if (_params.getBool("Service", false)) return _session.sendServiceStatus(AlreadyElevated{});
     // One prompt is enough for the customer.
     if (_isUnderWay) return sendWaitingForUacIfEnabled();
+    if (_rest.lasts()) return _session.sendServiceStatus(ElevationFailed{true});
     _isUnderWay = true;
     switchToServiceModeWithUserCredential(user, password);
 }
@@ -206,6 +207,7 @@ void Elevation::onLauncherEnded() {
             return _session.sendServiceStatus(ElevationStarted{});
         case AppHandlerExitCode::UACDeclined:
             _logger.info("%s", start.outcomes->declined);
+            _rest.onAnswer(true);
             _session.sendServiceStatus(ElevationFailed{true});
             break;
         default:

@@ -9,6 +9,7 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/params/IParams.h"
 #include "common/tasks/ITaskScheduler.h"
+#include "session/CustomerQuestion.h"
 #include "session/ISessionController.h"
 #include "system/ProcessEnd.h"
 
@@ -68,6 +69,8 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     std::future<void> _worker;
     bool _isUnderWay = false;
+    // The system's prompt is easily declined by mistake.
+    RestAfterNo _rest{true};
     Start _start;
     common::util::ProcessEnd _launcherEnd;
 };

@@ -48,7 +48,6 @@ const char* toString(ISessionController::Event event) {
         "Autologon",
         "FileBrowserPermissionRequest",
         "FileBrowserPermissionResponse",
-        "ResetRcPause",
         "FatalErrorOccurence",
         "EventBlockSendingFailed",
         "ProxyAuthenticationRequired",

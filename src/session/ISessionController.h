@@ -95,7 +95,6 @@ public:
         Autologon,
         FileBrowserPermissionRequest,
         FileBrowserPermissionResponse,
-        ResetRcPause,
         FatalErrorOccurence,
         EventBlockSendingFailed,
         ProxyAuthenticationRequired,
@@ -109,12 +108,6 @@ public:
         ScreenBlankingResult,
     };
 
-    enum class Question {
-        Files,
-        UnattendedAccess,
-        // Whatever the customer's windows show, see CustomersWindows.
-        OnScreen,
-    };
     enum class AutologonEvent { CredentialsInjected, StationLocked, UserLoggedOff };
 
     virtual void startSession() = 0;
@@ -141,11 +134,6 @@ public:
     virtual void forcePaste() = 0;
     virtual void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) = 0;
 
-    // The technician's mouse and keys rest while the customer answers a question, however often it is asked.
-    // resetRcPause ends that for all questions but those on the screen.
-    virtual void pauseRemoteControl(Question question) = 0;
-    virtual void resumeRemoteControl(Question question) = 0;
-
     // Files. What the customer chooses or takes while nobody helps waits for the technician.
     virtual void requestFileBrowserPermission() = 0;
     virtual void fileBrowserPermissionResponse(bool declined) = 0;
@@ -160,7 +148,6 @@ public:
     virtual void resetMediaConnection() = 0;
     virtual void sendInputFail(bool isFailing) = 0;
     virtual void customerControllingAction(bool isInProgress) = 0;
-    virtual void resetRcPause() = 0;
     virtual void sendScreenBlankingResult(bool isBlanked) = 0;
     virtual void reportFatalError(const interprocess::ipcmessages::FatalError& error) = 0;
 

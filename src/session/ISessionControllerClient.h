@@ -4,7 +4,6 @@
 #include <memory>
 #include <string>
 
-#include "interprocess/messages/RemoteControlMessages.h"
 #include "session/AttendedStopReason.h"
 
 namespace solvane::service {
@@ -15,8 +14,6 @@ class EncryptedString;
 // before it.
 class ISessionControllerClient {
 public:
-    using ScreenShareState = interprocess::ipcmessages::ScreenShareState;
-
     virtual ~ISessionControllerClient() = default;
 
     // The session's life.
@@ -55,10 +52,6 @@ public:
     // For the remote control.
     virtual void onSessionControllerRemoteControlRequested() {}
     virtual void onSessionControllerMediaMessage(const std::string& /*signal*/) {}
-    virtual void onSessionControllerScreenShare(ScreenShareState /*state*/) {}
-    virtual void onSessionControllerPauseRcRequested() {}
-    virtual void onSessionControllerResumeRcRequested() {}
-    virtual void onSessionControllerResetRcPauseRequested() {}
     virtual void onSessionControllerInputFailStateRequest() {}
     virtual void onSessionControllerForcePasteRequest() {}
     virtual void onSessionControllerStartScreenBlanking() {}

@@ -12,8 +12,17 @@ using namespace SolvaneProtocol;
 using Event = ISessionController::Event;
 
 IncomingMessages::IncomingMessages(SessionController& session, ISessionParams& params,
-                                   common::ITaskQueue& queue, common::ILogger& logger)
-    : _session(session), _params(params), _queue(queue), _logger(logger), _metrics(logger) {
+                                   consent::TechnicianRights& rights, common::ITaskQueue& queue,
+                                   common::ILogger& logger)
+    : _session(session),
+      _params(params),
+      _rights(rights),
+      _queue(queue),
+      _logger(logger),
+      _metrics(logger),
+      _payloads(rights, logger),
+      _customerCommands(rights, logger),
+      _fileBrowserCommands(rights, logger) {
     addPayloads();
     addSessionEvents();
     addRemoteAccessEvents();
@@ -23,39 +32,38 @@ IncomingMessages::IncomingMessages(SessionController& session, ISessionParams& p
 
 void IncomingMessages::addPayloads() {
     using namespace common::metrics;
-    _payloads.on<ConnectToSessionAccepted>([this](const ConnectToSessionAccepted& accepted) {
+    _payloads.on<ConnectToSessionAccepted>(noRight, [this](const ConnectToSessionAccepted& accepted) {
         _metrics.report({tags::healthSessionConnectAccepted, {{names::version, common::clientVersion}}});
         onAccepted(accepted);
     });
-    _payloads.on<ConnectToSessionRejected>([this](const ConnectToSessionRejected&) {
+    _payloads.on<ConnectToSessionRejected>(noRight, [this](const ConnectToSessionRejected&) {
         _metrics.report({tags::healthSessionConnectRejected, {}});
         _session.onRejected();
     });
     _payloads.on<SessionEventPayload>(
-        [this](const SessionEventPayload& event) { onSessionEvent(event, false); });
-    _payloads.on<MediaMessage>([this](const MediaMessage& message) {
+        noRight, [this](const SessionEventPayload& event) { onSessionEvent(event, false); });
+    _payloads.on<MediaMessage>(noRight, [this](const MediaMessage& message) {
         _session.post(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
     });
-    _payloads.on<RebootRequest>([this](const RebootRequest& request) {
+    _payloads.on<RebootRequest>(Right::ChangeComputer, [this](const RebootRequest& request) {
         const auto mode = request.mode();
-        if ((mode == RebootMode::Normal || mode == RebootMode::Forced) && mayChangeComputer("A restart"))
+        if (mode == RebootMode::Normal || mode == RebootMode::Forced)
             _session.notify(&ISessionControllerClient::onSessionControllerRebootRequest,
                             static_cast<int>(mode));
     });
-    _payloads.on<OpenWebsite>([this](const OpenWebsite& website) {
-        if (!mayChangeComputer("A web page")) return;
+    _payloads.on<OpenWebsite>(Right::Control, [this](const OpenWebsite& website) {
         const std::string url = flatbuffers::GetCstring(website.url());
         const std::string browser = flatbuffers::GetCstring(website.browser());
         _session.notify(&ISessionControllerClient::onSessionControllerOpenWebsite, browser, url);
     });
     _payloads.on<customercommands::CustomerCommandPayload>(
-        [this](const customercommands::CustomerCommandPayload& payload) {
+        noRight, [this](const customercommands::CustomerCommandPayload& payload) {
             const auto* const name = customercommands::EnumNameCustomerCommand(payload.command_type());
             _logger.info("customer command received: '%s'", name);
             handle(_customerCommands, payload.command_type(), name, payload.command());
         });
     _payloads.on<filebrowser::FileBrowserCommandPayload>(
-        [this](const filebrowser::FileBrowserCommandPayload& payload) {
+        noRight, [this](const filebrowser::FileBrowserCommandPayload& payload) {
             const auto* const name = filebrowser::EnumNameFileBrowserCommand(payload.command_type());
             handle(_fileBrowserCommands, payload.command_type(), name, payload.command());
         });

@@ -8,8 +8,8 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskQueue.h"
 #include "connection/IConnectionController.h"
+#include "session/CommandHandlers.h"
 #include "session/SessionParams.h"
-#include "session/UnionHandlers.h"
 #include "session/protocol/backend_generated.h"
 
 namespace solvane::service {
@@ -23,15 +23,16 @@ class SessionController;
 
 // What the session makes of the service's messages: a table for each union of the protocol, with a row for
 // each member that the client acts on. A row raises an event of the session, tells the observers, or answers
-// at once. Lives on the main thread.
+// at once; where a technician asks for something, it also names the right that this takes. Lives on the main
+// thread.
 class IncomingMessages {
 public:
     using RemoteAccessType = SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType;
     using SessionEventPayload = sessionevents::SessionEventPayload;
 
     // All must outlive the object.
-    IncomingMessages(SessionController& session, ISessionParams& params, common::ITaskQueue& queue,
-                     common::ILogger& logger);
+    IncomingMessages(SessionController& session, ISessionParams& params, consent::TechnicianRights& rights,
+                     common::ITaskQueue& queue, common::ILogger& logger);
 
     // What can't be read, or lacks what it is about, is dropped with a line in the log.
     void receive(common::Bytes message);
@@ -49,14 +50,13 @@ private:
                 const Context&... context);
 
     // CustomerCommands.cpp
-    // False for what changes the customer's computer against his will.
-    bool mayChangeComputer(const char* command) const;
     void addCustomerCommands();
     void addFileBrowserCommands();
 
     // SessionEvents.cpp
     void addSessionEvents();
     void addRemoteAccessEvents();
+    void setTechnicianShows(bool doesShow);
     void onSessionEvent(const SessionEventPayload& event, bool isHistory);
 
     // MissedEvents.cpp
@@ -66,19 +66,20 @@ private:
 
     SessionController& _session;
     ISessionParams& _params;
+    consent::TechnicianRights& _rights;
     common::ITaskQueue& _queue;
     common::ILogger& _logger;
     common::metrics::LocalSocketMetricsCollector _metrics;
 
-    UnionHandlers<SolvaneProtocol::ServerPayload, SolvaneProtocol::ServerPayloadTraits> _payloads;
+    CommandHandlers<SolvaneProtocol::ServerPayload, SolvaneProtocol::ServerPayloadTraits> _payloads;
     UnionHandlers<sessionevents::SessionEvent, sessionevents::SessionEventTraits, const SessionEventPayload&,
                   bool /*isHistory*/>
         _sessionEvents;
     UnionHandlers<remoteaccess::RemoteAccessEvent, remoteaccess::RemoteAccessEventTraits, bool /*isHistory*/>
         _remoteAccessEvents;
-    UnionHandlers<customercommands::CustomerCommand, customercommands::CustomerCommandTraits>
+    CommandHandlers<customercommands::CustomerCommand, customercommands::CustomerCommandTraits>
         _customerCommands;
-    UnionHandlers<filebrowser::FileBrowserCommand, filebrowser::FileBrowserCommandTraits>
+    CommandHandlers<filebrowser::FileBrowserCommand, filebrowser::FileBrowserCommandTraits>
         _fileBrowserCommands;
 
     std::string _technicianName;

@@ -3,7 +3,6 @@
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
 #include "session/CtrlAltDel.h"
-#include "session/SessionParams.h"
 #include "system/Commands.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
@@ -50,9 +49,11 @@ DWORD checkProviderLoaded() {
 
 } // namespace
 
-LoginController::LoginController(ISessionController& session, common::ISafeStore& safeStore,
-                                 common::IParams& params, common::ITaskScheduler& scheduler)
+LoginController::LoginController(ISessionController& session, const consent::TechnicianRights& rights,
+                                 common::ISafeStore& safeStore, common::IParams& params,
+                                 common::ITaskScheduler& scheduler)
     : _session(session),
+      _rights(rights),
       _safeStore(safeStore),
       _params(params),
       _worker(scheduler.createTaskQueue("LoginController")) {
@@ -104,7 +105,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
 // Whoever has just signed out, or gone to another session, has not left the computer to us. Nor has who keeps
 // the technician out.
 bool LoginController::mayUseAutologon() {
-    if (SessionParams(_params).isTechnicianKeptOut()) {
+    if (!_rights.may(consent::Right::ChangeComputer)) {
         _logger.info("No autologon against the customer's will");
         return false;
     }

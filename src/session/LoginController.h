@@ -6,6 +6,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
 #include "common/tasks/ITaskScheduler.h"
+#include "consent/TechnicianRights.h"
 #include "session/ISessionController.h"
 #include "session/PasswordPrivacy.h"
 #include "session/Worker.h"
@@ -25,7 +26,8 @@ namespace solvane::service {
 class LoginController final : private ISessionControllerClient {
 public:
     // All must outlive the object.
-    LoginController(ISessionController& session, common::ISafeStore& safeStore, common::IParams& params,
+    LoginController(ISessionController& session, const consent::TechnicianRights& rights,
+                    common::ISafeStore& safeStore, common::IParams& params,
                     common::ITaskScheduler& scheduler);
     ~LoginController() override;
 
@@ -59,6 +61,7 @@ private:
     void tellAvailability();
 
     ISessionController& _session;
+    const consent::TechnicianRights& _rights;
     common::ISafeStore& _safeStore;
     common::IParams& _params;
     common::Logger _logger{"LoginController"};

@@ -113,7 +113,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     });
     if (end != missed.end()) return onSessionEvent(**end, false);
     // The customer has gone on while the link was away. A pause is repeated by each pick-up.
-    if (isThoughtPaused && !_params.getCustomerPausedScreenSharing()) _session.sendScreenShareCommand(false);
+    if (isThoughtPaused && !_rights.stands(consent::Obstacle::Paused)) _session.sendScreenShareCommand(false);
 
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : flatbuffers::GetString(missed.back()->id()));

@@ -36,7 +36,6 @@ RcController::~RcController() {
 void RcController::startRemoteControl(bool permissionsGranted) {
     sendProxy();
     _router(StartRemoteControlRequest{permissionsGranted});
-    for (int i = 0; i < _pauses; ++i) _router(PauseRcRequest{});
 }
 
 void RcController::onSessionControllerConnected(const std::string& proxyHost, std::uint16_t proxyPort,
@@ -75,47 +74,12 @@ void RcController::onSessionControllerMediaMessage(const std::string& signal) {
 
 void RcController::onSessionControllerPickedUp() {
     _logger.debug("solvane::service::RcController::onSessionControllerPickedUp");
-    _isPickedUp = true;
-    tellConsoleState();
+    _router(ConsoleStateChangedRequest{ConsoleStateChangedRequest::State::PickedUp});
 }
 
 void RcController::onSessionControllerHold() {
     _logger.debug("solvane::service::RcController::onSessionControllerHold");
-    _isPickedUp = false;
-    tellConsoleState();
-}
-
-void RcController::setCustomerThere(bool isThere) {
-    _isCustomerThere = isThere;
-    if (_isPickedUp) tellConsoleState();
-}
-
-void RcController::tellConsoleState() {
-    using State = ConsoleStateChangedRequest::State;
-    _router(ConsoleStateChangedRequest{_isPickedUp && _isCustomerThere ? State::PickedUp : State::OnHold});
-}
-
-void RcController::onSessionControllerPauseRcRequested() {
-    _logger.debug("solvane::service::RcController::onSessionControllerPauseRcRequested");
-    ++_pauses;
-    _router(PauseRcRequest{});
-}
-
-void RcController::onSessionControllerResumeRcRequested() {
-    _logger.debug("solvane::service::RcController::onSessionControllerResumeRcRequested");
-    _pauses = std::max(0, _pauses - 1);
-    _router(ResumeRcRequest{});
-}
-
-void RcController::onSessionControllerResetRcPauseRequested() {
-    _logger.debug("solvane::service::RcController::onSessionControllerResetRcPauseRequested");
-    _pauses = 0;
-    _router(ResetRcPauseRequest{});
-}
-
-void RcController::onSessionControllerScreenShare(ScreenShareState state) {
-    _logger.debug("solvane::service::RcController::onSessionControllerScreenShare");
-    _router(ScreenShare{state});
+    _router(ConsoleStateChangedRequest{ConsoleStateChangedRequest::State::OnHold});
 }
 
 void RcController::onSessionControllerForcePasteRequest() {

@@ -23,11 +23,8 @@ public:
     RcController(ISessionController& session, common::ITaskScheduler& scheduler, Router router);
     ~RcController() override;
 
-    // To a remote control that has just been made. It hears what it has missed: the proxy, and the questions
-    // that the customer has not answered yet.
+    // To a remote control that has just been made, which hears of the proxy first.
     void startRemoteControl(bool permissionsGranted);
-    // Out of the customer's sight it rests as on hold.
-    void setCustomerThere(bool isThere);
 
 private:
     // ISessionControllerClient
@@ -37,17 +34,12 @@ private:
     void onSessionControllerMediaMessage(const std::string& signal) override;
     void onSessionControllerPickedUp() override;
     void onSessionControllerHold() override;
-    void onSessionControllerPauseRcRequested() override;
-    void onSessionControllerResumeRcRequested() override;
-    void onSessionControllerResetRcPauseRequested() override;
-    void onSessionControllerScreenShare(ScreenShareState state) override;
     void onSessionControllerForcePasteRequest() override;
     void onSessionControllerInputFailStateRequest() override;
     void onSessionControllerStartScreenBlanking() override;
     void onSessionControllerStopScreenBlanking() override;
 
     void sendProxy();
-    void tellConsoleState();
 
     ISessionController& _session;
     common::Logger _logger{"RcController"};
@@ -55,9 +47,6 @@ private:
     const std::unique_ptr<common::ITaskQueue> _queue;
     const Router _router;
     interprocess::ipcmessages::ProxyInfo _proxy;
-    int _pauses = 0;
-    bool _isPickedUp = false;
-    bool _isCustomerThere = true;
 };
 
 } // namespace solvane::service

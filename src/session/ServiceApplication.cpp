@@ -29,6 +29,7 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 // The system starts a service's process checker anew after 5 s, and that one replaces this process. Elsewhere
 // the user may just be signing out, which keeps the session.
 constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
+constexpr std::int64_t longestFarewellMs = 20'000;
 
 } // namespace
 
@@ -36,38 +37,33 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                                        common::IParams& params, QtCorePlatform& platform,
                                        const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                                        common::ISafeStore& safeStore,
-                                       std::unique_ptr<common::IConnectionController> connectionController)
+                                       std::unique_ptr<common::IConnectionController> connectionController,
+                                       SessionHost host)
     : Application(std::move(arguments), params),
       _scheduler(scheduler),
       _platform(platform),
       _connectivity(environment->networkFactory()->GetNetworkConnectivity()),
       _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
-      _sessionParams(params),
+      _sessionParams(params, host),
       _diagnosedParams(params),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _fileManager(_sessionParams.getFileTransferUrl(), platform, scheduler),
       _store(params, common::SessionStore::Owner::Service),
-      _session(scheduler, std::move(connectionController), _sessionParams, _store.content(), *_ipcController,
-               _fileManager),
+      _session(scheduler, std::move(connectionController), _sessionParams, _rights, _store.content(),
+               *_ipcController, _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
-      _customersWindows(_sessionParams, *_taskQueue,
-                        {[this](bool areThere) { _rcController.setCustomerThere(areThere); },
-                         [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); },
-                         [this](bool areOpen) {
-                             constexpr auto question = ISessionController::Question::OnScreen;
-                             areOpen ? _session.pauseRemoteControl(question)
-                                     : _session.resumeRemoteControl(question);
-                         }}),
-      _uiController(*_ipcController, _session),
+      _customersWindows(_rights, _sessionParams.hasCustomer(), *_taskQueue,
+                        [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }),
+      _uiController(*_ipcController, _session, _rights),
       _diagnostics(_session, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, params, scheduler),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session),
       _rebootController(*_ipcController, _session, params),
-      _loginController(_session, safeStore, params, scheduler),
-      _unattendedInstaller(_session, *_ipcController, params, platform, scheduler),
+      _loginController(_session, _rights, safeStore, params, scheduler),
+      _unattendedInstaller(_session, _rights, *_ipcController, params, platform, scheduler),
       _clientDesktop(_session),
       _crashCollector(params),
       _processCheckerWatch(static_cast<DWORD>(params.getInt("ParentProcessId", 0)), *_taskQueue,
@@ -127,12 +123,8 @@ void ServiceApplication::setProxyHandlers() {
 void ServiceApplication::addMessages() {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
-        if (!_uiController.takes(answer)) return;
-        // It holds until the next answer, also for a remote control that comes after a restart. Nobody there
-        // is no answer.
-        if (!answer.timeout) _params.setBool(rc::ScreenPermission::declinedKey, answer.decline);
-        sendToRemoteControl(answer);
-        _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
+        if (_uiController.takes(answer))
+            _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
     });
     _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
         if (_uiController.takes(answer)) _session.fileBrowserPermissionResponse(answer.decline);
@@ -145,9 +137,7 @@ void ServiceApplication::addMessages() {
     });
     _messages.on<ClipboardChanged>(ui, [this](const ClipboardChanged& change) {
         // What is copied out of sight of the technician stays there.
-        const bool isShared =
-            !_sessionParams.isTechnicianKeptOut() && !_sessionParams.getAgentScreenShareStarted();
-        if (isShared) _session.clipboardChanged(change.text);
+        if (_rights.may(consent::Right::GetClipboard)) _session.clipboardChanged(change.text);
     });
     _messages.on<ProxyPasswordResponse>(ui, [this](const ProxyPasswordResponse& answer) {
         if (answer.cancelled) _platform.getProxyAuthenticator()->requestCancelled();
@@ -159,23 +149,36 @@ void ServiceApplication::addMessages() {
     _messages.on<RebootByUser>(ui, [this](const RebootByUser&) { _rebootController.onRebootByUser(); });
 
     constexpr auto processChecker = ApplicationType::ProcessChecker;
-    _messages.on<QuitRequest>(processChecker, [this](const QuitRequest& request) {
-        // It brings the customer's goodbye when the windows have gone with it.
-        const auto type = request.uninstallNecessary
-                              ? common::AttendedStopReasonType::CustomerClose
-                              : common::AttendedStopReasonType::ProcessCheckerInitiatedStop;
-        _taskQueue->push([this, type](bool&, std::uint32_t) { _session.stopSession(type); });
+    _messages.on<QuitRequest>(processChecker, [this](const QuitRequest&) {
+        _taskQueue->push([this](bool&, std::uint32_t) {
+            _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop);
+        });
     });
-    _messages.on<SharingStateRequest>(processChecker, [this](const SharingStateRequest&) {
-        using State = SharingStateResponse::State;
-        const auto state = _isQuitting                            ? State::Ended
-                           : _sessionParams.isTechnicianKeptOut() ? State::Paused
-                                                                  : State::Open;
-        _ipcController->sendSync(ApplicationType::ProcessChecker,
-                                 persistence::json_serialize(SharingStateResponse{state}));
-    });
+    _messages.on<SharingStateRequest>(processChecker,
+                                      [this](const SharingStateRequest&) { tellSharingState(); });
 
     addRemoteControlReports();
+}
+
+// Whoever asks knows what the customer has written down, and ends a process that does not heed it.
+void ServiceApplication::tellSharingState() {
+    using State = SharingStateResponse::State;
+    _rights.heed();
+    if (_rights.stands(consent::Obstacle::Ended))
+        _session.stopSession(common::AttendedStopReasonType::CustomerClose);
+    const auto state = _isQuitting ? State::Ended : _rights.isRefused() ? State::Paused : State::Open;
+    _ipcController->sendSync(ApplicationType::ProcessChecker,
+                             persistence::json_serialize(SharingStateResponse{state}));
+}
+
+// The customer has ended the session, and the process before this one has not come to its goodbye.
+void ServiceApplication::takeLeave(bool hasSession) {
+    _logger.info("The customer has ended this session");
+    // The link says it once it is there, but not for ever.
+    _taskQueue->push(
+        [this](bool&, std::uint32_t) { _session.stopSession(common::AttendedStopReasonType::CustomerClose); },
+        hasSession ? longestFarewellMs : 0);
+    if (hasSession) _session.startSession();
 }
 
 bool ServiceApplication::start() {
@@ -184,8 +187,11 @@ bool ServiceApplication::start() {
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
 
     // Whatever else stands in the file is no way back: the service is asked for one.
-    if (common::isServiceAddress(_sessionParams.getWebsocketUrl()) &&
-        !_sessionParams.getSessionId().empty()) {
+    const bool hasSession =
+        common::isServiceAddress(_sessionParams.getWebsocketUrl()) && !_sessionParams.getSessionId().empty();
+    if (_rights.stands(consent::Obstacle::Ended)) {
+        takeLeave(hasSession);
+    } else if (hasSession) {
         _session.startSession();
     } else {
         initSession();
@@ -231,7 +237,7 @@ void ServiceApplication::onLocalSocketMessage(const std::string& error) {
 
 void ServiceApplication::onIpcListening(const std::string&) {
     // Elsewhere the process checker keeps the user interface.
-    if (!_sessionParams.isSessionFromUA()) return;
+    if (!_sessionParams.isSessionFromUA() || _rights.stands(consent::Obstacle::Ended)) return;
     using interprocess::IProcessManager;
     _processManager->addApplication({{ApplicationType::AttendedUi, IProcessManager::RunAs::UserSession,
                                       IProcessManager::UserType::User}});
@@ -246,7 +252,7 @@ void ServiceApplication::createRemoteControlApplication() {
     if (_isQuitting) return;
     // The former one goes first: two would share a screen and a window class.
     _remoteControl = nullptr;
-    _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _diagnosedParams);
+    _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _diagnosedParams, _rights);
     _remoteControl->setDelegate(this);
     if (!_remoteControl->start()) {
         _logger.fatal("Rc application init failed.");
@@ -254,7 +260,6 @@ void ServiceApplication::createRemoteControlApplication() {
                                           FatalError::RequiredAction::Restart,
                                           "Something went wrong initializing application, restart."});
     }
-    _customersWindows.look();
     _rcController.startRemoteControl(false);
 }
 
@@ -336,6 +341,7 @@ void ServiceApplication::finish(const StopReason& reason) {
         _needsCleanup = true;
         _params.setBool("SessionEnded", true);
         common::SessionStore::remove();
+        consent::CustomersWord().forget();
     }
     _scheduler.stop();
 }

@@ -6,6 +6,7 @@
 #include "application/Application.h"
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
+#include "consent/TechnicianRights.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "interprocess/launch/IProcessManager.h"
 #include "remote-control/IRCApplication.h"
@@ -48,7 +49,8 @@ public:
                        QtCorePlatform& platform,
                        const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                        common::ISafeStore& safeStore,
-                       std::unique_ptr<common::IConnectionController> connectionController);
+                       std::unique_ptr<common::IConnectionController> connectionController,
+                       SessionHost host = SessionHost::Own);
     ~ServiceApplication() override;
 
     // Goes on with the session that the parameters name, or asks for the one that the PIN opens.
@@ -82,6 +84,8 @@ private:
     void sendToRemoteControl(const IpcMessage& message);
     void endRemoteControl();
     void onProcessCheckerLost();
+    void takeLeave(bool hasSession);
+    void tellSharingState();
     void quit(const StopReason& reason);
     void finish(const StopReason& reason);
     void tellAgent(const StopReason& reason, bool isRestarting);
@@ -107,6 +111,7 @@ private:
     SessionParams _sessionParams;
     // With what a technician has set to find a fault. Nobody else sees that.
     common::ProcessParams _diagnosedParams;
+    consent::TechnicianRights _rights;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     const std::unique_ptr<interprocess::IProcessManager> _processManager;
     interprocess::IpcMessageHandlers _messages;

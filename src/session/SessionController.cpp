@@ -23,17 +23,20 @@ constexpr auto longestWaitForStop = std::chrono::seconds(5);
 
 SessionController::SessionController(common::ITaskScheduler& scheduler,
                                      std::unique_ptr<common::IConnectionController> connectionController,
-                                     ISessionParams& params, common::ISafeStore& safeStore,
+                                     ISessionParams& params, consent::TechnicianRights& rights,
+                                     common::ISafeStore& safeStore,
                                      interprocess::IIpcController& ipcController, IFileManager& fileManager)
     : _scheduler(scheduler),
       _params(params),
+      _rights(rights),
+      _safeStore(safeStore),
       _ipcController(ipcController),
       _fileManager(fileManager),
       _taskQueue(scheduler.createTaskQueue("SessionController")),
       _chat(ipcController, *_taskQueue),
       _files(fileManager, _chat, *_taskQueue, _logger, params, safeStore,
              [this](const auto& message) { send(message); }),
-      _incoming(*this, params, *_taskQueue, _logger),
+      _incoming(*this, params, rights, *_taskQueue, _logger),
       _unreturnedLines(safeStore, common::UnreturnedItems::linesKey),
       _connectionController(std::move(connectionController)) {
     for (const auto& line : _unreturnedLines.all()) _writtenLines.insert(line.id);
@@ -50,6 +53,10 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
     _sessionChanges = common::events::subscribeWithLast<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
     _logonScreen.look();
+    _rights.set(Obstacle::TechnicianShows, _params.getAgentScreenShareStarted());
+    readFilesAllowed();
+    _pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen));
+    _rightsChanges = _rights.onChange([this] { onRightsChanged(); });
 }
 
 SessionController::~SessionController() {
@@ -59,6 +66,7 @@ SessionController::~SessionController() {
 bool SessionController::stop() {
     if (!Stoppable::stop()) return false;
     _sessionChanges.disconnect();
+    _rightsChanges.disconnect();
     _ipcController.removeObserver(this);
     _machine.setDelegate(nullptr);
     _connectionController->setDelegate(nullptr);

@@ -3,7 +3,6 @@
 #include <chrono>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <unordered_set>
 
@@ -16,6 +15,7 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "connection/IConnectionController.h"
+#include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "session/ChatLog.h"
@@ -52,8 +52,9 @@ public:
     // All but the connection controller must outlive the session.
     SessionController(common::ITaskScheduler& scheduler,
                       std::unique_ptr<common::IConnectionController> connectionController,
-                      ISessionParams& params, common::ISafeStore& safeStore,
-                      interprocess::IIpcController& ipcController, IFileManager& fileManager);
+                      ISessionParams& params, consent::TechnicianRights& rights,
+                      common::ISafeStore& safeStore, interprocess::IIpcController& ipcController,
+                      IFileManager& fileManager);
     ~SessionController() override;
 
     bool stop() override;
@@ -75,8 +76,6 @@ public:
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
     void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) override;
-    void pauseRemoteControl(Question question) override;
-    void resumeRemoteControl(Question question) override;
     void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
     void fileBrowserPermissionResponse(bool declined) override {
         post(Event::FileBrowserPermissionResponse, declined);
@@ -93,7 +92,6 @@ public:
     void resetMediaConnection() override;
     void sendInputFail(bool isFailing) override;
     void customerControllingAction(bool isInProgress) override;
-    void resetRcPause() override { post(Event::ResetRcPause); }
     void sendScreenBlankingResult(bool isBlanked) override { post(Event::ScreenBlankingResult, isBlanked); }
     void reportFatalError(const interprocess::ipcmessages::FatalError& error) override;
     void sendServiceStatus(const ServiceStatus& status) override { post(Event::SendServiceStatus, status); }
@@ -121,15 +119,20 @@ public:
     int link() const { return _link; }
     // A new one for each link. It reads on its start who shows a screen, so it comes after the news of that.
     void startRemoteControl();
-    void forgetPermissionRequest();
+    // A technician is there without having waited for the former answer.
+    void forgetPermissionAnswer();
     void sendFolderContent(const std::string& path);
+    void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);
+    void refuseFiles() { declineFiles(); }
     FileTransfers& files() { return _files; }
 
 private:
     using Machine = common::FiniteStateMachine<SessionController, State, Event>;
     using Clock = std::chrono::steady_clock;
     using LogonState = LogonScreen::State;
+    using Obstacle = consent::Obstacle;
+    using PauseReason = RemoteControlPauses::Reason;
 
     // SessionStates.cpp: the table, and the session's life.
     void addTransitions();
@@ -162,7 +165,6 @@ private:
     State onInputFail();
     State onInputWorks();
     State onCustomerControls(bool isInProgress);
-    State onPauseReset();
     State showSystemMessage(ChatLog::SystemMessage message);
     State showChatMessage(ChatLog::ChatMessage message);
     State showHistory();
@@ -186,8 +188,9 @@ private:
     State askForFiles();
     State declineFiles();
     State onFilesAnswer(bool declined);
+    void readFilesAllowed();
+    void allowFiles(bool areAllowed);
     void sayFilesAnswer();
-    bool mayBrowse() const;
     State prepareFile(std::string path);
     State offerFile(common::FileTransferInfo info);
     State cancelFile(std::string guid);
@@ -210,11 +213,15 @@ private:
         _messages.handle(from, json, _logger);
     }
 
+    void onRightsChanged();
     void handleSessionChangeEvent(common::SessionChangeEvent change);
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values = {});
 
     common::ITaskScheduler& _scheduler;
     ISessionParams& _params;
+    consent::TechnicianRights& _rights;
+    consent::TechnicianRights::Subscription _rightsChanges;
+    common::ISafeStore& _safeStore;
     interprocess::IIpcController& _ipcController;
     IFileManager& _fileManager;
     common::Logger _logger{"SessionController"};
@@ -241,10 +248,6 @@ private:
     Clock::time_point _lastHeartbeat;
 
     RemoteControlPauses _pauses;
-    // Those for which the technician's input rests.
-    std::set<Question> _questions;
-    // The customer has been asked, and has not answered.
-    bool _isPermissionPending = false;
     // The latest answer, until the service has it for certain: a link may die with what was sent last.
     struct {
         Bytes message;

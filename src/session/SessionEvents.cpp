@@ -10,7 +10,7 @@ namespace {
 
 using Event = ISessionController::Event;
 using Client = ISessionControllerClient;
-using ScreenShareState = Client::ScreenShareState;
+using consent::Obstacle;
 
 const char* origin(bool isHistory) {
     return isHistory ? "History" : "Active";
@@ -33,7 +33,7 @@ void IncomingMessages::addSessionEvents() {
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
         if (event.technician_name()) _technicianName = event.technician_name()->str();
         // An old one says nothing of a question that is still open.
-        if (!isHistory) _session.forgetPermissionRequest();
+        if (!isHistory) _session.forgetPermissionAnswer();
         _session.post(Event::PickedUp);
     });
     events.on<PutOnTechnicalHold>([this](const auto&, const auto&, bool) { _session.post(Event::Hold); });
@@ -62,39 +62,28 @@ void IncomingMessages::addSessionEvents() {
 void IncomingMessages::addRemoteAccessEvents() {
     using namespace remoteaccess;
     auto& events = _remoteAccessEvents;
-    const auto tell = [this](ScreenShareState state, bool isHistory) {
-        if (!isHistory) _session.notify(&Client::onSessionControllerScreenShare, state);
-    };
-    events.on<Started>([this, tell](const Started& event, bool isHistory) {
+    events.on<Started>([this](const Started& event, bool isHistory) {
         if (!event.initiator()) return;
         if (event.initiator()->party() == RemoteAccessParty::Technician) {
-            _params.setAgentScreenShareStarted(true);
+            setTechnicianShows(true);
             _logger.info("SolvaneProtocol - Started - Tech!");
-            return tell(ScreenShareState::TechnicianStarted, isHistory);
-        }
-        if (event.initiator()->party() != RemoteAccessParty::Customer) return;
-        if (_params.getAgentScreenShareStarted()) {
-            _logger.info("SolvaneProtocol - Started - Customer overrode to Technician! - %s",
+        } else if (event.initiator()->party() == RemoteAccessParty::Customer) {
+            const bool isPaused = _rights.stands(Obstacle::Paused) && !_params.getAgentScreenShareStarted();
+            _logger.info("SolvaneProtocol - Started - Customer%s! - %s",
+                         _params.getAgentScreenShareStarted() ? " overrode to Technician"
+                         : isPaused                           ? " overrode to Paused"
+                                                              : "",
                          origin(isHistory));
-            return tell(ScreenShareState::TechnicianStarted, isHistory);
+            if (isPaused) _session.sendScreenShareCommand(true);
         }
-        if (_params.getCustomerPausedScreenSharing()) {
-            _logger.info("SolvaneProtocol - Started - Customer overrode to Paused! - %s", origin(isHistory));
-            _session.sendScreenShareCommand(true);
-            return tell(ScreenShareState::CustomerPaused, isHistory);
-        }
-        _logger.info("SolvaneProtocol - Started - Customer! - %s", origin(isHistory));
-        tell(ScreenShareState::CustomerStarted, isHistory);
     });
-    events.on<Ended>([this, tell](const Ended& event, bool isHistory) {
+    events.on<Ended>([this](const Ended& event, bool) {
         if (!event.initiator()) return;
         if (event.initiator()->party() == RemoteAccessParty::Technician) {
-            _params.setAgentScreenShareStarted(false);
+            setTechnicianShows(false);
             _logger.info("SolvaneProtocol - Ended - Technician!");
-            tell(ScreenShareState::TechnicianEnded, isHistory);
         } else if (event.initiator()->party() == RemoteAccessParty::Customer) {
             _logger.info("SolvaneProtocol - Ended - Customer!");
-            tell(ScreenShareState::CustomerEnded, isHistory);
         }
     });
     // Only the customer pauses and resumes: what comes back of it may be older than the latest word.
@@ -104,6 +93,11 @@ void IncomingMessages::addRemoteAccessEvents() {
     events.on<Resumed>([this](const auto&, bool isHistory) {
         _logger.info("SolvaneProtocol - Resumed!- %s", origin(isHistory));
     });
+}
+
+void IncomingMessages::setTechnicianShows(bool doesShow) {
+    _params.setAgentScreenShareStarted(doesShow);
+    _rights.set(Obstacle::TechnicianShows, doesShow);
 }
 
 } // namespace solvane::service

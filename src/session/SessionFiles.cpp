@@ -9,6 +9,13 @@ using namespace messagecomposer;
 using Client = ISessionControllerClient;
 using SolvaneProtocol::FileBrowserPermissionState;
 
+namespace {
+
+// A yes that the next process goes on with is kept where nobody else can write it.
+constexpr char allowedKey[] = "FilesAllowed";
+
+} // namespace
+
 // -- Permission to look around
 
 SessionController::State SessionController::askForFiles() {
@@ -17,7 +24,7 @@ SessionController::State SessionController::askForFiles() {
     if (_logonScreen.isUserAway()) return declineFiles();
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
     // Should the answer get lost with this process, no former one takes its place.
-    _params.setFileBrowserGranted(false);
+    allowFiles(false);
     if (!std::exchange(_isFileQuestionOpen, true))
         notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     return _machine.state();
@@ -32,36 +39,45 @@ SessionController::State SessionController::declineFiles() {
 // answered it himself. He has to ask again.
 SessionController::State SessionController::onFilesAnswer(bool declined) {
     const bool isAsked = std::exchange(_isFileQuestionOpen, false);
-    _params.setFileBrowserGranted(isAsked && !declined);
-    resumeRemoteControl(Question::Files);
+    allowFiles(isAsked && !declined);
     _isFileAnswerUnsaid = true;
     if (_isAccepted) sayFilesAnswer();
     return _machine.state();
 }
 
-void SessionController::sayFilesAnswer() {
-    if (!std::exchange(_isFileAnswerUnsaid, false)) return;
-    send(ComposeFileBrowserPermission(_params.isFileBrowserGranted() ? FileBrowserPermissionState::Granted
-                                                                     : FileBrowserPermissionState::Declined));
+void SessionController::readFilesAllowed() {
+    _rights.set(Obstacle::FilesNotAllowed, _params.hasCustomer() && !_safeStore.getBool(allowedKey, false));
 }
 
-bool SessionController::mayBrowse() const {
-    return !_params.hasCustomer() || _params.isFileBrowserGranted();
+void SessionController::allowFiles(bool areAllowed) {
+    if (_safeStore.getBool(allowedKey, false) != areAllowed) _safeStore.setBool(allowedKey, areAllowed);
+    readFilesAllowed();
+}
+
+void SessionController::sayFilesAnswer() {
+    if (!std::exchange(_isFileAnswerUnsaid, false)) return;
+    send(ComposeFileBrowserPermission(_rights.stands(Obstacle::FilesNotAllowed)
+                                          ? FileBrowserPermissionState::Declined
+                                          : FileBrowserPermissionState::Granted));
 }
 
 // -- What the technician asks for
 
 void SessionController::sendFolderContent(const std::string& path) {
-    if (!mayBrowse())
-        return send(ComposeFolderContent({path, {}, common::FMFolderContent::Result::PermissionDenied}));
     // On the file manager's thread, where a long list holds nobody up.
     _fileManager.getFolderContent(path, [this, queue = _taskQueue](const common::FMFolderContent& content) {
-        queue->push([this, message = ComposeFolderContent(content)](bool&, std::uint32_t) { send(message); });
+        queue->push(
+            [this, path = content.path, message = ComposeFolderContent(content)](bool&, std::uint32_t) {
+                _rights.may(Right::ReadFiles) ? send(message) : refuseFolder(path);
+            });
     });
 }
 
+void SessionController::refuseFolder(const std::string& path) {
+    send(ComposeFolderContent({path, {}, common::FMFolderContent::Result::PermissionDenied}));
+}
+
 void SessionController::sendRequestedFile(const std::string& path) {
-    if (!mayBrowse()) return send(ComposeFileBrowserPermission(FileBrowserPermissionState::Declined));
     _fileManager.prepareFileTransfer(path, TransferType::Requested,
                                      [this](const auto& info) { sendTransferGuid(info); });
 }
@@ -76,6 +92,8 @@ SessionController::State SessionController::prepareFile(std::string path) {
 
 SessionController::State SessionController::offerFile(common::FileTransferInfo info) {
     _files.offer(info);
+    // The customer may have said no while it was prepared.
+    if (_rights.isRefused()) _files.cancelRequested();
     return _machine.state();
 }
 

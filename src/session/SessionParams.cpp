@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 
-#include "remote-control/ScreenPermission.h"
 #include "text/Random.h"
 
 namespace solvane::service {
@@ -30,10 +29,6 @@ std::uint32_t SessionParams::getWtsStartingSessionId() const {
     const auto start = std::min(value.find_first_not_of(" \t"), value.size());
     std::from_chars(value.data() + start, value.data() + value.size(), id);
     return id;
-}
-
-bool SessionParams::isTechnicianKeptOut() const {
-    return flag(rc::ScreenPermission::declinedKey) || flag(rc::ScreenPermission::pausedKey);
 }
 
 SessionType SessionParams::getSessionType() const {

@@ -10,6 +10,15 @@ namespace solvane::service {
 enum class JoinMethod { None, PinCode, ChannelId, ChannelName };
 enum class SessionType { Attended, Unattended, Slack, Other };
 
+// Whose process the session runs in. The session's file can't say it: it comes from the servers.
+enum class SessionHost {
+    // One for this session alone, which a customer has started.
+    Own,
+    Agent,
+    // An agent that only the customer begins sessions with.
+    CustomersAgent,
+};
+
 // What is known of the one session that the parameters describe. They outlive the process, so a session goes
 // on where it was.
 class ISessionParams {
@@ -34,7 +43,7 @@ public:
     virtual void setWebsocketUrl(const std::string& value) = 0;
     virtual std::string getLastEventId() const = 0;
     virtual void setLastEventId(const std::string& value) = 0;
-    // These two ask whether there is a value at all, even "0".
+    // Whether there is a value at all, even "0".
     virtual bool isService() const = 0;
     virtual bool isSessionFromUA() const = 0;
     // Whether there is somebody to be asked. With an agent there need not be, unless the customer has begun
@@ -49,13 +58,6 @@ public:
     virtual std::int32_t getApplicationType() const = 0;
     virtual bool getAgentScreenShareStarted() const = 0;
     virtual void setAgentScreenShareStarted(bool value) = 0;
-    virtual bool getCustomerPausedScreenSharing() const = 0;
-    virtual void setCustomerPausedScreenSharing(bool value) = 0;
-    // The customer has said no to remote control, or has paused it.
-    virtual bool isTechnicianKeptOut() const = 0;
-    // The customer's last answer.
-    virtual bool isFileBrowserGranted() const = 0;
-    virtual void setFileBrowserGranted(bool value) = 0;
     virtual bool isPremium() const = 0;
     virtual std::string getWebsiteUrlSecondary() const = 0;
     virtual void setWebsiteUrlSecondary(const std::string& value) = 0;
@@ -63,10 +65,9 @@ public:
 
 class SessionParams final : public ISessionParams {
 public:
-    static constexpr char fileBrowserGrantedKey[] = "FileBrowserGranted";
-
     // They must outlive the object.
-    explicit SessionParams(common::IParams& params) : _params(params) {}
+    explicit SessionParams(common::IParams& params, SessionHost host = SessionHost::Own)
+        : _params(params), _host(host) {}
 
     std::string getWebsiteUrl() const override { return text("WebsiteUrl"); }
     JoinMethod getJoinMethod() const override;
@@ -88,8 +89,8 @@ public:
     std::string getLastEventId() const override { return text("LastEventId"); }
     void setLastEventId(const std::string& value) override { set("LastEventId", value); }
     bool isService() const override { return has("Service"); }
-    bool isSessionFromUA() const override { return has("SessionFromUA"); }
-    bool hasCustomer() const override { return !isSessionFromUA() || flag("Offline"); }
+    bool isSessionFromUA() const override { return _host != SessionHost::Own; }
+    bool hasCustomer() const override { return _host != SessionHost::Agent; }
     bool hasWtsStartingSessionId() const override { return has("WtsStartingSessionId"); }
     std::uint32_t getWtsStartingSessionId() const override;
     bool hasWtsStartingUsername() const override { return has("WtsStartingUsername"); }
@@ -101,13 +102,6 @@ public:
     void setAgentScreenShareStarted(bool value) override {
         _params.setBool("AgentScreenShareStarted", value);
     }
-    bool getCustomerPausedScreenSharing() const override { return flag("CustomerPausedScreenSharing"); }
-    void setCustomerPausedScreenSharing(bool value) override {
-        _params.setBool("CustomerPausedScreenSharing", value);
-    }
-    bool isTechnicianKeptOut() const override;
-    bool isFileBrowserGranted() const override { return flag(fileBrowserGrantedKey); }
-    void setFileBrowserGranted(bool value) override { _params.setBool(fileBrowserGrantedKey, value); }
     bool isPremium() const override { return flag("Premium"); }
     std::string getWebsiteUrlSecondary() const override { return text("WebsiteUrlSecondary"); }
     void setWebsiteUrlSecondary(const std::string& value) override { set("WebsiteUrlSecondary", value); }
@@ -120,6 +114,7 @@ private:
     void set(const char* key, const std::string& value) { _params.setValue(key, value); }
 
     common::IParams& _params;
+    const SessionHost _host;
 };
 
 } // namespace solvane::service

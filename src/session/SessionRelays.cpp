@@ -12,7 +12,6 @@ using namespace common::metrics;
 using namespace interprocess::ipcmessages;
 using namespace messagecomposer;
 using Client = ISessionControllerClient;
-using PauseReason = RemoteControlPauses::Reason;
 
 namespace {
 
@@ -79,7 +78,7 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory();
     // What the customer has not answered, the one who was asked can't answer any more.
-    if (_isPermissionPending) {
+    if (_rights.stands(Obstacle::Asked)) {
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, _incoming.technicianName());
     }
     if (_isFileQuestionOpen) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
@@ -134,15 +133,14 @@ void SessionController::remoteControlPermissionAnswer(bool declined, bool noUser
     report(tags::healthSessionRemoteControlPermissionResponse,
            {{"result", result}, {"logonstate", toString(_logonScreen.state())}});
     _logger.debug("requestStartSession %s", result);
-    // The question may also be one of the process before this one.
-    if (!std::exchange(_isPermissionPending, false) && _machine.state() == State::PickedUp)
-        return _logger.debug("Rc session forced to start");
+    // Nobody there is no answer, and takes back none.
+    if (!noUser) declined ? _rights.say(consent::No::Declined) : _rights.takeBack(consent::No::Declined);
+    _rights.takeBack(consent::No::Asked);
     _permissionAnswer = {ComposeRemoteControlPermissionResponse(declined, noUser), std::nullopt};
     if (_isAccepted) sendPermissionAnswer();
 }
 
-void SessionController::forgetPermissionRequest() {
-    _isPermissionPending = false;
+void SessionController::forgetPermissionAnswer() {
     _permissionAnswer = {};
 }
 
@@ -163,17 +161,14 @@ SessionController::State SessionController::onForcePaste() {
 
 // At once: a technician's click that waits already would meet the button that ends the pause.
 void SessionController::customerScreenShareStateChanged(ScreenShare change) {
+    if (change.state == ScreenShareState::CustomerPaused) _rights.say(consent::No::Paused);
+    if (change.state == ScreenShareState::CustomerResumed) _rights.takeBack(consent::No::Paused);
     _machine.raiseEvent(Event::CustomerScreenShareStateChanged, change);
 }
 
 SessionController::State SessionController::onScreenShare(ScreenShare change) {
     const bool isPaused = change.state == ScreenShareState::CustomerPaused;
-    if (isPaused || change.state == ScreenShareState::CustomerResumed) {
-        // Counts for the next pick-up, and for a remote control that is still to come.
-        _params.setCustomerPausedScreenSharing(isPaused);
-        sendScreenShareCommand(isPaused);
-        notify(&Client::onSessionControllerScreenShare, change.state);
-    }
+    if (isPaused || change.state == ScreenShareState::CustomerResumed) sendScreenShareCommand(isPaused);
     return _machine.state();
 }
 
@@ -182,6 +177,12 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
         isPaused ? CustomerScreenSharingCommand::Paused : CustomerScreenSharingCommand::Resumed;
     send(
         ComposeSendCustomerScreenShareCommand(_params.getSessionId(), command, _incoming.remoteAccessType()));
+}
+
+void SessionController::onRightsChanged() {
+    if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
+        sendRemoteControlState();
+    if (_rights.isRefused()) _files.cancelRequested();
 }
 
 // -- Remote control
@@ -207,12 +208,12 @@ void SessionController::sendInputFail(bool isFailing) {
 }
 
 SessionController::State SessionController::onInputFail() {
-    _pauses.add(PauseReason::InputFailure);
+    _pauses.set(PauseReason::InputFailure, true);
     return sendRemoteControlState();
 }
 
 SessionController::State SessionController::onInputWorks() {
-    _pauses.remove(PauseReason::InputFailure);
+    _pauses.set(PauseReason::InputFailure, false);
     return sendRemoteControlState();
 }
 
@@ -221,39 +222,8 @@ void SessionController::customerControllingAction(bool isInProgress) {
 }
 
 SessionController::State SessionController::onCustomerControls(bool isInProgress) {
-    if (isInProgress) {
-        _pauses.add(PauseReason::CustomerControlling);
-    } else {
-        _pauses.remove(PauseReason::CustomerControlling);
-    }
+    _pauses.set(PauseReason::CustomerControlling, isInProgress);
     return sendRemoteControlState();
-}
-
-void SessionController::pauseRemoteControl(Question question) {
-    if (!_questions.insert(question).second) return;
-    _pauses.add(PauseReason::PermissionQuestion);
-    sendRemoteControlState();
-    notify(&Client::onSessionControllerPauseRcRequested);
-}
-
-void SessionController::resumeRemoteControl(Question question) {
-    if (_questions.erase(question) == 0) return;
-    _pauses.remove(PauseReason::PermissionQuestion);
-    sendRemoteControlState();
-    notify(&Client::onSessionControllerResumeRcRequested);
-}
-
-SessionController::State SessionController::onPauseReset() {
-    const bool isOneOnScreen = _questions.count(Question::OnScreen) > 0;
-    _questions.clear();
-    _pauses.removeAll(PauseReason::PermissionQuestion);
-    notify(&Client::onSessionControllerResetRcPauseRequested);
-    if (isOneOnScreen) {
-        pauseRemoteControl(Question::OnScreen);
-    } else {
-        sendRemoteControlState();
-    }
-    return _machine.state();
 }
 
 SessionController::State SessionController::sendRemoteControlState() {

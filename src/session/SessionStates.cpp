@@ -70,7 +70,6 @@ void SessionController::addTransitions() {
     on(E::SendInputFailTrue, {S::Connected, S::PickedUp}, &Self::onInputFail);
     on(E::SendInputFailFalse, {S::Connected, S::PickedUp}, &Self::onInputWorks);
     on(E::CustomerControllingAction, {S::Connected, S::PickedUp}, &Self::onCustomerControls);
-    on(E::ResetRcPause, {S::Connecting, S::Connected, S::PickedUp}, &Self::onPauseReset);
     on(E::CustomerScreenShareStateChanged, {S::Connecting, S::Connected, S::PickedUp, S::Halted},
        &Self::onScreenShare);
     on(E::ScreenBlankingResult, {S::Connected, S::PickedUp}, &Self::onScreenBlanked);
@@ -124,6 +123,8 @@ SessionController::State SessionController::onLinkConnected(std::string proxyHos
     send(ComposeConnectToSession(hello));
 
     notify(&Client::onSessionControllerConnected, proxyHost, proxyPort, proxyUser, proxyPassword);
+    // The process that was to take its leave has not come to that.
+    if (_rights.stands(Obstacle::Ended)) stopSession(StopType::CustomerClose);
     return State::Connected;
 }
 
@@ -142,9 +143,12 @@ void SessionController::startHeartbeats() {
 
 void SessionController::startRemoteControl() {
     const bool wasPaused = _pauses.latest().has_value();
-    _pauses.removeConditions();
+    for (const auto condition : {PauseReason::InputFailure, PauseReason::CustomerControlling})
+        _pauses.set(condition, false);
     // The technician has heard of it over the former link, if at all.
     if (wasPaused) sendRemoteControlState();
+    // What has been missed tells whether somebody still does.
+    _rights.set(Obstacle::NobodyHelps, true);
     notify(&Client::onSessionControllerRemoteControlRequested);
     startInputFailChecking();
 }
@@ -239,7 +243,9 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     if (_logonScreen.isUserAway()) {
         send(ComposeRemoteControlPermissionResponse(true, true));
     } else {
-        _isPermissionPending = true;
+        _rights.say(consent::No::Asked);
+        // What one technician was allowed to read is no matter of the next one's.
+        allowFiles(false);
         _permissionAnswer = {};
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
     }
@@ -253,8 +259,9 @@ SessionController::State SessionController::pickUp() {
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::Locked));
     if (_logonScreen.state() == LogonState::Logon)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
-    if (_params.getCustomerPausedScreenSharing()) sendScreenShareCommand(true);
+    if (_rights.stands(Obstacle::Paused)) sendScreenShareCommand(true);
     _files.setTechnicianHere(true);
+    _rights.set(Obstacle::NobodyHelps, false);
     notify(&Client::onSessionControllerPickedUp);
     return State::PickedUp;
 }
@@ -262,6 +269,7 @@ SessionController::State SessionController::pickUp() {
 SessionController::State SessionController::hold() {
     _logger.info("hold");
     _files.setTechnicianHere(false);
+    _rights.set(Obstacle::NobodyHelps, true);
     notify(&Client::onSessionControllerHold);
     return State::Connected;
 }

@@ -20,11 +20,14 @@ bool isUi(const std::string& name) {
 
 } // namespace
 
-UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session)
-    : _ipcController(ipcController), _session(session) {
+UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session,
+                           consent::TechnicianRights& rights)
+    : _ipcController(ipcController), _session(session), _rights(rights) {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<CustomerCloseRequest>(ui, [this](const CustomerCloseRequest& request) {
-        if (!request.logoff) _session.stopSession(common::AttendedStopReasonType::CustomerClose);
+        if (request.logoff) return;
+        _rights.say(consent::No::Ended);
+        _session.stopSession(common::AttendedStopReasonType::CustomerClose);
     });
     _messages.on<AllPermissionsGranted>(ui, [this](const AllPermissionsGranted&) {
         _logger.info("Permission status arrived from UI");
@@ -49,6 +52,7 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     });
     _ipcController.addObserver(this);
     _session.addObserver(this);
+    _rightsChanges = _rights.onChange([this] { tellClipboard(); });
 }
 
 UiController::~UiController() {
@@ -78,16 +82,19 @@ void UiController::setConnection(Connection connection) {
 }
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
+    if (!_remoteControlQuestion.mayAsk(technician))
+        return _session.remoteControlPermissionAnswer(true, false);
     _logger.debug("Sending request for remote control permission");
     // The session asks again when a user interface comes.
-    sendIfThere(RemoteControlPermissionRequest{technician, _remoteControlQuestion.ask()});
+    sendIfThere(RemoteControlPermissionRequest{technician, _remoteControlQuestion.ask(technician)});
 }
 
 void UiController::onSessionControllerFileBrowserPermissionRequest() {
+    if (!_filesQuestion.mayAsk()) return _session.fileBrowserPermissionResponse(true);
     _logger.debug("Sending file browser permission request.");
-    // As above. Until then the technician may have to sign in.
+    // As above. Until then the technician may have to sign in. The windows say when it is closed.
     if (sendIfThere(FileBrowserPermissionRequest{_filesQuestion.ask()}))
-        _session.pauseRemoteControl(ISessionController::Question::Files);
+        _rights.set(consent::Obstacle::QuestionOpen, true);
 }
 
 void UiController::onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) {
@@ -101,7 +108,14 @@ void UiController::onSessionControllerOpenWebsite(const std::string& browser, co
 void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     _logger.debug("Sending request to sync Clipboard to ui.");
     _isClipboardShared = isEnabled;
-    sendIfThere(EnableClipboardSyncRequest{isEnabled});
+    tellClipboard();
+}
+
+// Switching it off empties the clipboard, which waits for who has said no.
+void UiController::tellClipboard() {
+    if (_rights.isRefused() || _isClipboardToldShared == _isClipboardShared) return;
+    _isClipboardToldShared = _isClipboardShared;
+    sendIfThere(EnableClipboardSyncRequest{_isClipboardShared});
 }
 
 void UiController::onSessionControllerSetClipboardText(const std::string& text, bool forcePaste) {
@@ -117,12 +131,9 @@ void UiController::onIpcClientConnected(const std::string& name) {
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     if (_connection) setConnection(*_connection);
+    _isClipboardToldShared = _isClipboardShared;
     if (_isClipboardShared) sendIfThere(EnableClipboardSyncRequest{true});
     _session.sendChatHistory();
-}
-
-void UiController::onIpcClientDisconnected(const std::string& name) {
-    if (isUi(name)) _session.resetRcPause();
 }
 
 bool UiController::sendIfThere(const IpcMessage& message) {

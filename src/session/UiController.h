@@ -4,6 +4,7 @@
 
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
+#include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "session/CustomerQuestion.h"
@@ -14,8 +15,9 @@ namespace solvane::service {
 // Brings the session to the customer's user interface, and what the customer does there to the session.
 class UiController final : private interprocess::IIpcControllerClient, private ISessionControllerClient {
 public:
-    // Both must outlive the object.
-    UiController(interprocess::IIpcController& ipcController, ISessionController& session);
+    // All must outlive the object.
+    UiController(interprocess::IIpcController& ipcController, ISessionController& session,
+                 consent::TechnicianRights& rights);
     ~UiController() override;
 
     // Whether these answer what the customer has last been asked.
@@ -41,24 +43,27 @@ private:
 
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
-    void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
         _messages.handle(from, json, _logger);
     }
 
     void setConnection(Connection connection);
+    void tellClipboard();
     void send(const interprocess::ipcmessages::IpcMessage& message);
     // For what a user interface is told anyway when it comes. False when there is none.
     bool sendIfThere(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
     ISessionController& _session;
+    consent::TechnicianRights& _rights;
     common::Logger _logger{"UiController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     interprocess::IpcMessageHandlers _messages;
     // As the user interface was told; nothing before the first link.
     std::optional<Connection> _connection;
-    bool _isClipboardShared = false;
+    // As the technician wants it, and as the user interface was told.
+    bool _isClipboardShared = false, _isClipboardToldShared = false;
+    consent::TechnicianRights::Subscription _rightsChanges;
     CustomerQuestion _remoteControlQuestion;
     CustomerQuestion _filesQuestion;
 };

@@ -30,10 +30,11 @@ std::filesystem::path makeFolder() {
 
 } // namespace
 
-UnattendedInstaller::UnattendedInstaller(ISessionController& session,
+UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                                          interprocess::IIpcController& ipcController, common::IParams& params,
                                          IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler)
     : _session(session),
+      _rights(rights),
       _ipcController(ipcController),
       _params(params),
       _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"),
@@ -52,6 +53,7 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
                                                                       const std::string& arguments) {
     // One question is enough.
     if (_request) return;
+    if (!_question.mayAsk()) return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     Request request{url, text::toWide(arguments)};
     // Each value as one argument, whatever it holds.
     for (const auto* const key : {"WtsStartingSessionId", "WtsStartingUsername"}) {
@@ -66,11 +68,12 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     ask();
 }
 
-// Who is not there yet is asked on coming. Until then the technician may have to sign in.
+// Who is not there yet is asked on coming. Until then the technician may have to sign in. The windows say
+// when the question is closed.
 void UnattendedInstaller::ask() {
     const interprocess::ipcmessages::UnattendedPermissionRequest question{_question.ask()};
     if (_ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question)))
-        _session.pauseRemoteControl(ISessionController::Question::UnattendedAccess);
+        _rights.set(consent::Obstacle::QuestionOpen, true);
 }
 
 // What the customer has not answered, the one who was asked can't answer any more.
@@ -86,7 +89,6 @@ void UnattendedInstaller::unattendedPermissionAnswer(
         _logger.error("UnattendedPermissionAnswer: parameters are not saved!");
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }
-    _session.resumeRemoteControl(ISessionController::Question::UnattendedAccess);
     if (answer.decline) {
         _logger.warning("UnattendedPermissionAnswer: declined");
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);

@@ -8,6 +8,7 @@
 #include "common/params/IParams.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "connection/IDownloader.h"
+#include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "session/CustomerQuestion.h"
 #include "session/ISessionController.h"
@@ -26,9 +27,9 @@ class UnattendedInstaller final : private ISessionControllerClient,
                                   private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object.
-    UnattendedInstaller(ISessionController& session, interprocess::IIpcController& ipcController,
-                        common::IParams& params, IQtNetworkPlugin& platform,
-                        common::ITaskScheduler& scheduler);
+    UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
+                        interprocess::IIpcController& ipcController, common::IParams& params,
+                        IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler);
     ~UnattendedInstaller() override;
 
     // The customer's.
@@ -60,6 +61,7 @@ private:
     static Result startInstaller(const std::filesystem::path& path, const std::wstring& arguments);
 
     ISessionController& _session;
+    consent::TechnicianRights& _rights;
     interprocess::IIpcController& _ipcController;
     common::IParams& _params;
     common::Logger _logger{"UnattendedInstaller"};

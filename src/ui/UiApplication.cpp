@@ -9,6 +9,7 @@
 #include "common/Folders.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Masking.h"
+#include "consent/CustomersWord.h"
 #include "system/FileLock.h"
 #include "text/Text.h"
 
@@ -58,13 +59,17 @@ bool UiApplication::start() {
         return false;
     }
 
+    if (consent::CustomersWord().stands(consent::No::Ended)) {
+        _logger.info("The customer has ended the session");
+        return false;
+    }
+
     _endOfSession =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
         });
     _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
-    _word = std::make_unique<CustomersWord>(*_ipcController,
-                                            _params.getBool("CustomerPausedScreenSharing", false));
+    _word = std::make_unique<WordBearer>(*_ipcController);
     _ipcController->addObserver(this);
     _ipcController->start();
     _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});
@@ -103,13 +108,12 @@ void UiApplication::wireChatWindow() {
         [this](const std::string& guid, const std::string& path) {
             later([this, guid, path] { tellService(FileTransferDownload{guid, path}); });
         });
+    // Not behind other tasks: they may be a technician's.
     window.setPauseSharingHandler([this](bool isPaused) {
-        later([this, isPaused] {
-            DisplayChanged change;
-            change.state = isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed;
-            _provider->sharedScreenChanged(change);
-            _word->pause(isPaused);
-        });
+        _word->pause(isPaused);
+        DisplayChanged change;
+        change.state = isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed;
+        _provider->sharedScreenChanged(change);
     });
 }
 

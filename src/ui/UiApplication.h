@@ -8,8 +8,8 @@
 #include "common/logging/Logger.h"
 #include "interprocess/IpcMessage.h"
 #include "ui/Clipboard.h"
-#include "ui/CustomersWord.h"
 #include "ui/UiController.h"
+#include "ui/WordBearer.h"
 #include "widgets/IAppletUiProvider.h"
 
 namespace solvane::ui {
@@ -59,7 +59,7 @@ private:
     IAppletUiProvider* const _provider;
     IQtPlatform& _platform;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
-    std::unique_ptr<CustomersWord> _word;
+    std::unique_ptr<WordBearer> _word;
     std::unique_ptr<Clipboard> _clipboard;
     std::unique_ptr<UiController> _uiController;
     common::events::IEventBus::Connection _endOfSession;

@@ -4,6 +4,8 @@
 #include <string_view>
 #include <utility>
 
+#include "consent/CustomersWord.h"
+
 namespace solvane::ui {
 
 using namespace interprocess::ipcmessages;
@@ -108,6 +110,7 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
     dispatch<RemoteControlPermissionRequest>(&message, [&](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
+                if (!allowed && !timedOut) consent::CustomersWord().add(consent::No::Declined);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
             });
     });

@@ -5,6 +5,7 @@
 
 #include <boost/algorithm/string/join.hpp>
 
+#include "consent/CustomersWord.h"
 #include "text/NameOf.h"
 #include "text/Text.h"
 
@@ -37,7 +38,7 @@ PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtS
                                common::ITaskQueue& queue, const common::IParams& params)
     : _ipcController(ipcController),
       _outbox(ipcController, queue, params),
-      _word(ipcController, params.getBool("CustomerPausedScreenSharing", false)),
+      _word(ipcController),
       _spectator(platform, "customer", queue,
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();
@@ -166,8 +167,10 @@ void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
         login->password = text::toWide(rest.substr(std::min(end + 1, rest.size())));
     }
     const auto& answer = verb == "decline" ? question.no : question.yes;
+    const bool isForControl = std::holds_alternative<RemoteControlPermissionResponse>(answer);
+    if (isForControl && verb == "decline") consent::CustomersWord().add(consent::No::Declined);
     tellService(answer);
-    if (std::holds_alternative<RemoteControlPermissionResponse>(answer))
+    if (isForControl)
         _ipcController.send(ApplicationType::ProcessChecker, persistence::json_serialize(answer));
     tellService(QuestionsOnScreen{false});
 }

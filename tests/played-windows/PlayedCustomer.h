@@ -9,8 +9,8 @@
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "played-windows/Spectator.h"
-#include "ui/CustomersWord.h"
 #include "ui/Outbox.h"
+#include "ui/WordBearer.h"
 
 namespace solvane::ui {
 
@@ -55,7 +55,7 @@ private:
     interprocess::IpcMessageHandlers _messages;
     std::unordered_set<std::string> _messageIds;
     Outbox _outbox;
-    CustomersWord _word;
+    WordBearer _word;
     std::map<std::string, common::FileTransferInfo> _files;
     std::string _lastFile;
     std::optional<Question> _question;

@@ -139,6 +139,38 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
     }
 }
 
+TEST_CASE("The customer's word holds although everything crashes in that moment") {
+    const ScreenSession session("800x600", {}, ScreenSession::Client::Service);
+    const auto& [backend, client] = std::tie(session.backend, session.client);
+    const Clock clock;
+    const ScreenPage page(backend);
+    const Sight sight(page);
+    sight.moves();
+    const auto [word, first] = GENERATE(table<std::string, const char*>(
+        {{"pause", "sim_crash_ui"}, {"close", "sim_crash_ui"}, {"close", "sim_crash_pc"}}));
+    INFO(word << ", " << first);
+    const auto main = client.waitForProcess(service);
+    // The technician sees that the customer is about to press.
+    for (const auto* const command : {"sim_mainthread_stuck 1", "sim_mainthread_stuck 2", first,
+                                      "sim_crash_ui", "sim_crash_pc", "sim_crash_service"})
+        backend.tell(std::string("chat 1 /diag ") + command);
+    std::this_thread::sleep_for(1500ms);
+    customer::play(word);
+    const auto said = now();
+    if (word == "close") {
+        CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
+        CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+        CHECK(Installation::waitFor(
+            [&] { return backend.tell("customers").find("ended") != std::string::npos; }));
+    } else {
+        client.waitForProcess(service, main);
+        page.isTold("The customer has paused");
+        std::this_thread::sleep_for(5s);
+    }
+    // What had been sent before may still have been shown.
+    CHECK(sight.lastAfter(said) < 4s);
+}
+
 TEST_CASE("Who says no while the service hangs, and then crashes, has said no") {
     const ScreenSession session("800x600");
     const auto& [backend, client] = std::tie(session.backend, session.client);

@@ -3,6 +3,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <fstream>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
@@ -75,6 +76,8 @@ TEST_CASE("On the page the technician asks for rights, and the customer is asked
     REQUIRE(customer::sees("question UnattendedAccess"));
     customer::play("decline");
     browser.waitFor(isRefused);
+    // Nobody is asked the same again at once.
+    std::this_thread::sleep_for(std::chrono::seconds(4));
     browser.click("#computer button", "Install it");
     browser.waitFor('!' + isRefused);
 

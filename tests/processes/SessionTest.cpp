@@ -15,7 +15,7 @@
 #include "support/Activity.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
-#include "support/Installation.h"
+#include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
 #include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
@@ -420,6 +420,9 @@ TEST_CASE("The most talkative log opens nobody's way into the session, nor to wh
                             .getValue("SessionId");
     REQUIRE(number.size() == 32);
     session.technician("pick-up 1 Anna");
+    // Without the customer's windows there would be none.
+    session.technician("chat 1 Hello.");
+    REQUIRE(customer::sees("chat Anna: Hello."));
     session.technician("website 1 https://127.0.0.1/drivers?key=geheim#geheim");
     REQUIRE(customer::sees("website https://127.0.0.1/drivers"));
     const auto process = client.waitForProcess(service);
@@ -465,40 +468,34 @@ TEST_CASE("Without a service, the client comes back with its user") {
 }
 
 TEST_CASE("A session of the agent keeps the customer's window alive by itself") {
-    const StandIn backend;
-    const Installation client;
+    const StandIn servers;
+    const InstalledAgent client(servers.url());
     const MachineScreen screen;
     trustAuthority();
-    backend.tell("open 123456");
-    const auto parameters = client.folder() / "params.json";
-    backend.download("/downloadApplet?pin=123456", parameters);
-    std::string content;
-    std::getline(std::ifstream(parameters), content, '\0');
-    std::ofstream(parameters) << "{\"SessionFromUA\":\"1\"," << content.substr(1);
-
+    servers.tell("admit any");
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    const auto shows = [&](const std::string& question, const std::string& part) {
+        return Installation::waitFor([&] { return servers.tell(question).find(part) != std::string::npos; });
+    };
+    REQUIRE(shows("devices", "Windows 10"));
+    servers.tell("reach 1 Anna");
+    REQUIRE(shows("customers", "picked up by Anna"));
+    const auto first = client.waitForProcess(userInterface);
     client.play("sign-out");
-    const auto process = [&] {
-        auto system = platform::systemIdentity();
-        system.session = WTSGetActiveConsoleSessionId();
-        const ActAs service(system);
-        return client.start(::service, {"-RegisteredProcess", "1", "-Service", "1"});
-    }();
-    REQUIRE(client.waitForLog(service, "run as user, app: 'AttendedUi'", "srv"));
     client.play("sign-in");
-    const auto window = client.waitForProcess(userInterface);
-    REQUIRE(client.waitForLog(service, "app ('AttendedUi') running at", "srv"));
+    const auto window = client.waitForProcess(userInterface, first);
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     // Also when everybody was to be closed, and then was not.
-    REQUIRE(platform::postToProcess(process, WM_QUERYENDSESSION, 0, ENDSESSION_CLOSEAPP));
-    REQUIRE(platform::postToProcess(process, WM_ENDSESSION, FALSE, ENDSESSION_CLOSEAPP));
-    REQUIRE(client.waitForLog(service, "handleSessionChangeEvent: ShutdownCancelled", "srv"));
+    const auto agent = client.waitForProcess(InstalledAgent::program);
+    REQUIRE(platform::postToProcess(agent, WM_QUERYENDSESSION, 0, ENDSESSION_CLOSEAPP));
+    REQUIRE(platform::postToProcess(agent, WM_ENDSESSION, FALSE, ENDSESSION_CLOSEAPP));
+    REQUIRE(client.waitForLog(InstalledAgent::program, "handleSessionChangeEvent: ShutdownCancelled", "srv"));
     kill(static_cast<pid_t>(window), SIGKILL);
     client.waitForProcess(userInterface, window);
-    CHECK(client.running(processChecker).empty());
 
-    backend.tell("pick-up 1 Anna");
-    backend.tell("end 1");
+    servers.tell("end 1");
     CHECK(Installation::waitFor([&] { return client.running(userInterface).empty(); }));
-    CHECK(client.running(service) == std::vector{process});
+    CHECK(client.running(InstalledAgent::program) == std::vector{agent});
 }
 
 TEST_CASE("A session follows whoever takes the computer's own screen") {

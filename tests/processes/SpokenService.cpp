@@ -2,7 +2,6 @@
 // for them, and each line of its output one of theirs. Under the name of the agent's program it speaks to the
 // tray.
 
-
 #include <iostream>
 #include <thread>
 

@@ -11,6 +11,7 @@
 #include "support/MachineScreen.h"
 #include "support/TestMachine.h"
 
+using namespace consent;
 using namespace interprocess::ipcmessages;
 
 TEST_CASE(
@@ -23,12 +24,16 @@ TEST_CASE(
                                   common::IParams::AccessLevel::ReadWrite);
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));
-    rc::RCApplication application({}, *scheduler, params);
+    TechnicianRights rights{CustomersWord(machine.folder())};
+    rc::RCApplication application({}, *scheduler, params, rights);
     application.start();
     const auto say = [&](const IpcMessage& message) {
         application.onIpcMessage(persistence::json_serialize(message));
     };
-    say(StartRemoteControlRequest{true});
+    for (const auto obstacle :
+         {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
+        rights.set(obstacle, false);
+    say(StartRemoteControlRequest{});
 
     // Ctrl+V is the one input that the session asks for. Whatever else has come would stand before it.
     const std::string paste = "+37 +55 -55 -37 ";
@@ -44,21 +49,13 @@ TEST_CASE(
     };
     // The picture takes a moment.
     REQUIRE(Installation::waitFor([&] { return pastes(std::chrono::seconds(3)) == paste; }));
-    say(PauseRcRequest{});
-    say(PauseRcRequest{});
+    rights.set(Obstacle::QuestionOpen, true);
     say(ForcePasteRequest{});
-    say(ResumeRcRequest{});
-    say(ForcePasteRequest{});
-    say(ResumeRcRequest{});
+    rights.set(Obstacle::QuestionOpen, false);
     CHECK(pastes() == paste);
-    say(PauseRcRequest{});
-    say(PauseRcRequest{});
-    say(ForcePasteRequest{});
-    say(ResetRcPauseRequest{});
-    CHECK(pastes() == paste);
-    say(ScreenShare{ScreenShareState::CustomerPaused});
+    rights.say(No::Paused);
     CHECK(pastes(std::chrono::seconds(1)) == "");
-    say(ScreenShare{ScreenShareState::CustomerResumed});
+    rights.takeBack(No::Paused);
     CHECK(pastes() == paste);
     // Nor has anything come behind them.
     CHECK(witness.next("") == "");
@@ -78,11 +75,12 @@ TEST_CASE("While no technician is there, no change of the monitors says that the
                                   common::IParams::AccessLevel::ReadWrite);
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));
+    TechnicianRights rights{CustomersWord(machine.folder())};
     Session session;
-    rc::RCApplication application({}, *scheduler, params);
+    rc::RCApplication application({}, *scheduler, params, rights);
     application.setDelegate(&session);
     application.start();
-    application.onIpcMessage(persistence::json_serialize(StartRemoteControlRequest{true}));
+    application.onIpcMessage(persistence::json_serialize(StartRemoteControlRequest{}));
 
     const auto steps = scheduler->createTaskQueue("steps");
     const auto after = [&](std::size_t capturers, std::function<void()> step) {

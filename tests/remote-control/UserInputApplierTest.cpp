@@ -123,18 +123,11 @@ TEST_CASE("A text is typed whole characters at a time, and reaches no log") {
     CHECK(log.find("failed").size() == 1);
 }
 
-TEST_CASE("The technician's hands rest while the customer shows nothing or answers a question") {
+TEST_CASE("The technician's hands rest while the customer shows nothing") {
     Test test;
     const auto isResting = [&] { return test.key(65).empty(); };
-    test.applier.pause();
-    CHECK(std::exchange(test.server.log, {}) == "release ");
-    test.applier.pause();
-    CHECK(isResting());
-    CHECK_FALSE(test.applier.ApplyCtrlAltDel());
-    test.applier.resume(false);
-    CHECK(isResting());
     test.applier.setShown(false);
-    test.applier.resume(false);
+    CHECK(std::exchange(test.server.log, {}) == "release ");
     CHECK(isResting());
     CHECK_FALSE(test.applier.forcePaste());
     // The logon screen has no picture.
@@ -144,9 +137,6 @@ TEST_CASE("The technician's hands rest while the customer shows nothing or answe
     test.applier.setShown(false);
     CHECK(std::exchange(test.server.log, {}) == "release ");
     test.applier.setShown(true);
-    test.applier.pause();
-    test.applier.pause();
-    test.applier.resume(true);
     CHECK_FALSE(isResting());
 
     test.server.log.clear();

@@ -22,7 +22,8 @@ TEST_CASE("A key serves the technician who has sent it, through every interrupti
     TestSession test;
     // The agent keeps more there.
     test.safeStore->setValue("Username", "anna");
-    const LoginController controller(*test.session, *test.safeStore, test.values, test.scheduler);
+    const LoginController controller(*test.session, *test.rights, *test.safeStore, test.values,
+                                     test.scheduler);
     for (const auto& [reason, isKept] : ends) {
         INFO(common::toString(reason));
         test.safeStore->setValue("VDKV4Password", "secret");

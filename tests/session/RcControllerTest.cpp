@@ -9,83 +9,34 @@
 
 using namespace servicemessages;
 using namespace testsession;
-using Question = ISessionController::Question;
 
-TEST_CASE("The technician's input rests while a question is open, also with a new remote control") {
-    TestSession test;
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
-    auto& sessionTasks = *test.scheduler.queue;
-    int pauses = 0;
-    RcController controller(*test.session, test.scheduler, [&](const IpcMessage& message) {
-        if (std::get_if<PauseRcRequest>(&message)) ++pauses;
-        if (std::get_if<ResumeRcRequest>(&message)) --pauses;
-        if (std::get_if<ResetRcPauseRequest>(&message)) pauses = 0;
-    });
-    const auto newRemoteControlPauses = [&] {
-        pauses = 0;
-        controller.startRemoteControl(true);
-        return pauses;
-    };
-    test.session->pauseRemoteControl(Question::Files);
-    test.session->pauseRemoteControl(Question::UnattendedAccess);
-    CHECK(pauses == 2);
-    CHECK(newRemoteControlPauses() == 2);
-    test.session->resumeRemoteControl(Question::Files);
-    CHECK(newRemoteControlPauses() == 1);
-    // The user interface with the question has gone, at a moment when there is no link either.
-    test.session->resetRcPause();
-    sessionTasks.settle();
-    CHECK(pauses == 0);
-    CHECK(newRemoteControlPauses() == 0);
-    test.session->resumeRemoteControl(Question::Files);
-    test.session->pauseRemoteControl(Question::Files);
-    CHECK(newRemoteControlPauses() == 1);
-    test.session->resumeRemoteControl(Question::Files);
-
-    // The windows that have asked are replaced before anybody misses them, and the new ones ask again.
-    const UiController windows(test.links, *test.session);
-    test.session->requestFileBrowserPermission();
-    test.session->sendChatHistory();
-    sessionTasks.settle();
-    CHECK(newRemoteControlPauses() == 1);
-    test.session->fileBrowserPermissionResponse(false);
-    sessionTasks.settle();
-    CHECK(newRemoteControlPauses() == 0);
-}
-
-TEST_CASE("The technician's input rests whenever there are windows with a question, and only then") {
+TEST_CASE("The technician's hands rest whenever there are windows with a question, and only then") {
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
     auto& sessionTasks = *test.scheduler.queue;
     RunningPlatform platform;
-    int pauses = 0;
-    const RcController controller(*test.session, test.scheduler, [&](const IpcMessage& message) {
-        if (std::get_if<PauseRcRequest>(&message)) ++pauses;
-        if (std::get_if<ResetRcPauseRequest>(&message)) pauses = 0;
-    });
-    const UiController windows(test.links, *test.session);
-    const UnattendedInstaller installer(*test.session, test.links, test.values, *platform, test.scheduler);
-    const auto happensToWindows = [&](auto event, bool areThere) {
-        test.links.hasUi = areThere;
-        test.links.notify(event, helper::toString(helper::ApplicationType::AttendedUi));
+    const UiController windows(test.links, *test.session, *test.rights);
+    const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
+                                        test.scheduler);
+    const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
+    const auto connect = [&] {
+        test.rights->set(consent::Obstacle::QuestionOpen, false);
+        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientConnected,
+                          helper::toString(helper::ApplicationType::AttendedUi));
         sessionTasks.settle();
+        return std::exchange(test.links.toUi, {}).size();
     };
-    using Links = interprocess::IIpcControllerClient;
-
     // Somebody has to sign in first, and that may be the technician.
     test.links.hasUi = false;
     test.session->requestFileBrowserPermission();
     sessionTasks.settle();
     test.session->notify(&ISessionControllerClient::onSessionControllerUnattendedInstallRequest, "", "");
-    CHECK(pauses == 0);
+    CHECK(mayControl());
+    test.links.hasUi = true;
     for (int i = 0; i < 2; ++i) {
-        happensToWindows(&Links::onIpcClientConnected, true);
-        CHECK(pauses == 2);
-        CHECK(std::exchange(test.links.toUi, {}).size() == 2);
-        happensToWindows(&Links::onIpcClientDisconnected, false);
-        CHECK(pauses == 0);
+        CHECK(connect() == 2);
+        CHECK_FALSE(mayControl());
     }
 }
 
@@ -93,22 +44,41 @@ TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    bool isPaused = false;
-    const RcController controller(*test.session, test.scheduler, [&](const IpcMessage& message) {
-        if (const auto* const share = std::get_if<ScreenShare>(&message))
-            isPaused = share->state == ScreenShareState::CustomerPaused;
-    });
-    const UiController windows(test.links, *test.session);
+    const UiController windows(test.links, *test.session, *test.rights);
+    REQUIRE(test.rights->may(consent::Right::Control));
     test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
                       helper::ApplicationType::AttendedUi,
                       persistence::json_serialize(ScreenShare{ScreenShareState::CustomerPaused}));
     // In the next task there may be a click.
-    CHECK(isPaused);
+    CHECK_FALSE(test.rights->may(consent::Right::Control));
+}
+
+TEST_CASE("Who has just said no is not asked the same again for a while") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    UiController windows(test.links, *test.session, *test.rights);
+    const auto ask = [&] {
+        test.links.toUi.clear();
+        test.session->requestFileBrowserPermission();
+        test.settle();
+        const auto* const question =
+            test.links.toUi.empty() ? nullptr
+                                    : std::get_if<FileBrowserPermissionRequest>(&test.links.toUi.front());
+        return question ? question->questionId : QuestionId();
+    };
+    const auto question = ask();
+    REQUIRE(question);
+    CHECK(windows.takes(FileBrowserPermissionResponse{true, question}));
+    test.session->fileBrowserPermissionResponse(true);
+    test.settle();
+    CHECK_FALSE(ask());
+    CHECK_FALSE(test.rights->may(consent::Right::ReadFiles));
 }
 
 TEST_CASE("A text is pasted at once or never: later, other windows are in front") {
     TestSession test;
-    const UiController windows(test.links, *test.session);
+    const UiController windows(test.links, *test.session, *test.rights);
     const auto paste = [&](const char* text, bool isForced) {
         test.session->notify(&ISessionControllerClient::onSessionControllerSetClipboardText, text, isForced);
         return std::exchange(test.links.toUi, {}).size();

@@ -4,7 +4,6 @@
 
 #include <catch2/catch.hpp>
 
-#include "remote-control/ScreenPermission.h"
 #include "session/TestSession.h"
 #include "support/LogCapture.h"
 
@@ -195,7 +194,7 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK(mayWork());
     // Nobody has told the new link why mouse and keys rest.
-    test.session->pauseRemoteControl(ISessionController::Question::Files);
+    test.rights->set(consent::Obstacle::QuestionOpen, true);
     test.disconnect();
     test.connect();
     test.link->sent.clear();
@@ -211,7 +210,7 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
     const auto say = [&](ScreenShareState state) {
         test.session->customerScreenShareStateChanged({state});
         test.settle();
-        return test.params.getCustomerPausedScreenSharing();
+        return test.rights->stands(consent::Obstacle::Paused);
     };
     const auto happens = [&](RemoteAccessEvent type) {
         constexpr auto remoteAccess =
@@ -221,7 +220,7 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
                 const auto table = CreatePaused(builder).Union();
                 return CreateRemoteAccessEventPayload(builder, type, table).Union();
             }}.live());
-        return test.params.getCustomerPausedScreenSharing();
+        return test.rights->stands(consent::Obstacle::Paused);
     };
     // There is none yet that could heed it.
     CHECK(say(ScreenShareState::CustomerPaused));
@@ -236,7 +235,8 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
 TEST_CASE("A pause that was said to a former process is not taken back by what the service tells") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     TestSession test;
-    test.params.setCustomerPausedScreenSharing(true);
+    test.rights->say(consent::No::Paused);
+    test.startProcess();
     test.connect();
     test.receive(Event{
         "1", 1, events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload,
@@ -244,7 +244,7 @@ TEST_CASE("A pause that was said to a former process is not taken back by what t
             const auto table = CreateResumed(builder).Union();
             return CreateRemoteAccessEventPayload(builder, RemoteAccessEvent::Resumed, table).Union();
         }}.live());
-    CHECK(test.params.getCustomerPausedScreenSharing());
+    CHECK(test.rights->stands(consent::Obstacle::Paused));
 }
 
 TEST_CASE("The service hears that the customer goes on, also when that is said while the link is away") {
@@ -295,7 +295,7 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
         explicit RemoteControl(TestSession& test) : test(test) { test.session->addObserver(this); }
         // The permission to show the screen is read then.
         void onSessionControllerRemoteControlRequested() override {
-            doesTechnicianShare = test.params.getAgentScreenShareStarted();
+            doesTechnicianShare = test.rights->stands(consent::Obstacle::TechnicianShows);
         }
 
         TestSession& test;
@@ -397,68 +397,10 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     CHECK(test.takeAnswers() == "");
     test.receive(accepted({}));
     CHECK(test.takeAnswers() == "1");
-    // Nor does it when a technician is there without waiting for it.
-    ask();
+    // Nor does it once a technician is there.
     test.receive(pickedUp("1", 1).live());
-    test.session->remoteControlPermissionAnswer(false, false);
     reconnect();
     CHECK(test.takeAnswers() == "");
-}
-
-TEST_CASE("Who has said no, or has paused, keeps the computer as it is") {
-    using namespace SolvaneProtocol;
-    struct Computer final : ISessionControllerClient {
-        explicit Computer(ISessionController& session) : session(session) { session.addObserver(this); }
-        ~Computer() override { session.removeObserver(this); }
-        void onSessionControllerRebootRequest(int) override { changes += "restart "; }
-        void onSessionControllerServiceModeRequest(const std::string&, const std::string&) override {
-            changes += "elevate ";
-        }
-        void onSessionControllerInjectV4Credentials() override { changes += "sign-in "; }
-        void onSessionControllerToggleWallpaper(bool isShown) override {
-            changes += isShown ? "wallpaper " : "no-wallpaper ";
-        }
-        void onSessionControllerSetClipboardText(const std::string&, bool) override {
-            changes += "clipboard ";
-        }
-        void onSessionControllerOpenWebsite(const std::string&, const std::string&) override {
-            changes += "website ";
-        }
-
-        ISessionController& session;
-        std::string changes;
-    };
-    TestSession test;
-    Computer computer(*test.session);
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
-    const auto tryAll = [&] {
-        const auto send = [&](auto create) {
-            Builder builder;
-            test.receive(command(builder, create(builder)));
-        };
-        Builder builder;
-        test.receive(finish(builder, CreateRebootRequest(builder, RebootMode::Forced)));
-        send([](auto& builder) { return commands::CreateServiceModeRequest(builder); });
-        send([](auto& builder) { return commands::CreateInjectVDKV4Credentials(builder); });
-        send([](auto& builder) { return commands::CreateSetClipboardText(builder); });
-        builder.Clear();
-        test.receive(finish(builder, CreateOpenWebsite(builder)));
-        send([](auto& builder) { return commands::CreateToggleWallpaper(builder, false); });
-        send([](auto& builder) { return commands::CreateToggleWallpaper(builder, true); });
-        return std::exchange(computer.changes, {});
-    };
-    const std::string all = "restart elevate sign-in clipboard website no-wallpaper wallpaper ";
-    CHECK(tryAll() == all);
-    const auto* const key = GENERATE(rc::ScreenPermission::declinedKey, rc::ScreenPermission::pausedKey);
-    test.values.setBool(key, true);
-    CHECK(tryAll() == "wallpaper ");
-    test.values.setBool(key, false);
-    CHECK(tryAll() == all);
-    // The link may take its time to close.
-    test.session->stopSession(StopType::CustomerClose);
-    test.settle();
-    CHECK(tryAll() == "");
 }
 
 TEST_CASE("Reports about the computer go out only while a technician helps") {

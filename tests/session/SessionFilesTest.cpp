@@ -33,7 +33,8 @@ Event file(FileTransferEvent type, const std::string& guid, Party party = Party:
 
 struct FileSession : TestSession {
     // With a technician, who may have been there before this process.
-    explicit FileSession(std::vector<Event> history = {}) : events(std::move(history)) {
+    explicit FileSession(std::vector<Event> history = {}, SessionHost host = SessionHost::Own)
+        : TestSession(host), events(std::move(history)) {
         events.insert(events.begin(), pickedUp("1", 1));
         comeBack();
     }
@@ -270,8 +271,21 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     ask(Command::RequestPermission);
     CHECK(answer(false) == Lines{"Granted"});
     CHECK(ask(Command::BrowseFolder) == listed);
+    // Files follow the same word as the screen.
+    session.rights->say(consent::No::Paused);
+    CHECK(ask(Command::BrowseFolder) == refused);
+    CHECK(ask(Command::RequestFile) == Lines{"Declined"});
+    session.rights->takeBack(consent::No::Paused);
+    CHECK(ask(Command::BrowseFolder) == listed);
     CHECK(ask(Command::RequestFile) == Lines{"FileOffered"});
     session.happens(file(Happened::FileOffered, "own-1"));
+    // What is on its way stops.
+    session.done();
+    session.rights->say(consent::No::Paused);
+    CHECK(session.done() == Lines{"stop own-1"});
+    session.rights->takeBack(consent::No::Paused);
+    session.happens(file(Happened::FileTransferCancelled, "own-1"));
+    session.told();
     session.happens(hold("2", 2));
     CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
     session.happens(back("3", 3));
@@ -310,9 +324,13 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
     happensTo(common::SessionChangeEvent::Unlocked);
     CHECK(ask(Command::RequestPermission) == Lines{"Asking"});
+}
 
-    // Inside the agent there may be nobody to ask.
-    session.values.setValue("SessionFromUA", "1");
-    CHECK(ask(Command::RequestPermission) == Lines{"Granted"});
-    CHECK(ask(Command::BrowseFolder) == listed);
+TEST_CASE("Where nobody sits, nobody is asked for the files") {
+    FileSession session({}, SessionHost::Agent);
+    session.told();
+    session.session->requestFileBrowserPermission();
+    session.settle();
+    CHECK(session.told() == Lines{"Granted"});
+    CHECK(session.rights->may(consent::Right::ReadFiles));
 }

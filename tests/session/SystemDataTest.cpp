@@ -48,8 +48,10 @@ TEST_CASE("The service finds every report about the computer in its form") {
         {PerformanceInfos{{{L"a", 7, 150.5, 5, 6}}},
          R"({"data":{"performanceInfo":[{"name":"a","pid":7,"processorUsage":150.5,"physicalMemoryUsage":5,)"
          R"("virtualMemoryUsage":6}],"$":"PerformanceInfos"}})"},
-        {PerformanceInfos{{{L"a", 7, 1, 5, 6}, {L"b", 8, std::numeric_limits<double>::infinity(), 5, 6}}}, ""},
-        {TrafficInfo{1, 2}, R"({"data":{"bytesSentPerSecond":1,"bytesReceivedPerSecond":2,"$":"TrafficInfo"}})"},
+        {PerformanceInfos{{{L"a", 7, 1, 5, 6}, {L"b", 8, std::numeric_limits<double>::infinity(), 5, 6}}},
+         ""},
+        {TrafficInfo{1, 2},
+         R"({"data":{"bytesSentPerSecond":1,"bytesReceivedPerSecond":2,"$":"TrafficInfo"}})"},
         {memory, R"({"data":{"memoryUsage":{"totalPhysicalMemory":4,"freePhysicalMemory":3,)"
                  R"("totalVirtualMemory":2,"freeVirtualMemory":1},"$":"SystemParameters"}})"},
         {whole, R"({"data":{"operatingEnvironment":{"osName":"Windows 10 Pro x86 ",)"

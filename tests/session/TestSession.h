@@ -120,7 +120,7 @@ struct FakeFileManager final : IFileManager {
 // the clock.
 class TestSession : private ISessionControllerClient {
 public:
-    TestSession() {
+    explicit TestSession(SessionHost host = SessionHost::Own) : params(values, host) {
         params.setSessionId("4711");
         params.setWebsocketUrl("wss://127.0.0.1:9");
         startProcess();
@@ -129,10 +129,14 @@ public:
     // Another process goes on with what the former one has left.
     void startProcess() {
         session = nullptr;
+        rights.emplace(consent::CustomersWord(machine.folder()));
+        // Somebody sits there, with windows in which nothing is asked.
+        rights->set(consent::Obstacle::NoWindows, false);
+        rights->set(consent::Obstacle::QuestionOpen, false);
         link = new FakeLink;
         session = std::make_unique<SessionController>(scheduler,
                                                       std::unique_ptr<common::IConnectionController>(link),
-                                                      params, *safeStore, links, fileManager);
+                                                      params, *rights, *safeStore, links, fileManager);
         session->addObserver(this);
         session->startSession();
         settle();
@@ -205,7 +209,8 @@ public:
 
     const TestMachine machine;
     common::ComputerParams values;
-    SessionParams params{values};
+    SessionParams params;
+    std::optional<consent::TechnicianRights> rights;
     ManualScheduler scheduler;
     FakeLinks links;
     FakeLink* link = nullptr;

@@ -14,7 +14,8 @@ ScreenSession::ScreenSession(const std::string& screenSize, const std::string& s
     if (!settings.empty()) runOnHost("sed -i 's/^{/{" + settings + ",/' '" + parameters.string() + "'");
     const bool isWhole = kind == Client::Whole;
     if (isWhole) client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
-    const auto arguments = isWhole ? Installation::Arguments{"-regsvc"} : Installation::Arguments{};
+    const auto arguments =
+        kind != Client::Played ? Installation::Arguments{"-regsvc"} : Installation::Arguments{};
     if (client.waitForExit(client.start("VeyradeskService.exe", arguments)) != 0u ||
         !Installation::waitFor(
             [&] { return backend.tell("customers").find("arrived") != std::string::npos; })) {

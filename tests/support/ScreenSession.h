@@ -14,6 +14,8 @@ public:
     enum class Client {
         // The test plays the customer, see Customer.h.
         Played,
+        // The same as a service of the computer, which starts again whatever crashes.
+        Service,
         // With its real windows, and as a service of the computer.
         Whole,
     };

@@ -114,6 +114,13 @@ void FileTransfers::cancel(const std::string& guid) {
     goOn(guid);
 }
 
+void FileTransfers::cancelRequested() {
+    for (const auto& [guid, transfer] : _transfers) {
+        const auto type = _manager.getFileInfo(guid).transferType;
+        if (type == static_cast<std::int32_t>(TransferType::Requested)) cancel(guid);
+    }
+}
+
 // -- What the service tells
 
 void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::string& technician,

@@ -40,6 +40,8 @@ public:
     // The customer takes a file. That waits for the technician too.
     void download(const std::string& guid, const std::string& target);
     void cancel(const std::string& guid);
+    // Those that the technician has asked for, and does not have yet.
+    void cancelRequested();
 
     // What the service tells, live or once more. The time is in milliseconds since 1970.
     void onEvent(const FileTransferEventPayload& event, const std::string& technician, std::int64_t time,

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <filesystem>
+#include <utility>
+
+#include "common/Folders.h"
+
+namespace consent {
+
+// What the customer says against the technician. It counts from that moment on, whatever crashes then.
+enum class No { Asked, Declined, Paused, Ended };
+
+// Each no is an empty file in the application-data folder, where every process of the client finds it at its
+// start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
+// process that holds the session takes one back: it has heard the yes from the customer. So others who can
+// write there can take rights away from a technician, and give none.
+//
+// Asked stands for a question for remote control without an answer.
+class CustomersWord {
+public:
+    explicit CustomersWord(std::filesystem::path folder = common::util::getAppDataFolder())
+        : _folder(std::move(folder)) {}
+
+    bool stands(No no) const;
+    void add(No no) const;
+    void takeBack(No no) const;
+    // For the next session with this computer.
+    void forget() const;
+
+private:
+    std::filesystem::path fileOf(No no) const;
+
+    const std::filesystem::path _folder;
+};
+
+} // namespace consent
