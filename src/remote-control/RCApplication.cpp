@@ -250,9 +250,10 @@ void RCApplication::applyRights() {
     // Nor does anything of the technician's stand over the question.
     if (!mayControl && _whiteboard) _whiteboard->clear();
 
+    const bool wasStreaming = _isStreaming, wasOnPause = _isOnPause;
+    _isOnPause = _rights.isOnly(consent::Obstacle::Paused, Right::SeeScreen);
     auto* const capturer = _capturers.capturer();
     const bool isSeen = _rights.may(Right::SeeScreen);
-    const bool isPaused = isOnPause();
     if (_media && capturer && isSeen != _isStreaming) {
         setStreaming(isSeen);
         if (isSeen) {
@@ -262,11 +263,10 @@ void RCApplication::applyRights() {
             _media->stopLocalStream();
             capturer->pauseCapturing();
         }
-        reportSharing();
-    } else if (isPaused && !_wasOnPause) {
-        reportSharing();
     }
-    _wasOnPause = isPaused;
+    // Nobody sees anything without a channel, which tells when it opens. A pause can be ended all the same.
+    const bool isNews = wasStreaming != _isStreaming || (_isOnPause && !wasOnPause);
+    if (isNews && (_isConnected || _isOnPause)) reportSharing();
 }
 
 void RCApplication::setStreaming(bool isStreaming) {
@@ -298,9 +298,9 @@ void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
 
 void RCApplication::reportSharing() {
     // Who has paused can go on only as long as the windows know of it.
-    reportDisplay(_isStreaming  ? ScreenShareState::CustomerStarted
-                  : isOnPause() ? ScreenShareState::CustomerPaused
-                                : ScreenShareState::CustomerEnded,
+    reportDisplay(_isStreaming ? ScreenShareState::CustomerStarted
+                  : _isOnPause ? ScreenShareState::CustomerPaused
+                               : ScreenShareState::CustomerEnded,
                   _isStreaming);
 }
 

@@ -89,8 +89,6 @@ private:
     RECT maximumResolution() const;
     // Lets pictures flow and hands work, or stops them.
     void applyRights();
-    // Nothing but the customer's pause keeps the technician from seeing the screen.
-    bool isOnPause() const { return _rights.isOnly(consent::Obstacle::Paused, consent::Right::SeeScreen); }
     // The technician's hands follow the picture.
     void setStreaming(bool isStreaming);
     void placeInput();
@@ -119,7 +117,8 @@ private:
     std::string _pendingOffer;
     bool _isQuitting = false;
     bool _isStreaming = false;
-    bool _wasOnPause = false;
+    // Nothing but the customer's pause keeps the technician from seeing the screen.
+    bool _isOnPause = false;
     bool _isConnected = false;
     bool _isChannelBroken = false;
     bool _isPongReported = false;

@@ -56,8 +56,10 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     session.technician("pick-up 1 Anna");
     // Clients often lie where others may look.
     fs::permissions(machine, fs::perms::others_read | fs::perms::others_exec, fs::perm_options::add);
-    REQUIRE(run(stranger, data, "cat VeyradeskService.srv.log").find("SessionController") !=
-            std::string::npos);
+    REQUIRE(Installation::waitFor([&] {
+        return run(stranger, data, "cat VeyradeskService.srv.log").find("SessionController") !=
+               std::string::npos;
+    }));
 
     const auto restartLogger = [&] {
         const auto former = session.client.waitForProcess("VeyradeskLoggerProcess.exe");

@@ -80,6 +80,8 @@ TEST_CASE("While no technician is there, no change of the monitors says that the
     rc::RCApplication application({}, *scheduler, params, rights);
     application.setDelegate(&session);
     application.start();
+    for (const auto obstacle : {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::TechnicianShows})
+        rights.set(obstacle, false);
     application.onIpcMessage(persistence::json_serialize(StartRemoteControlRequest{}));
 
     const auto steps = scheduler->createTaskQueue("steps");
