@@ -56,6 +56,7 @@ private:
     // SessionEvents.cpp
     void addSessionEvents();
     void addRemoteAccessEvents();
+    void setHelping(bool isHelping);
     void setTechnicianShows(bool doesShow);
     void onSessionEvent(const SessionEventPayload& event, bool isHistory);
 

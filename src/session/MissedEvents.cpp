@@ -88,6 +88,8 @@ std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const S
 } // namespace
 
 void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted) {
+    // What has been missed tells whether somebody still does.
+    _rights.set(consent::Obstacle::NobodyHelps, true);
     if (!accepted.missed_events()) {
         _session.startRemoteControl();
         return _session.onAccepted(_session.link());

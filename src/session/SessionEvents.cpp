@@ -34,11 +34,10 @@ void IncomingMessages::addSessionEvents() {
         if (event.technician_name()) _technicianName = event.technician_name()->str();
         // An old one says nothing of a question that is still open.
         if (!isHistory) _session.forgetPermissionAnswer();
-        _session.post(Event::PickedUp);
+        setHelping(true);
     });
-    events.on<PutOnTechnicalHold>([this](const auto&, const auto&, bool) { _session.post(Event::Hold); });
-    events.on<ReturnedFromTechnicalHold>(
-        [this](const auto&, const auto&, bool) { _session.post(Event::PickedUp); });
+    events.on<PutOnTechnicalHold>([this](const auto&, const auto&, bool) { setHelping(false); });
+    events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool) { setHelping(true); });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool) {
         if (event.technician_name()) _technicianName = event.technician_name()->str();
     });
@@ -93,6 +92,12 @@ void IncomingMessages::addRemoteAccessEvents() {
     events.on<Resumed>([this](const auto&, bool isHistory) {
         _logger.info("SolvaneProtocol - Resumed!- %s", origin(isHistory));
     });
+}
+
+// At once: the next message may be a command already.
+void IncomingMessages::setHelping(bool isHelping) {
+    _rights.set(Obstacle::NobodyHelps, !isHelping);
+    _session.post(isHelping ? Event::PickedUp : Event::Hold);
 }
 
 void IncomingMessages::setTechnicianShows(bool doesShow) {

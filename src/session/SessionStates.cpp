@@ -147,8 +147,6 @@ void SessionController::startRemoteControl() {
         _pauses.set(condition, false);
     // The technician has heard of it over the former link, if at all.
     if (wasPaused) sendRemoteControlState();
-    // What has been missed tells whether somebody still does.
-    _rights.set(Obstacle::NobodyHelps, true);
     notify(&Client::onSessionControllerRemoteControlRequested);
     startInputFailChecking();
 }
@@ -261,7 +259,6 @@ SessionController::State SessionController::pickUp() {
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
     if (_rights.stands(Obstacle::Paused)) sendScreenShareCommand(true);
     _files.setTechnicianHere(true);
-    _rights.set(Obstacle::NobodyHelps, false);
     notify(&Client::onSessionControllerPickedUp);
     return State::PickedUp;
 }
@@ -269,7 +266,6 @@ SessionController::State SessionController::pickUp() {
 SessionController::State SessionController::hold() {
     _logger.info("hold");
     _files.setTechnicianHere(false);
-    _rights.set(Obstacle::NobodyHelps, true);
     notify(&Client::onSessionControllerHold);
     return State::Connected;
 }
