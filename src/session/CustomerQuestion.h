@@ -21,14 +21,15 @@ public:
 
     void onAnswer(bool isNo) {
         if (isNo && std::exchange(_isFree, false)) return;
-        _length = isNo ? std::min(_length == Clock::duration::zero() ? first : 4 * _length, longest)
+        _length = isNo ? std::min(_length == Clock::duration::zero() ? first : 8 * _length, longest)
                        : Clock::duration::zero();
         _end = Clock::now() + _length;
     }
     bool lasts() const { return Clock::now() < _end; }
 
 private:
-    static constexpr Clock::duration first = std::chrono::seconds(3), longest = std::chrono::minutes(10);
+    static constexpr Clock::duration first = std::chrono::milliseconds(1500),
+                                     longest = std::chrono::minutes(10);
 
     bool _isFree;
     Clock::duration _length{};

@@ -77,7 +77,7 @@ TEST_CASE("On the page the technician asks for rights, and the customer is asked
     customer::play("decline");
     browser.waitFor(isRefused);
     // Nobody is asked the same again at once.
-    std::this_thread::sleep_for(std::chrono::seconds(4));
+    std::this_thread::sleep_for(std::chrono::seconds(2));
     browser.click("#computer button", "Install it");
     browser.waitFor('!' + isRefused);
 

@@ -68,7 +68,7 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
     ask(package, "decline");
     CHECK(session.says(R"("status": "Failed")"));
     // Nobody is asked the same again at once.
-    std::this_thread::sleep_for(std::chrono::seconds(4));
+    std::this_thread::sleep_for(std::chrono::seconds(2));
     ask("https://elsewhere.invalid/setup.exe", "allow");
     CHECK(isLogged("does not come from the service's own servers"));
     ask(package + "?altered=1", "allow");
