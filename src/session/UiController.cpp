@@ -113,7 +113,8 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
 
 // Switching it off empties the clipboard, which waits for who has said no.
 void UiController::tellClipboard() {
-    if (_rights.isRefused() || _isClipboardToldShared == _isClipboardShared) return;
+    const bool mayTell = _isClipboardShared || !_rights.isRefused();
+    if (!mayTell || _isClipboardToldShared == _isClipboardShared) return;
     _isClipboardToldShared = _isClipboardShared;
     sendIfThere(EnableClipboardSyncRequest{_isClipboardShared});
 }
