@@ -2,6 +2,7 @@
 
 #include "common/RegKey.h"
 #include "system/Computer.h"
+#include "system/ObjectOwner.h"
 #include "system/Users.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -98,7 +99,8 @@ HANDLE CredentialProviderInstaller::createMutex() {
     const auto descriptor = util::makeSecurityAttributes(SECURITY_NT_AUTHORITY);
     if (!descriptor) return nullptr;
     SECURITY_ATTRIBUTES attributes{sizeof(attributes), descriptor.get(), FALSE};
-    return CreateMutexW(&attributes, FALSE, L"Global\\OstrelSolvaneCredProvMutex");
+    ScopedHandle mutex(CreateMutexW(&attributes, FALSE, L"Global\\OstrelSolvaneCredProvMutex"));
+    return isForeignObject(mutex.get()) ? nullptr : mutex.release();
 }
 
 CredentialProviderInstaller::CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger,

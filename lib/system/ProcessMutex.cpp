@@ -1,5 +1,8 @@
 #include "system/ProcessMutex.h"
 
+#include "system/ObjectOwner.h"
+#include "system/Users.h"
+
 namespace common {
 
 ProcessMutex::ProcessMutex(const std::string& baseName, int mode)
@@ -11,8 +14,10 @@ ProcessMutex::CreateResult ProcessMutex::create() {
         case ERROR_SUCCESS:
             return CreateResult::Created;
         case ERROR_ALREADY_EXISTS:
+            return isForeignObject(_handle.get()) ? CreateResult::Foreign : CreateResult::AlreadyExists;
         case ERROR_ACCESS_DENIED:
-            return CreateResult::AlreadyExists;
+            // None of ours keeps those out who may do everything.
+            return util::isElevated() ? CreateResult::Foreign : CreateResult::AlreadyExists;
         default:
             _logger.warning("Failed to open process mutex. Error: 0x%x", error);
             return CreateResult::Failed;
@@ -21,7 +26,7 @@ ProcessMutex::CreateResult ProcessMutex::create() {
 
 bool ProcessMutex::existsElsewhere() {
     const ScopedHandle mutex(OpenMutexA(SYNCHRONIZE, FALSE, _name.c_str()));
-    if (mutex.isValid()) return true;
+    if (mutex.isValid()) return !isForeignObject(mutex.get());
     const auto error = GetLastError();
     if (error == ERROR_ACCESS_DENIED) return true;
     if (error != ERROR_FILE_NOT_FOUND) _logger.warning("Failed to open process mutex. Error: 0x%x", error);

@@ -13,9 +13,11 @@ class ProcessMutex {
 public:
     enum class CreateResult {
         Created,
-        // Or another account holds it and lets nobody near.
+        // Or another account holds it and lets this one not near.
         AlreadyExists,
         Failed,
+        // Somebody who has no business with it, which says nothing about our processes.
+        Foreign,
     };
 
     // The service instance, mode 1, has a mutex of its own beside that of the process in the user's session.

@@ -43,12 +43,21 @@ struct ACL {
 };
 struct SECURITY_DESCRIPTOR {
     ACL Dacl;
+    // Filled in by the system.
+    SID Owner;
 };
 struct SECURITY_ATTRIBUTES {
     DWORD nLength;
     SECURITY_DESCRIPTOR* lpSecurityDescriptor;
     BOOL bInheritHandle;
 };
+
+constexpr DWORD OWNER_SECURITY_INFORMATION = 1;
+// Of a named object. What an administrator makes belongs to all of them.
+BOOL GetKernelObjectSecurity(HANDLE object, DWORD what, SECURITY_DESCRIPTOR* descriptor, DWORD size,
+                             DWORD* needed);
+BOOL GetSecurityDescriptorOwner(SECURITY_DESCRIPTOR* descriptor, PSID* owner, BOOL* isDefault);
+BOOL IsWellKnownSid(PSID sid, WELL_KNOWN_SID_TYPE type);
 
 constexpr DWORD ACL_REVISION = 2;
 BOOL AddAccessAllowedAce(ACL* list, DWORD revision, DWORD mask, PSID sid);

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/system/Object.h"
+#include "securitybaseapi.h"
 
 // Simulated: every process of the machine runs as one user of the host, and carries in its environment as
 // whom it acts.
@@ -22,6 +23,9 @@ struct Identity {
     // The system account may always shut the computer down; people may where the machine is set so.
     bool mayShutDown() const;
 };
+
+// To whom belongs what it makes.
+SID ownerFor(const Identity& identity);
 
 // The services' own.
 Identity systemIdentity(DWORD session = 0);

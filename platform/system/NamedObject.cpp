@@ -105,7 +105,12 @@ Opening<T> openObject(std::wstring_view name, const NamedObject::State* initial)
 NamedObject::State initialState(NamedObject::Kind kind, const SECURITY_ATTRIBUTES* attributes, LONG count = 0,
                                 LONG maximum = 0) {
     const auto* descriptor = attributes ? attributes->lpSecurityDescriptor : nullptr;
-    return {kind, count, maximum, descriptor != nullptr, descriptor ? descriptor->Dacl : ACL{}};
+    return {kind,
+            count,
+            maximum,
+            descriptor != nullptr,
+            descriptor ? descriptor->Dacl : ACL{},
+            ownerFor(threadIdentity())};
 }
 
 // Like every creating call: a handle also when the object existed, which only the last error tells.
@@ -216,6 +221,14 @@ HANDLE OpenMutexA(DWORD, BOOL, LPCSTR name) {
     auto opening = platform::openObject<NamedMutex>(text::toWide(name), nullptr);
     if (opening.error == ERROR_ALREADY_EXISTS) opening.error = ERROR_SUCCESS;
     return platform::handleOf(std::move(opening));
+}
+
+BOOL GetKernelObjectSecurity(HANDLE handle, DWORD, SECURITY_DESCRIPTOR* descriptor, DWORD, DWORD*) {
+    const auto object = platform::objectOf<NamedObject>(handle);
+    if (!object) return succeeded(ERROR_INVALID_HANDLE);
+    const auto state = object->read();
+    *descriptor = {state.allowed, state.owner};
+    return TRUE;
 }
 
 BOOL ReleaseMutex(HANDLE handle) {

@@ -22,6 +22,7 @@ public:
         LONG maximum;
         bool isRestricted;
         ACL allowed;
+        SID owner;
     };
 
     NamedObject(std::string path, int file) : _path(std::move(path)), _file(file) {}

@@ -121,6 +121,25 @@ DWORD givePrivileges(const platform::Identity& identity, void* buffer, DWORD siz
 
 } // namespace
 
+SID platform::ownerFor(const Identity& identity) {
+    const bool isAdministrator = identity.isAdministrator() && identity.sid != systemAccount().sid;
+    SID sid{};
+    DWORD size = sizeof(sid);
+    if (isAdministrator) CreateWellKnownSid(WinBuiltinAdministratorsSid, nullptr, &sid, &size);
+    return isAdministrator ? sid : parseSid(identity.sid).value_or(sid);
+}
+
+BOOL IsWellKnownSid(PSID sid, WELL_KNOWN_SID_TYPE type) {
+    return std::any_of(std::begin(knownSids), std::end(knownSids),
+                       [&](const auto& known) { return known.type == type && known.sid == *sid; });
+}
+
+BOOL GetSecurityDescriptorOwner(SECURITY_DESCRIPTOR* descriptor, PSID* owner, BOOL* isDefault) {
+    *owner = &descriptor->Owner;
+    *isDefault = FALSE;
+    return TRUE;
+}
+
 BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID, PSID sid, DWORD* size) {
     const auto known = std::find_if(std::begin(knownSids), std::end(knownSids),
                                     [&](const auto& entry) { return entry.type == type; });

@@ -2,6 +2,7 @@
 
 #include "common/Folders.h"
 #include "common/params/CommandLineParams.h"
+#include "system/ObjectOwner.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -19,7 +20,7 @@ LauncherTurn::LauncherTurn(const std::vector<std::string>& arguments, helper::Ap
     if (params.hasValue("RegisteredProcess") || params.hasValue("starterpid")) return;
     const auto folder = text::toWide(util::getModuleDirectory().filename().string());
     _mutex.reset(CreateMutexW(nullptr, FALSE, (L"Global\\VeyradeskLauncher in " + folder).c_str()));
-    WaitForSingleObject(_mutex.get(), longestWait);
+    if (!isForeignObject(_mutex.get())) WaitForSingleObject(_mutex.get(), longestWait);
 }
 
 // Where it is not ours, nothing happens.

@@ -36,11 +36,13 @@ constexpr int lookMs = 100;
 // The updater has 30 s to finish its log, and a silent server 15 s for an answer.
 constexpr auto longestLastUpload = std::chrono::seconds(60);
 
-std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance() {
+using TryResult = common::ProcessMutex::CreateResult;
+
+std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance(TryResult enough = TryResult::Created) {
     auto mutex = std::make_unique<common::ProcessMutex>(
         instanceKey + common::util::getModuleDirectory().filename().string(), 0);
-    const bool isOurs = mutex->create() == common::ProcessMutex::CreateResult::Created;
-    return isOurs ? std::move(mutex) : nullptr;
+    const auto result = mutex->create();
+    return result == TryResult::Created || result == enough ? std::move(mutex) : nullptr;
 }
 
 // The logger process of a main process that has died may be at its last upload. Null when it stays, or when
@@ -56,8 +58,10 @@ std::unique_ptr<common::ProcessMutex> becomeTheInstance() {
         if ((instance = tryToBecomeTheInstance())) loop.quit();
     });
     look.start(lookMs);
-    QTimer::singleShot(longestLastUpload, &loop, [&loop] {
-        qWarning("Can't start more than one instance of the application.");
+    QTimer::singleShot(longestLastUpload, &loop, [&] {
+        // The customer's own, before the client was given more rights, would have ended by now.
+        instance = tryToBecomeTheInstance(TryResult::Foreign);
+        if (!instance) qWarning("Can't start more than one instance of the application.");
         loop.quit();
     });
     loop.exec();

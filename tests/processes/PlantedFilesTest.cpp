@@ -9,8 +9,10 @@
 
 #include <catch2/catch.hpp>
 
+#include "platform/state/Accounts.h"
+#include "support/ActAs.h"
 #include "support/ForkedProcess.h"
-#include "support/Installation.h"
+#include "support/InstalledAgent.h"
 
 namespace fs = std::filesystem;
 
@@ -79,6 +81,28 @@ TEST_CASE("A stranger's folders under the names of the client's own files keep n
     for (const auto* const program : {"VeyradeskProcessChecker.exe", "VeyradeskService.exe",
                                       "VeyradeskUi.exe", "VeyradeskLoggerProcess.exe"})
         CHECK(client.waitForProcess(program) > 0);
+    for (const auto* const log : {"VeyradeskService.srv.log", "VeyradeskUi.log"})
+        REQUIRE(Installation::waitFor([&] { return fs::is_regular_file(data / log); }));
     CHECK(client.waitForLog("VeyradeskService", "AttendedUi", "srv"));
     CHECK(client.waitForLog("VeyradeskUi", "onConnected to Attended"));
+}
+
+TEST_CASE("A stranger who holds the client's mutexes keeps nobody from help, nor the agent's service") {
+    const auto hold = [](const std::initializer_list<const wchar_t*>& mutexes) {
+        const ActAs stranger({platform::putAccount(L"Mallory", false).sid, 2, false});
+        for (const auto* const name : mutexes) REQUIRE(CreateMutexW(nullptr, TRUE, name));
+    };
+    SECTION("a session") {
+        const Installation client;
+        hold({L"Global\\4711", L"Global\\4711Service", L"Global\\VeyradeskLauncher in client"});
+        CHECK(client.waitForExit(client.start("VeyradeskService.exe", {"-regsvc"}),
+                                 std::chrono::seconds(30)) == 0u);
+        CHECK(client.waitForProcess("VeyradeskUi.exe") > 0);
+    }
+    SECTION("the agent") {
+        const InstalledAgent client;
+        hold({L"Global\\1234567Veyradesk", L"Global\\1234567VeyradeskService"});
+        CHECK(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+        CHECK(client.waitForProcess(InstalledAgent::tray) > 0);
+    }
 }

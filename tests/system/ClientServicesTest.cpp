@@ -6,6 +6,7 @@
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/params/JsonFileParams.h"
+#include "platform/state/Accounts.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Journal.h"
 #include "support/ForkedProcess.h"
@@ -63,6 +64,18 @@ TEST_CASE("Only one process has a mutex, and others can ask for it") {
         CHECK_FALSE(ProcessMutex("4711", 0).existsElsewhere());
     }
     CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Created);
+
+    const auto hold = [](const platform::Identity& somebody) {
+        const ActAs other(somebody);
+        return CreateMutexA(nullptr, TRUE, ProcessMutex("4711", 1).name().c_str());
+    };
+    {
+        const common::ScopedHandle system(hold(platform::systemIdentity()));
+        CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::AlreadyExists);
+    }
+    const common::ScopedHandle foreign(hold({platform::putAccount(L"Mallory", false).sid, 2, false}));
+    CHECK_FALSE(ProcessMutex("4711", 1).existsElsewhere());
+    CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Foreign);
 }
 
 TEST_CASE("A service is started, signalled, restarted and stopped by its name") {
