@@ -26,7 +26,7 @@ struct ProxyPasswordResponse {
     std::wstring password;
     bool cancelled = false;
     // Of the question: the password is for that proxy alone.
-    std::string description;
+    std::string description{};
 };
 
 // A question's id comes back in its answer: a yes to another question grants nothing.
