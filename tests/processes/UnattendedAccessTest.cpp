@@ -314,7 +314,7 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     browser.type("input[type=file]", folder / "prices.txt");
     // Whoever sits there takes it.
     reader.pressButton("Download", "shift+Tab shift+Tab shift+Tab");
-    press("Save As", "key ctrl+a type --delay 5 \"" + (folder / "saved.txt").string() + '"');
+    press("Save As", "sleep 1 key ctrl+a type --delay 5 \"" + (folder / "saved.txt").string() + '"');
     press("Save As", "key Return");
     sees(".transfers", "The customer has it");
     browser.click(".folders button", "Look around");
