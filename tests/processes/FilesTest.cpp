@@ -32,7 +32,8 @@ std::string randomBytes(std::size_t size) {
 void press(const std::string& title, const std::string& keys) {
     REQUIRE(Installation::waitFor(
         [&] { return outputOf("xdotool getactivewindow getwindowname 2> /dev/null").find(title) == 0; }));
-    runOnHost("xdotool " + keys);
+    // Which it takes once it could be seen.
+    runOnHost("xdotool sleep 1 " + keys);
 }
 
 } // namespace
