@@ -7,11 +7,13 @@
 #include "RestartGuard.h"
 #include "Settings.h"
 #include "common/AtomicFile.h"
+#include "common/Constants.h"
 #include "common/ParseJson.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
-#include "shlobj.h"
+#include "system/AgentPrograms.h"
+#include "system/FileVersion.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
@@ -46,13 +48,6 @@ private:
     }
 };
 
-fs::path programFiles() {
-    wchar_t path[MAX_PATH];
-    if (FAILED(SHGetFolderPathW(nullptr, CSIDL_PROGRAM_FILES, nullptr, 0, path)))
-        throw std::runtime_error("There is no folder for programs");
-    return text::toUtf8(path);
-}
-
 // Names a service, a key of the registry and a folder.
 std::string companyIn(const std::string& settings) {
     rapidjson::Document document;
@@ -79,8 +74,8 @@ void waitForRemoval(const fs::path& folder) {
     for (int i = 0; i < polls && fs::exists(folder); ++i) Sleep(100);
 }
 
-// The agent makes itself a service. Where that fails it would go on as a program of this user, within reach only while
-// that one is signed in: "UserMode" says that this is no way out.
+// The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
+// only while that one is signed in: "UserMode" says that this is no way out.
 void registerAgent(const fs::path& folder) {
     constexpr DWORD patience = 60'000;
     auto commandLine = text::quoted(text::toWide((folder / mainProgram).string())) + L" -regsvc -UserMode";
@@ -115,7 +110,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     common::Logger logger("Installation");
     const auto settings = fetchSettings(settingsUrl);
     const auto company = companyIn(settings);
-    const auto folder = programFiles() / "Veyradesk Remote Support Unattended" / company;
+    const auto folder = common::util::agentsFolder() / company;
     if (common::serviceutils::isServiceRunning(serviceNameOf(folder))) {
         logger.info("The agent of company %s is there already", company.c_str());
         return update(serviceNameOf(folder), folder);
@@ -154,6 +149,9 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     std::error_code error;
     if (!fs::equivalent(programOf(serviceName).parent_path(), folder, error) || error)
         throw std::runtime_error("No service of this name runs there: " + name);
+    if (const auto version = common::util::agentVersion(folder);
+        isOlderVersion(common::clientVersion, version))
+        throw std::runtime_error("The agent there is newer than this package: " + version);
 
     // Everything that can go wrong does so while the old agent is at work. It goes on with the old programs,
     // which stay on the disk until it has ended.

@@ -1,5 +1,6 @@
 #include "system/Cleanup.h"
 
+#include <chrono>
 #include <cstdio>
 
 #include "common/Folders.h"
@@ -105,12 +106,17 @@ bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::fi
            written == text.size();
 }
 
+void endUpdate() {
+    wts::KillProcessesInFolder(getModuleDirectory() / "downloads", std::chrono::seconds(5));
+}
+
 bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     Logger logger("common::util::cleanUpApplicationFiles");
     if (params.getBool("NoDel", false)) {
         logger.info("NoDel is true, skipping cleanup");
         return true;
     }
+    if (isAgent) endUpdate();
     const auto folder = getModuleDirectory();
     const auto batchPath = findFreeName(folder.parent_path());
     if (!writeCleanupBatchFile(batchPath, folder)) {

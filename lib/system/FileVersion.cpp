@@ -1,5 +1,7 @@
 #include "system/FileVersion.h"
 
+#include <array>
+#include <cstdio>
 #include <cwchar>
 #include <vector>
 
@@ -36,6 +38,15 @@ std::string getFileVersion(const std::wstring& path) {
         return std::to_string(both >> 16) + '.' + std::to_string(both & 0xFFFF);
     };
     return parts(fixed->dwFileVersionMS) + '.' + parts(fixed->dwFileVersionLS);
+}
+
+bool isOlderVersion(const std::string& version, const std::string& other) {
+    const auto toNumbers = [](const std::string& text) {
+        std::array<unsigned, 4> numbers{};
+        std::sscanf(text.c_str(), "%u.%u.%u.%u", &numbers[0], &numbers[1], &numbers[2], &numbers[3]);
+        return numbers;
+    };
+    return toNumbers(version) < toNumbers(other);
 }
 
 std::wstring getFileDescription(const std::wstring& path) {

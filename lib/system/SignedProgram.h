@@ -5,9 +5,11 @@
 
 namespace common::util {
 
-// Starts a program that was downloaded, if the signer of the running one has signed it too, as it stands.
+// Starts a program that was downloaded, if the signer of the running one has signed it too, as it stands, and
+// it is not older than `oldest`: what was signed once may have faults that are known by now.
 // Empty when it has started; else why not. Reads both programs whole, so the main thread has better things to
 // do.
-std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments);
+std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
+                               const std::string& oldest);
 
 } // namespace common::util

@@ -1,7 +1,8 @@
 #pragma once
 
 // What a program file tells about itself.
-// Refused: programs carry no such thing here.
+// Real for the version of the client's own programs, which stands in their section ".version". Refused for
+// the rest: others carry no such thing here.
 
 #include "windef.h"
 

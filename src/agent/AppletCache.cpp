@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "agent/helpers/VersionFolder.h"
+#include "common/AllowedHosts.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
 #include "text/Random.h"
@@ -76,15 +77,20 @@ void AppletCache::getParams(const std::string& paramsUrl, Result result) {
 void AppletCache::getParams(const std::string& paramsUrl, const std::filesystem::path& package,
                             const std::string& fallbackUrl, const Result& result) {
     constexpr int ok = 200;
-    _logger.info("get params from: '%s'", maskUrl(paramsUrl).c_str());
-    _downloader->get(paramsUrl, [=](int status, const std::string& params) {
+    const auto answer = [=](int status, const std::string& params) {
         if ((status == ok && !params.empty()) || fallbackUrl.empty()) {
             _logger.info("params downloaded");
             return result(package, params);
         }
         _logger.info("unable get params, fallback");
         download(fallbackUrl, {}, result);
-    });
+    };
+    if (!common::isServiceAddress(paramsUrl)) {
+        _logger.error("params url is forbidden: '%s'", maskUrl(paramsUrl).c_str());
+        return answer(0, {});
+    }
+    _logger.info("get params from: '%s'", maskUrl(paramsUrl).c_str());
+    _downloader->get(paramsUrl, answer);
 }
 
 void AppletCache::download(const std::string& url, const std::string& version, const Result& result) {

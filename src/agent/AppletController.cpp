@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "common/AtomicFile.h"
+#include "common/Constants.h"
 #include "common/ParseJson.h"
 #include "system/AppletFolder.h"
 #include "system/SignedProgram.h"
@@ -103,7 +104,7 @@ std::pair<bool, std::string> AppletController::startPackage(const std::filesyste
         return {false, "Extraction failed with the following path: " + package.string() +
                            (error ? ", " + error.message() : std::string())};
     }
-    const auto failure = common::util::startSignedProgram(package, arguments);
+    const auto failure = common::util::startSignedProgram(package, arguments, common::clientVersion);
     if (!failure.empty()) return {false, "Extraction failed, " + failure};
     return {true, "Extraction was successful with the following path: " + package.string()};
 }

@@ -15,6 +15,7 @@
 #include "common/logging/TelemetryTags.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
+#include "system/Cleanup.h"
 #include "system/Computer.h"
 #include "system/CredentialProviderInstaller.h"
 #include "system/SystemInformation.h"
@@ -232,6 +233,7 @@ void UnattendedApplication::quit(const StopReason& reason) {
     _stopReason = reason;
     _needsUninstall = reason.uninstall;
     _needsCleanup |= reason.cleanup;
+    if (reason.uninstall) common::util::endUpdate();
     if (reason.notifyProcessChecker) {
         _ipcController->sendSync(ApplicationType::ProcessChecker, persistence::json_serialize(QuitRequest{
                                                                       reason.finalQuit, reason.uninstall}));

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
 #include "system/SignedProgram.h"
@@ -26,7 +27,7 @@ std::string start(const std::filesystem::path& installer, const std::wstring& ar
         return "Handling update file failed with the following path: " + installer.string() +
                (error && !installer.empty() ? ", error: " + error.message() : std::string());
     }
-    const auto failure = common::util::startSignedProgram(installer, arguments);
+    const auto failure = common::util::startSignedProgram(installer, arguments, common::clientVersion);
     return failure.empty() ? failure : "Handling update file failed, " + failure;
 }
 

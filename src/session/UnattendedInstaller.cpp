@@ -8,6 +8,7 @@
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
 #include "session/protocol/backend_generated.h"
+#include "system/AgentPrograms.h"
 #include "system/Commands.h"
 #include "system/SignedProgram.h"
 #include "text/Quoting.h"
@@ -122,7 +123,9 @@ UnattendedInstaller::Result UnattendedInstaller::startInstaller(const std::files
     }
     if (!isFile)
         return {false, "Failed to start unattended installer, invalid file path, file name is missing."};
-    const auto failure = common::util::startSignedProgram(path, L' ' + arguments);
+    // It would take the place of an agent that is there already.
+    const auto failure =
+        common::util::startSignedProgram(path, L' ' + arguments, common::util::newestAgentVersion());
     if (!failure.empty()) return {false, "Failed to start unattended installer, " + failure};
     return {true, "Unattended Installer started successfully. Called the following path: " + path.string()};
 }

@@ -6,6 +6,7 @@
 
 #include "agent/AppletController.h"
 #include "agent/UnattendedUpdateController.h"
+#include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/params/CommandLineParams.h"
 #include "support/Built.h"
@@ -23,6 +24,8 @@ std::string read(const fs::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+constexpr char service[] = "https://127.0.0.1/";
+
 // Has what the service would have, by its addresses, and gives it at once; what is "late", when it is asked
 // to.
 struct Shelf final : common::IDownloader {
@@ -38,9 +41,11 @@ struct Shelf final : common::IDownloader {
     }
     bool removeFailedDownload() override { return false; }
     void get(const std::string& url, Got got) override {
-        asked += url + ' ';
-        if (url == "late") return late.push_back(std::move(got));
-        files.count(url) ? got(200, files.at(url)) : got(1, {});
+        REQUIRE(url.rfind(service, 0) == 0);
+        const auto name = url.substr(std::string(service).size());
+        asked += name + ' ';
+        if (name == "late") return late.push_back(std::move(got));
+        files.count(name) ? got(200, files.at(name)) : got(1, {});
     }
 
     const std::map<std::string, std::string> files;
@@ -48,14 +53,20 @@ struct Shelf final : common::IDownloader {
     std::vector<Got> late;
 };
 
-// A program that notes its arguments, signed by who has signed this test.
-std::string makePackage(const fs::path& folder, const fs::path& note) {
+// Signed by who has signed this test, like all that the build makes.
+std::string resigned(const fs::path& folder, const std::string& program) {
     const auto path = folder / "signed.exe";
-    std::ofstream(path) << "#!/bin/sh\nprintf '[%s]' \"$@\" >'" << note.string() << "'\nexit\n";
+    std::ofstream(path, std::ios::binary) << program;
     const auto command = built("tools/sign-program") + " '" + path.string() + "' " +
                          built("authority/signer.crt") + ' ' + built("authority/signer.key");
     REQUIRE(std::system(command.c_str()) == 0);
     return read(path);
+}
+
+std::string withVersion(std::string program, const std::string& version) {
+    const std::string own = common::clientVersion;
+    REQUIRE(version.size() == own.size());
+    return program.replace(program.find(own), own.size(), version);
 }
 
 } // namespace
@@ -65,9 +76,9 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     const LogLines log;
     TestPlatform platform;
     const auto note = platform.folder() / "note";
-    const auto package = makePackage(platform.folder(), note);
-    auto altered = package;
-    altered.replace(altered.find("printf"), 6, "PRINTF");
+    setenv("NOTE", note.c_str(), 1);
+    const auto package = read(built("tests/NotingPackage"));
+    const auto altered = withVersion(package, "6.11.0.2250");
     const auto programs = common::util::getModuleDirectory();
     const auto downloads = programs / "downloads";
     fs::remove_all(downloads);
@@ -90,17 +101,21 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     AppletController applets(params, queue(), std::make_unique<AppletCache>(std::move(shelf)), {});
     const auto has = [&](const std::string& url) {
         std::optional<bool> saved;
-        applets.downloadParams(url, [&](bool result) { saved = result; });
+        applets.downloadParams(service + url, [&](bool result) { saved = result; });
         return saved.value();
     };
     // Who asks later, or no more, gets nothing of what comes for another one.
-    applets.downloadParams("late", [](bool isSaved) { CHECK_FALSE(isSaved); });
+    applets.downloadParams(service + std::string("late"), [](bool isSaved) { CHECK_FALSE(isSaved); });
     CHECK(has("good"));
-    applets.downloadParams("late", [](bool isSaved) { CHECK_FALSE(isSaved); });
+    applets.downloadParams(service + std::string("late"), [](bool isSaved) { CHECK_FALSE(isSaved); });
     applets.forgetParams();
     REQUIRE(late.size() == 2);
     for (const auto& got : late) got(200, R"({"SessionId":"late"})");
     for (const auto* const url : {"page", "list", "cut", "nowhere"}) CHECK_FALSE(has(url));
+    for (const auto* const foreign :
+         {"https://elsewhere.example/good", "https://127.0.0.1@elsewhere.example/good",
+          "http://127.0.0.1/good", ""})
+        applets.downloadParams(foreign, [](bool isSaved) { CHECK_FALSE(isSaved); });
     CHECK(read("params.json") == "{\"SessionId\":\"1\"}\n");
     CHECK((fs::status("params.json").permissions() & fs::perms::others_all) == fs::perms::none);
 
@@ -111,20 +126,20 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
         return isThere;
     };
     asked.clear();
-    applets.startApplet("whole", "v1", "good", "5.1");
+    applets.startApplet("whole", "v1", service + std::string("good"), "5.1");
     CHECK(isStarted("[-regsvc][-Salt][pepper][-destination]["));
-    applets.startApplet("whole", "v1", "good", "5.1");
+    applets.startApplet("whole", "v1", service + std::string("good"), "5.1");
     CHECK(isStarted("[-skipParams]"));
     CHECK(asked == "v1 good good ");
     // It would load what somebody has put beside it.
     std::ofstream(downloads / "5.1" / "part.so") << "";
-    applets.startApplet("whole", "v1", "good", "5.1");
+    applets.startApplet("whole", "v1", service + std::string("good"), "5.1");
     CHECK(isStarted("[-skipParams]"));
     CHECK(asked == "v1 good good v1 good ");
     CHECK(std::distance(fs::directory_iterator(downloads / "5.1"), {}) == 1);
     CHECK(fs::current_path() == platform.folder());
     // A version that would lead elsewhere counts for none.
-    applets.startApplet("whole", "v1", "good", "../..");
+    applets.startApplet("whole", "v1", service + std::string("good"), "../..");
     CHECK(isStarted("[-regsvc][-Salt][pepper]"));
     CHECK(asked == "v1 good good v1 good whole ");
     fs::current_path(before);
@@ -132,7 +147,12 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     // Updates
     UnattendedUpdateController updates(
         queue(), std::make_unique<Shelf>(std::map<std::string, std::string>{
-                     {"good", package}, {"altered", altered}, {"strange", "#!/bin/sh"}}));
+                     {"same", package},
+                     {"newer", resigned(platform.folder(), withVersion(package, "5.12.0.0001"))},
+                     {"older", resigned(platform.folder(), withVersion(package, "4.01.0.2250"))},
+                     {"unknown", resigned(platform.folder(), "#!/bin/sh\necho >$NOTE\nexit\n")},
+                     {"altered", altered},
+                     {"strange", "#!/bin/sh"}}));
     const auto update = [&](const std::string& url) {
         std::optional<bool> result;
         const auto keep = [&](bool success) { result = success; };
@@ -144,10 +164,13 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
         CHECK_FALSE(updates.hasDownloadedUpdate());
         return *result;
     };
-    for (const auto* const url : {"altered", "strange", "nowhere"}) CHECK_FALSE(update(url));
+    for (const auto* const url : {"older", "unknown", "altered", "strange", "nowhere"})
+        CHECK_FALSE(update(url));
     CHECK_FALSE(fs::exists(note));
-    CHECK(update("good"));
-    CHECK(isStarted("[-serviceId][my service][-wd][" + programs.string() + "]"));
+    for (const auto* const url : {"same", "newer"}) {
+        CHECK(update(url));
+        CHECK(isStarted("[-serviceId][my service][-wd][" + programs.string() + "]"));
+    }
     // What was there before is gone.
     CHECK(std::distance(fs::directory_iterator(downloads), {}) == 1);
     fs::remove_all(downloads);

@@ -3,9 +3,11 @@
 #include <csignal>
 #include <fstream>
 #include <iterator>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
+#include "common/Constants.h"
 #include "support/ActAs.h"
 #include "support/Browser.h"
 #include "support/Built.h"
@@ -82,6 +84,17 @@ pid_t updaterOf(const std::filesystem::path& folder) {
         }
     }
     throw std::runtime_error("no update is under way");
+}
+
+// The package as an earlier version had it.
+void makeOlder(const std::filesystem::path& package) {
+    auto content = contentsOf(built("tools/unattended-updater.exe"));
+    const std::string version = common::clientVersion;
+    for (std::size_t at = 0; (at = content.find(version, at)) != content.npos; at += version.size())
+        content.replace(at, 4, "4.01");
+    std::ofstream(package, std::ios::binary) << content;
+    runOnHost(built("tools/sign-program") + " '" + package.string() + "' " + built("authority/signer.crt") +
+              ' ' + built("authority/signer.key"));
 }
 
 } // namespace
@@ -199,6 +212,14 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     offer("6.1", "/downloadUnattended?altered");
     CHECK(isLogged("it has another signer than this program"));
     REQUIRE(isBack());
+    // Nor one that our signer has signed long ago, whatever it is called now.
+    const auto old = reach.machine.machine().folder() / "old.exe";
+    makeOlder(old);
+    reach.service.tell("package Old 6.1.0 " + old.string());
+    offer("6.1.0", "/packages/Old/package");
+    CHECK(isLogged("it is older than"));
+    REQUIRE(isBack());
+    CHECK(std::filesystem::last_write_time(program) == before);
     offer("6.1.1", "/downloadUnattended?idle");
     CHECK(isLogged("unattended update started successfully."));
     CHECK(reach.machine.running(agent) == std::vector{process});
@@ -243,6 +264,36 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
         CHECK(secret->commandLine() == "");
         for (const auto& event : events) CHECK_FALSE(secret->isIn(event));
     }
+}
+
+TEST_CASE("An agent that is removed in the middle of its update leaves no folder") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    const auto folder = reach.folder("1001");
+    const auto isUpdating = [&] {
+        try {
+            return updaterOf(folder) != 0;
+        } catch (const std::exception&) {
+            return false;
+        }
+    };
+    // A slow computer: the update stands still meanwhile.
+    const auto hasBegun = [&, step = GENERATE(0, 1, 2)] {
+        return isUpdating() &&
+               (step == 0 || std::filesystem::exists(folder / "update" / (step == 1 ? "" : "old")));
+    };
+    reach.service.tell("update 1 6.2");
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    while (!hasBegun() && std::chrono::steady_clock::now() < end) std::this_thread::yield();
+    const auto updater = updaterOf(folder);
+    kill(updater, SIGSTOP);
+    reach.service.tell("uninstall 1");
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(folder); }));
+    kill(updater, SIGCONT);
+    CHECK(Installation::waitFor([&] { return kill(updater, 0) != 0; }));
+    CHECK_FALSE(std::filesystem::exists(folder));
+    CHECK(contains(reach.machine.play("services"), "VDKRemoteSupport_1001  stopped  deleted"));
 }
 
 TEST_CASE("What is hidden in the package's signature neither comes with the agent nor with an update") {

@@ -1,0 +1,34 @@
+#include "system/AgentPrograms.h"
+
+#include <stdexcept>
+
+#include "shlobj.h"
+#include "system/ApplicationType.h"
+#include "system/FileVersion.h"
+#include "text/Text.h"
+
+namespace common::util {
+
+std::filesystem::path agentsFolder() {
+    wchar_t path[MAX_PATH];
+    if (FAILED(SHGetFolderPathW(nullptr, CSIDL_PROGRAM_FILES, nullptr, 0, path)))
+        throw std::runtime_error("There is no folder for programs");
+    return std::filesystem::path(text::toUtf8(path)) / "Veyradesk Remote Support Unattended";
+}
+
+std::string agentVersion(const std::filesystem::path& folder) {
+    const auto program = helper::GetExecutableName(helper::ApplicationType::Unattended);
+    return getFileVersion(text::toWide(folder.string()) + L'/' + program);
+}
+
+std::string newestAgentVersion() {
+    std::string newest;
+    std::error_code error;
+    for (const auto& folder : std::filesystem::directory_iterator(agentsFolder(), error)) {
+        const auto version = agentVersion(folder.path());
+        if (isOlderVersion(newest, version)) newest = version;
+    }
+    return newest;
+}
+
+} // namespace common::util
