@@ -4,17 +4,23 @@
 #include <utility>
 
 namespace solvane::service {
+namespace {
+
+constexpr std::size_t mostWaiting = 1000;
+
+} // namespace
 
 DiskThread::~DiskThread() {
     const std::lock_guard lock(_jobs->mutex);
     _jobs->waiting.clear();
 }
 
-void DiskThread::run(Job job) {
+bool DiskThread::run(Job job) {
     const std::lock_guard lock(_jobs->mutex);
+    if (_jobs->waiting.size() >= mostWaiting) return false;
     _jobs->waiting.push_back(std::move(job));
-    if (std::exchange(_jobs->areWorkedOff, true)) return;
-    std::thread([jobs = _jobs] { workOff(jobs); }).detach();
+    if (!std::exchange(_jobs->areWorkedOff, true)) std::thread([jobs = _jobs] { workOff(jobs); }).detach();
+    return true;
 }
 
 void DiskThread::workOff(const std::shared_ptr<Jobs>& jobs) {

@@ -19,7 +19,8 @@ public:
     DiskThread(const DiskThread&) = delete;
     DiskThread& operator=(const DiskThread&) = delete;
 
-    void run(Job job);
+    // False when too many wait already: whoever asks faster than the disk answers must not fill the memory.
+    bool run(Job job);
 
 private:
     struct Jobs {

@@ -54,21 +54,24 @@ bool FileManager::stop() {
 }
 
 void FileManager::getFolderContent(const std::filesystem::path& path, ListedHandler onListed) {
-    _listings.run([path, onListed = std::move(onListed)] {
+    const bool isListed = _listings.run([path, onListed] {
         common::Logger logger("FileManager");
         onListed(listFolder(path, logger));
     });
+    if (!isListed) onListed({path.string(), {}, common::FMFolderContent::Result::Failed});
 }
 
 void FileManager::prepareFileTransfer(const std::filesystem::path& path, TransferType type,
                                       TransferHandler onPrepared) {
-    _lookups.run([this, path, type, queue = _queue, onPrepared = std::move(onPrepared)] {
-        queue->push([this, info = describe(path, type), onPrepared](bool&, std::uint32_t) {
-            if (info.status == Status::Failed) _logger.error("Requested file does not exist!");
-            _transfers[info.guid] = info;
-            onPrepared(info);
+    const bool isLookedUp =
+        _lookups.run([this, path, type, queue = _queue, onPrepared = std::move(onPrepared)] {
+            queue->push([this, info = describe(path, type), onPrepared](bool&, std::uint32_t) {
+                if (info.status == Status::Failed) _logger.error("Requested file does not exist!");
+                _transfers[info.guid] = info;
+                onPrepared(info);
+            });
         });
-    });
+    if (!isLookedUp) _logger.error("Too many files are asked for at once");
 }
 
 IHttpQuery* FileManager::createQuery(const std::string& guid, const char* path, TransferHandler onEnd) {
