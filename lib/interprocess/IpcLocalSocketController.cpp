@@ -23,6 +23,8 @@ constexpr auto longestPause = 5s;
 // A link is missing when two checks after its loss have not found it.
 constexpr auto checkPeriod = 2s;
 constexpr std::size_t manyMessages = 50;
+// For a process that stays away; a technician's longest text for the clipboard has room.
+constexpr std::size_t mostWaitingBytes = 128 << 20;
 // A log line can't hold more.
 constexpr std::size_t longestShown = 16'000;
 
@@ -65,7 +67,13 @@ bool IpcLocalSocketController::send(const Kind& to, const std::string& json) {
     }
     logMessage(Level::Debug, {"not sending data from ", _name, " to ", helper::toString(to)}, json);
     if (isStopped()) return true;
+    if (peer.waitingBytes + json.size() > mostWaitingBytes) {
+        common::logErrorRateLimited(*_logger, 60s, "Too much waits for %s, the rest is dropped",
+                                    helper::toString(to));
+        return false;
+    }
     peer.waiting.push_back(json);
+    peer.waitingBytes += json.size();
     want(to);
     return true;
 }
@@ -198,11 +206,14 @@ void IpcLocalSocketController::createSocketTo(Kind kind) {
 }
 
 void IpcLocalSocketController::setHandlers(IIpcLocalSocket& socket, int number) {
-    socket.setMessageHandler([this](IIpcLocalSocket*, const std::string& sender, const std::string& json) {
-        const auto kind = helper::toApplicationType(sender);
-        logMessage(Level::Trace, {"got message from ", helper::toString(kind)}, json);
-        push([this, kind, json] { notify(&IIpcControllerClient::onIpcClientMessageReceived, kind, json); });
-    });
+    socket.setMessageHandler(
+        [this](IIpcLocalSocket* from, const std::string& sender, const std::string& json) {
+            const auto kind = helper::toApplicationType(sender);
+            logMessage(Level::Trace, {"got message from ", helper::toString(kind)}, json);
+            push([this, kind, json, place = from->holdBack(json.size())] {
+                notify(&IIpcControllerClient::onIpcClientMessageReceived, kind, json);
+            });
+        });
     socket.setDisconnectedHandler([this, number](IIpcLocalSocket*, const std::string& name) {
         push([this, number, kind = helper::toApplicationType(name)] { onDisconnected(kind, number); });
     });
@@ -270,6 +281,7 @@ bool IpcLocalSocketController::write(const Peer& peer, const std::string& json) 
 void IpcLocalSocketController::sendWaiting(Peer& peer, Level level) {
     while (!peer.waiting.empty() && write(peer, peer.waiting.front())) {
         logMessage(level, {"loop sending"}, peer.waiting.front());
+        peer.waitingBytes -= peer.waiting.front().size();
         peer.waiting.pop_front();
         _lastProgress = Clock::now();
     }

@@ -64,6 +64,7 @@ private:
         bool isWatched = false;
         int checksSinceLoss = 0;
         std::deque<std::string> waiting;
+        std::size_t waitingBytes = 0;
         Clock::time_point wantedSince;
         Clock::time_point nextAttempt;
     };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 
 // One link between two of the client's processes. The connecting side's first message is its hello, the name
@@ -31,6 +32,9 @@ public:
     virtual bool writeData(const std::string& message, bool synchronous) = 0;
 
     virtual void setMessageHandler(MessageHandler handler) = 0;
+    // For the message handler: until it goes, so many bytes count as not dealt with. While they are many,
+    // nothing more is read.
+    virtual std::shared_ptr<void> holdBack(std::size_t /*bytes*/) { return nullptr; }
     // On the connecting side: the connection is made, time for the hello. On the accepting side: the hello
     // has come.
     virtual void setTargetHandler(EventHandler handler) = 0;

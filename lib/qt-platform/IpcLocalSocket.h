@@ -8,6 +8,7 @@
 #include <QLocalSocket>
 #include <QObject>
 
+#include "qt-platform/Backlog.h"
 #include "qt-platform/Handler.h"
 #include "qt-platform/IIpcLocalSocket.h"
 #include "qt-platform/LocalSocketFrame.h"
@@ -31,6 +32,7 @@ public:
     bool writeData(const std::string& message) override;
     bool writeData(const std::string& message, bool synchronous) override;
     void setMessageHandler(MessageHandler handler) override;
+    std::shared_ptr<void> holdBack(std::size_t bytes) override { return _backlog->add(bytes); }
     void setTargetHandler(EventHandler handler) override;
     void setDisconnectedHandler(EventHandler handler) override;
     void setErrorHandler(EventHandler handler) override;
@@ -57,6 +59,8 @@ private:
 
     QLocalSocket* const _socket;
     frame::Reader _reader;
+    const std::shared_ptr<Backlog> _backlog;
+    UnreadBytes _unread;
     bool _reportedIncomplete = false;
 
     Handler<IIpcLocalSocket*, const std::string&, const std::string&> _messageHandler;

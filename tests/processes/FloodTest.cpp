@@ -9,6 +9,7 @@
 
 #include "session/protocol/backend_generated.h"
 #include "support/Customer.h"
+#include "support/ScreenSession.h"
 #include "support/SupportSession.h"
 
 namespace {
@@ -31,12 +32,12 @@ std::uintmax_t megabytesIn(const std::filesystem::path& folder) {
     return bytes >> 20;
 }
 
-// A message that goes through several hands, in hexadecimal digits.
-std::string signal(std::size_t size) {
-    using namespace SolvaneProtocol;
-    flatbuffers::FlatBufferBuilder builder;
-    const auto signal = CreateMediaMessage(builder, builder.CreateString(std::string(size, 'x')));
-    builder.Finish(CreateMessage(builder, ServerPayload::MediaMessage, signal.Union()));
+using namespace SolvaneProtocol;
+
+// In hexadecimal digits.
+template <typename Payload>
+std::string message(flatbuffers::FlatBufferBuilder& builder, ServerPayload type, Payload payload) {
+    builder.Finish(CreateMessage(builder, type, payload.Union()));
     std::string text;
     for (std::size_t i = 0; i < builder.GetSize(); ++i) {
         char digits[3];
@@ -44,6 +45,28 @@ std::string signal(std::size_t size) {
         text += digits;
     }
     return text;
+}
+
+std::string signal(std::size_t size) {
+    flatbuffers::FlatBufferBuilder builder;
+    const auto text = builder.CreateString(std::string(size, 'x'));
+    return message(builder, ServerPayload::MediaMessage, CreateMediaMessage(builder, text));
+}
+
+std::string clipboardText(std::size_t size) {
+    using namespace Customer::CustomerCommands;
+    flatbuffers::FlatBufferBuilder builder;
+    const auto text = builder.CreateString(std::string(size, 'x'));
+    const auto command = CreateSetClipboardText(builder, text).Union();
+    return message(builder, ServerPayload::SolvaneProtocol_Customer_CustomerCommands_CustomerCommandPayload,
+                   CreateCustomerCommandPayload(builder, CustomerCommand::SetClipboardText, command));
+}
+
+// The connection for other commands is busy with it.
+std::future<std::string> flood(const StandIn& backend, int seconds, const std::string& message) {
+    return std::async(std::launch::async, [&backend, seconds, message] {
+        return backend.tell("flood all " + std::to_string(seconds) + ' ' + message);
+    });
 }
 
 } // namespace
@@ -54,17 +77,11 @@ TEST_CASE("A server that floods the client fills neither the memory nor the disk
     session.technician("pick-up 1 Anna");
     session.technician("chat 1 /diag set_log_level 0");
     const auto process = session.client.waitForProcess("VeyradeskService.exe");
-    // The connection for other commands is busy with it.
-    const auto flood = [&](int seconds, std::size_t size) {
-        return std::async(std::launch::async, [&session, seconds, size] {
-            return session.backend.tell("flood all " + std::to_string(seconds) + ' ' + signal(size));
-        });
-    };
 
     std::uintmax_t mostMemory = 0;
     std::uintmax_t mostDisk = 0;
     for (const std::size_t size : {100'000, 100}) {
-        const auto end = flood(6, size);
+        const auto end = flood(session.backend, 6, signal(size));
         while (end.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
             mostMemory = std::max(mostMemory, megabytesOf(process));
             mostDisk = std::max(mostDisk, megabytesIn(session.client.folder() / "appdata"));
@@ -75,8 +92,22 @@ TEST_CASE("A server that floods the client fills neither the memory nor the disk
     session.technician("chat 1 Sorry!");
     CHECK(customer::sees("Sorry!"));
 
-    const auto end = flood(15, 100);
+    const auto end = flood(session.backend, 15, signal(100));
     customer::play("close");
     CHECK(session.hasEnded());
     CHECK(end.wait_for(std::chrono::seconds(0)) != std::future_status::ready);
+}
+
+TEST_CASE("What a flood brings for the windows waits at the server too") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    session.backend.tell("pick-up 1 Anna");
+    session.backend.tell("clipboards 1 on");
+    const auto service = session.client.waitForProcess("VeyradeskService.exe");
+    const auto windows = session.client.waitForProcess("VeyradeskUi.exe");
+    std::uintmax_t most = 0;
+    const auto end = flood(session.backend, 8, clipboardText(100'000));
+    while (end.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready)
+        most = std::max({most, megabytesOf(service), megabytesOf(windows)});
+    CHECK(most < 300);
+    CHECK(session.client.waitForProcess("VeyradeskUi.exe") == windows);
 }
