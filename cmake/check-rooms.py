@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Holds every include to the order of the rooms in rooms.txt."""
+"""Holds every include to the order of the rooms in rooms.txt, and every start of a program to its one place."""
 
 import os, re, sys
 from pathlib import Path
@@ -18,6 +18,10 @@ files = {
 }
 interfaces = {os.path.basename(file) for file in files if file.startswith("platform/include/")}
 include = re.compile(r'^[ \t]*#[ \t]*include[ \t]*["<]([^">]+)[">]', re.MULTILINE)
+
+# Whoever starts a program by a bare name may start somebody else's.
+starts = re.compile(r"\b(CreateProcess\w*W|ShellExecute(Ex)?W|LoadLibrary(Ex)?W)\(")
+start_place = "lib/system/ProgramStart.cpp"
 
 
 def room_of(path):
@@ -45,6 +49,11 @@ for path in sorted(files):
         print(f"{path}:1: error: {room} has the system's own headers only; this one belongs where its subject lives")
         failed = True
     text = (root / path).read_text()
+    if path != start_place and not path.startswith("platform/"):
+        for match in starts.finditer(text):
+            line = text.count("\n", 0, match.start()) + 1
+            print(f"{path}:{line}: error: {match[1]} is called in {start_place} alone; use what its header offers")
+            failed = True
     for match in include.finditer(text):
         target = room_of_include(match[1], path)
         if target in (None, room) or levels[target] > levels[room]:

@@ -11,6 +11,7 @@
 #include "common/params/Params.h"
 #include "system/CtrlAltDelSender.h"
 #include "system/ISafeStore.h"
+#include "system/ProgramStart.h"
 #include "system/SystemInformation.h"
 #include "system/Users.h"
 #include "text/Base64.h"
@@ -33,7 +34,7 @@ bool injectCredentials(common::IParamsLayer& params) {
     if (user.empty()) return false;
 
     const auto provider = common::util::getModuleDirectory() / "VeyradeskUnlock32.dll";
-    const auto module = LoadLibraryW(text::toWide(provider.string()).c_str());
+    const auto module = common::util::loadModule(provider);
     using SubmitCredentials = DWORD(LPCWSTR domain, LPCWSTR user, LPCWSTR password);
     auto* const submit =
         module ? reinterpret_cast<SubmitCredentials*>(GetProcAddress(module, "SubmitCredentials")) : nullptr;

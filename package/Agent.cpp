@@ -14,6 +14,7 @@
 #include "common/params/JsonFileParams.h"
 #include "system/AgentPrograms.h"
 #include "system/FileVersion.h"
+#include "system/ProgramStart.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
@@ -78,12 +79,11 @@ void waitForRemoval(const fs::path& folder) {
 // only while that one is signed in: "UserMode" says that this is no way out.
 void registerAgent(const fs::path& folder) {
     constexpr DWORD patience = 60'000;
-    auto commandLine = text::quoted(text::toWide((folder / mainProgram).string())) + L" -regsvc -UserMode";
-    STARTUPINFOW startup{};
-    startup.cb = sizeof(startup);
+    const auto program = folder / mainProgram;
+    common::util::ProgramStart start{text::quoted(text::toWide(program.string())) + L" -regsvc -UserMode"};
+    start.folder = text::toWide(folder.string());
     PROCESS_INFORMATION information{};
-    if (!CreateProcessW(nullptr, commandLine.data(), nullptr, nullptr, FALSE, 0, nullptr,
-                        text::toWide(folder.string()).c_str(), &startup, &information)) {
+    if (!common::util::startProgram(program, start, information)) {
         throw std::runtime_error("The agent can't be started, error " + std::to_string(GetLastError()));
     }
     const common::ScopedHandle process(information.hProcess), thread(information.hThread);

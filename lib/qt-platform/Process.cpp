@@ -4,7 +4,6 @@
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QFileInfo>
 #include <QThread>
 
 #include "qt-platform/Posting.h"
@@ -18,11 +17,9 @@ constexpr int restartWindowMs = 10'000;
 constexpr int restPauseMs = 300'000;
 constexpr int startLimitMs = 3000;
 
-// A program without a folder stands beside this one; the system would look for it in other places only.
-QString findProgram(const std::wstring& path) {
-    const auto program = QString::fromStdWString(path);
-    const QFileInfo neighbour(QDir(QCoreApplication::applicationDirPath()), program);
-    return !program.contains('/') && neighbour.exists() ? neighbour.absoluteFilePath() : program;
+// A program without a folder stands beside this one, and is looked for nowhere else.
+QString wholePath(const std::wstring& path) {
+    return QDir(QCoreApplication::applicationDirPath()).absoluteFilePath(QString::fromStdWString(path));
 }
 
 } // namespace
@@ -32,7 +29,7 @@ Process::Process(QThread* thread, ProcessType type, const std::wstring& path, co
     : _type(type) {
     QStringList list;
     for (const auto& argument : arguments) list << QString::fromStdWString(argument);
-    _process.setProgram(findProgram(path));
+    _process.setProgram(wholePath(path));
     _process.setArguments(list);
     // What the child prints stands among our own output; nobody would read it from a pipe.
     _process.setProcessChannelMode(QProcess::ForwardedChannels);

@@ -8,6 +8,7 @@
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "fileapi.h"
+#include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
@@ -56,23 +57,17 @@ std::filesystem::path findFreeName(const std::filesystem::path& folder) {
     return path;
 }
 
+// In the system's folder, where the file finds the programs that it names.
 bool start(const std::filesystem::path& batchPath) {
-    constexpr ULONG_PTR lastFailure = 32;
-    const auto result = ShellExecuteW(nullptr, nullptr, text::toWide(batchPath.string()).c_str(), nullptr,
-                                      text::toWide(batchPath.parent_path().string()).c_str(), SW_HIDE);
-    return reinterpret_cast<ULONG_PTR>(result) > lastFailure;
+    ScopedHandle process;
+    return openProgram(nullptr, batchPath, {}, text::toWide(getSystemDirectory().string()), SW_HIDE, process);
 }
 
 bool startAmongServices(const std::filesystem::path& batchPath) {
-    // A folder that a program stands in can't be removed.
-    std::error_code ignored;
-    std::filesystem::current_path(batchPath.parent_path(), ignored);
+    const auto command = text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c " +
+                         text::quoted(text::toWide(batchPath.string()));
     PROCESS_INFORMATION information{};
-    if (!wts::CreateProcessInSession(wts::servicesSession,
-                                     L"cmd.exe /c " + text::quoted(text::toWide(batchPath.string())),
-                                     information)) {
-        return false;
-    }
+    if (!wts::CreateProcessInSession(wts::servicesSession, command, information)) return false;
     const ScopedHandle process(information.hProcess), thread(information.hThread);
     return true;
 }

@@ -6,6 +6,7 @@
 #include "common/logging/Logger.h"
 #include "common/logging/Masking.h"
 #include "system/Computer.h"
+#include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
 
@@ -58,11 +59,7 @@ std::wstring makeToolsCommand(const std::wstring& arguments, const std::filesyst
 
 bool executeCommand(const std::wstring& commandLine, std::chrono::milliseconds limit) {
     return execute("common::util::executeCommand", commandLine, limit, [&](PROCESS_INFORMATION& information) {
-        STARTUPINFOW startup{};
-        startup.cb = sizeof(startup);
-        auto line = commandLine;
-        return CreateProcessW(nullptr, line.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,
-                              &information) != FALSE;
+        return startProgram(programOf(commandLine), {commandLine}, information);
     });
 }
 

@@ -5,6 +5,7 @@
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "system/ElevatedStart.h"
+#include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
@@ -60,7 +61,8 @@ void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool
     const auto package = text::toWide(params.getValue("msiinstanceguid"));
     if (!std::regex_match(package, guid)) return logger.error("The package's identifier is none");
     wts::StartedProcess installer;
-    if (!wts::RunProcess(L"msiexec.exe /x " + package + L" /quiet", installer)) {
+    const auto program = text::toWide(systemProgram("msiexec.exe").string());
+    if (!wts::RunProcess(text::commandLine({program, L"/x", package, L"/quiet"}), installer)) {
         logger.info("Remove msi entry failed");
     }
 }

@@ -7,7 +7,7 @@
 #include <QScreen>
 #include <QTimer>
 
-#include "shellapi.h"
+#include "system/ProgramStart.h"
 #include "widgets/Foreground.h"
 #include "widgets/OthersWork.h"
 #include "widgets/Texts.h"
@@ -224,7 +224,7 @@ void AppletUiProvider::showNextPage() {
     const auto page = _waitingPages.front().toString(QUrl::FullyEncoded).toStdWString();
     _waitingPages.pop_front();
     _pageRest.start();
-    ShellExecuteW(nullptr, L"open", page.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+    common::util::openWebPage(page);
 }
 
 void AppletUiProvider::sharedScreenChanged(const DisplayChanged& change) {

@@ -34,7 +34,10 @@ bool isFile(const std::filesystem::path& path) {
     return std::filesystem::is_regular_file(path, ignored);
 }
 
+// The host keeps the system's programs in another place than the machine shows.
 std::filesystem::path findProgram(const std::filesystem::path& name) {
+    const auto own = systemPrograms() / name.filename();
+    if (name.parent_path() == machineFolder() / "System32" && isFile(own)) return own;
     if (name.has_parent_path()) return name;
     std::error_code ignored;
     std::vector<std::filesystem::path> folders{ownExecutable().parent_path(),

@@ -8,7 +8,7 @@
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
-#include "shellapi.h"
+#include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
 
@@ -52,19 +52,15 @@ void pause(int seconds) {
 std::uint32_t startProcess(const std::wstring& file, const std::wstring& parameters,
                            const std::wstring& folder, bool isElevated) {
     common::Logger logger("ComponentTestHelper");
-    SHELLEXECUTEINFOW request{};
-    request.cbSize = sizeof(request);
-    request.fMask = SEE_MASK_NOCLOSEPROCESS;
-    request.lpVerb = isElevated ? L"runas" : nullptr;
-    request.lpFile = file.c_str();
-    request.lpParameters = parameters.c_str();
-    request.lpDirectory = folder.c_str();
-    request.nShow = SW_SHOWNORMAL;
-    if (!ShellExecuteExW(&request) || !request.hProcess) return 0;
-    const auto id = GetProcessId(request.hProcess);
+    const auto program = fs::path(text::toUtf8(folder)) / text::toUtf8(file);
+    common::ScopedHandle process;
+    if (!common::util::openProgram(isElevated ? L"runas" : nullptr, program, parameters, folder,
+                                   SW_SHOWNORMAL, process) ||
+        !process.isValid())
+        return 0;
+    const auto id = GetProcessId(process.get());
     logger.info("Process (%s) successfully started with %d id and %s parameters.", text::toUtf8(file).c_str(),
                 id, text::toUtf8(parameters).c_str());
-    CloseHandle(request.hProcess);
     return id;
 }
 

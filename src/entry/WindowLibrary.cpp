@@ -5,13 +5,13 @@
 
 #include "common/Folders.h"
 #include "entry/EntryPoints.h"
-#include "text/Text.h"
+#include "system/ProgramStart.h"
 
 namespace {
 
 int runFromLibrary(const char* entryPoint) {
     const auto path = common::util::getModuleDirectory() / "libVeyradeskWindows.so";
-    const auto library = LoadLibraryW(text::toWide(path.string()).c_str());
+    const auto library = common::util::loadModule(path);
     const auto run =
         library ? reinterpret_cast<decltype(&SV_UiWinMain)>(GetProcAddress(library, entryPoint)) : nullptr;
     if (run) return run(nullptr, nullptr, nullptr, 0);

@@ -8,6 +8,7 @@
 #include "common/logging/TelemetryTags.h"
 #include "session/EncryptedString.h"
 #include "session/protocol/backend_generated.h"
+#include "system/ProgramStart.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -152,23 +153,22 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
                                                          const Outcomes& outcomes) {
     common::Logger logger("startSecondaryServiceProcess");
     logger.info("Start secondary service process");
-    const auto program = text::toWide(common::util::getModulePath().string());
+    const auto program = common::util::getModulePath();
     const auto folder = text::toWide(common::util::getCurrentDirectory().string());
     // The service waits for the end of the process that it takes the session over from, and that is this one.
-    auto commandLine = text::quoted(program) + L" -regsvc -starterpid " +
-                       std::to_wstring(GetCurrentProcessId()) + L" -WorkFolder " + text::quoted(folder) +
-                       L" -ApplicationType " + std::to_wstring(_params.getInt("ApplicationType", 0));
+    common::util::ProgramStart start;
+    start.folder = folder;
+    start.commandLine = text::quoted(text::toWide(program.string())) + L" -regsvc -starterpid " +
+                        std::to_wstring(GetCurrentProcessId()) + L" -WorkFolder " + text::quoted(folder) +
+                        L" -ApplicationType " + std::to_wstring(_params.getInt("ApplicationType", 0));
 
-    STARTUPINFOW startup{};
-    startup.cb = sizeof(startup);
     PROCESS_INFORMATION process{};
     const bool hasUser = !credentials.user.empty();
+    if (!hasUser) start.flags = CREATE_NO_WINDOW;
     const bool isCreated =
-        hasUser ? CreateProcessWithLogonW(credentials.user.c_str(), credentials.domain.c_str(),
-                                          credentials.password.c_str(), 0, program.c_str(),
-                                          commandLine.data(), 0, nullptr, folder.c_str(), &startup, &process)
-                : CreateProcessW(program.c_str(), commandLine.data(), nullptr, nullptr, FALSE,
-                                 CREATE_NO_WINDOW, nullptr, nullptr, &startup, &process);
+        hasUser ? common::util::startProgramAs({credentials.domain, credentials.user, credentials.password},
+                                               program, start, process)
+                : common::util::startProgram(program, start, process);
     if (!isCreated) {
         logger.error(hasUser ? "Starting secondary service process with logon failed with errorcode (%d)"
                              : "Starting secondary service process failed with errorcode (%d)",

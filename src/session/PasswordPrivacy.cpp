@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "common/Folders.h"
-#include "text/Text.h"
-#include "windows.h"
+#include "system/ProgramStart.h"
 
 namespace solvane::service {
 namespace {
@@ -14,8 +13,8 @@ constexpr int missing = -1;
 // Null when the library or the function is missing. Once loaded, the library stays.
 template <typename Function>
 Function* find(const char* name) {
-    static const auto module = LoadLibraryW(
-        text::toWide((common::util::getModuleDirectory() / "PasswordPrivacyDll.dll").string()).c_str());
+    static const auto module =
+        common::util::loadModule(common::util::getModuleDirectory() / "PasswordPrivacyDll.dll");
     return module ? reinterpret_cast<Function*>(GetProcAddress(module, name)) : nullptr;
 }
 

@@ -23,6 +23,8 @@ TEST_CASE("A command is a success when its program returns 0") {
     CHECK(util::executeCommand(L"/bin/true"));
     CHECK_FALSE(util::executeCommand(L"/bin/false"));
     CHECK_FALSE(util::executeCommand(L"/nowhere/missing.exe"));
+    // The host would find it.
+    CHECK_FALSE(util::executeCommand(L"true"));
     CHECK(util::executeCommandInActiveSession(L"/bin/true"));
     CHECK_FALSE(util::executeCommand(L"/bin/sleep 60", std::chrono::milliseconds(100)));
     CHECK(util::isProcessRunning(0xFFFFFFFF) == util::ProcessState::NotFound);

@@ -2,10 +2,10 @@
 
 #include <cstring>
 
-#include "processthreadsapi.h"
+#include "common/Folders.h"
 #include "screen/runtime/Guid.h"
 #include "screen/runtime/Results.h"
-#include "synchapi.h"
+#include "system/ProgramStart.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -54,14 +54,12 @@ CQDMMagnifierWithSupportProc::~CQDMMagnifierWithSupportProc() {
 }
 
 bool CQDMMagnifierWithSupportProc::start(const QDMSupportProcessArguments& arguments) {
-    std::wstring line = L"QDMSupportM32.exe";
+    const auto program = common::util::getModuleDirectory() / "QDMSupportM32.exe";
+    auto line = text::quoted(text::toWide(program.string()));
     for (const auto& argument : arguments)
         line += L' ' + (argument.empty() ? L"<empty>" : text::quoted(argument));
     line += text::toWide(' ' + std::to_string(_messenger.GetThreadId()) + ' ' + _id);
-    STARTUPINFOW startup{};
-    startup.cb = sizeof startup;
-    if (!CreateProcessW(nullptr, line.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,
-                        &_process)) {
+    if (!common::util::startProgram(program, {line}, _process)) {
         Log(QDMLogLevel::Error, "Failed to create the screen grabber support process! Error message: %s",
             QDMGetLastErrorText().c_str());
         _process = {};

@@ -5,7 +5,7 @@
 #include "common/Folders.h"
 #include "screen/runtime/Log.h"
 #include "screen/runtime/Results.h"
-#include "text/Text.h"
+#include "system/ProgramStart.h"
 
 namespace {
 
@@ -13,8 +13,7 @@ constexpr char fileName[] = "QDMInputHook32.dll";
 
 // From the program's folder and from nowhere else: it becomes a part of a process that may do anything.
 HMODULE load() {
-    const auto path = common::util::getModuleDirectory() / fileName;
-    const HMODULE module = LoadLibraryW(text::toWide(path.string()).c_str());
+    const HMODULE module = common::util::loadModule(common::util::getModuleDirectory() / fileName);
     static std::atomic<bool> isTold = false;
     if (!module && !isTold.exchange(true)) {
         QDMLog(QDMLogLevel::Error, "TIHookHelper", "CQDMTerminalInputHookHelper",

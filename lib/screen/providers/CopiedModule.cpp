@@ -4,13 +4,13 @@
 
 #include "common/Folders.h"
 #include "screen/providers/DllDuplicator.h"
-#include "text/Text.h"
+#include "system/ProgramStart.h"
 
 bool CQDMCopiedModule::Load(const char* fileName) {
     Unload();
     const auto original = common::util::getModuleDirectory() / fileName;
     _path = CQDMDllDuplicator().Duplicate(original);
-    if (!_path.empty()) _module = LoadLibraryW(text::toWide(_path.string()).c_str());
+    if (!_path.empty()) _module = common::util::loadModule(_path);
     // What is missing has no copy.
     if (!_module && _path != original) removeCopy();
     return _module != nullptr;

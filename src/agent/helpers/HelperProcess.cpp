@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "common/SystemError.h"
+#include "system/ProgramStart.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -11,13 +12,10 @@ namespace solvane::unattended {
 
 std::string HelperProcess::start(const std::vector<std::wstring>& command,
                                  const std::filesystem::path& folder) {
-    auto line = text::commandLine(command);
-    const auto currentFolder = text::toWide(folder.string());
-    STARTUPINFOW startup{};
-    startup.cb = sizeof(startup);
+    common::util::ProgramStart start{text::commandLine(command), CREATE_NO_WINDOW};
+    start.folder = text::toWide(folder.string());
     PROCESS_INFORMATION information{};
-    if (!CreateProcessW(nullptr, line.data(), nullptr, nullptr, FALSE, CREATE_NO_WINDOW, nullptr,
-                        folder.empty() ? nullptr : currentFolder.c_str(), &startup, &information)) {
+    if (!common::util::startProgram(text::toUtf8(command.front()), start, information)) {
         return common::describeSystemError(GetLastError());
     }
     CloseHandle(information.hThread);

@@ -104,7 +104,7 @@ void RemoteExecutionUpdateController::removePrevious(const fs::path& folder, con
 }
 
 std::wstring RemoteExecutionUpdateController::getFilePath() const {
-    return _filePath.empty() ? text::toWide((fs::path(home) / getVersion() / runner).string())
+    return _filePath.empty() ? text::toWide((fs::absolute(home) / getVersion() / runner).string())
                              : UpdateController::getFilePath();
 }
 
