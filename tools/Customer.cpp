@@ -30,7 +30,9 @@ constexpr char everything[] = "all\n";
 
 class UserInterface {
 public:
-    UserInterface(QtCorePlatform& platform, const std::string& name) : _socket(platform.createLocalSocket()) {
+    // It lies outside of the client, and so does this program.
+    UserInterface(QtCorePlatform& platform, const std::string& name)
+        : _socket(platform.createLocalSocket([](DWORD) { return std::string(); })) {
         _socket->setMessageHandler([this](std::string text) {
             const std::lock_guard lock(_mutex);
             _texts.push_back(std::move(text));

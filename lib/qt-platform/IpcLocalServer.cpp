@@ -6,6 +6,7 @@
 #include "qt-platform/IpcLocalSocket.h"
 #include "qt-platform/LocalConnection.h"
 #include "qt-platform/Posting.h"
+#include "system/ClientProcess.h"
 
 namespace {
 
@@ -13,11 +14,9 @@ Q_LOGGING_CATEGORY(category, "IpcLocalServer")
 
 constexpr int nextListenMs = 1000;
 
-// What speaks against a client, if anything does.
-const char* findFault(const QLocalSocket& connection) {
-    if (!isInstallationProcess(connection)) return "it lies outside of this installation";
-    if (!isPermittedUser(connection)) return "its user has no part in this session";
-    return nullptr;
+// The servers are called after the kinds of their processes: "Attended_1234".
+helper::ApplicationType kindOf(const std::string& serverName) {
+    return helper::toApplicationType(serverName.substr(0, serverName.find('_')));
 }
 
 } // namespace
@@ -53,7 +52,7 @@ void IpcLocalServer::internalListen() {
     if (!_enabled) return;
     if (!_server.listen(_name) && _server.serverError() == QAbstractSocket::AddressInUseError) {
         qCInfo(category) << "Address " << _name.c_str() << " already in use. Try removing server.";
-        _server.listenAfterDead(_name);
+        _server.listenAfterDead(_name, helper::checkFor(kindOf(_name)));
     }
     if (_server.isListening()) {
         qCInfo(category) << "Socket server is listening on " << _name.c_str()
@@ -67,10 +66,11 @@ void IpcLocalServer::internalListen() {
 
 void IpcLocalServer::onNewConnection() {
     while (auto* const connection = _server.nextPendingConnection()) {
-        const auto* const reason = _enabled ? findFault(*connection) : "this process is about to end";
-        if (reason) {
+        const auto client = clientOf(*connection);
+        const auto reason = _enabled ? helper::findFault(client) : "this process is about to end";
+        if (!reason.empty()) {
             qCWarning(category, "Refused a connection to %s by %s: %s", _name.c_str(),
-                      describeClient(*connection).c_str(), reason);
+                      describeProcess(client).c_str(), reason.c_str());
             delete connection;
             continue;
         }

@@ -10,6 +10,7 @@
 #include "common/logging/Masking.h"
 #include "qt-platform/LocalConnection.h"
 #include "qt-platform/Posting.h"
+#include "system/ClientProcess.h"
 
 namespace {
 
@@ -165,17 +166,31 @@ void IpcLocalSocket::internalWrite(const QByteArray& message) {
     _unread.set(_socket->bytesToWrite());
 }
 
+// Before a word is said: somebody else may have taken the name.
 void IpcLocalSocket::onConnected() {
     _pending = false;
-    _connected = true;
     const auto target = this->target();
+    if (!admits(serverOf(*_socket), target)) {
+        _socket->abort();
+        if (_enabled) _errorHandler(this, target);
+        return;
+    }
+    _connected = true;
     if (_enabled && !target.empty()) _targetHandler(this, target);
+}
+
+bool IpcLocalSocket::admits(DWORD process, const std::string& name) const {
+    const auto fault = helper::findFault(process, helper::toApplicationType(name));
+    if (fault.empty()) return true;
+    qCWarning(category, "Refused %s as %s on %s: %s", describeProcess(process).c_str(), name.c_str(),
+              _socketName.c_str(), fault.c_str());
+    return false;
 }
 
 void IpcLocalSocket::onDisconnected() {
     _unread.set(0);
     _pending = false;
-    _connected = false;
+    if (!_connected.exchange(false)) return;
     qCInfo(category, "onDisconnected");
     if (_enabled) _disconnectedHandler(this, target());
 }
@@ -221,6 +236,7 @@ void IpcLocalSocket::onText(const std::string& text) {
 
     // The hello of an accepted socket. It counts only once somebody listens for it.
     if (!_targetHandler) return;
+    if (!admits(clientOf(*_socket), text)) return _socket->abort();
     {
         const std::lock_guard lock(_targetMutex);
         _target = text;

@@ -13,6 +13,7 @@
 #include "qt-platform/IIpcLocalSocket.h"
 #include "qt-platform/LocalSocketFrame.h"
 #include "qt-platform/QtOwned.h"
+#include "windef.h"
 
 class IpcLocalSocket final : public QObject, public IIpcLocalSocket {
 public:
@@ -54,6 +55,8 @@ private:
     void onError(QLocalSocket::LocalSocketError error);
     void onReadyRead();
     void onText(const std::string& text);
+    // Whether the process at the other end may have this name.
+    bool admits(DWORD process, const std::string& name) const;
 
     void logMessage(const char* what, std::string_view message) const;
 

@@ -4,26 +4,13 @@
 #include <QFile>
 #include <QLocalSocket>
 
-#include "common/Folders.h"
-#include "common/ScopedHandle.h"
 #include "platform/state/PipePath.h"
 #include "system/SessionProcesses.h"
-#include "system/SessionQuery.h"
-#include "system/Users.h"
 #include "windows.h"
-
-using common::wts::querySession;
 
 namespace {
 
 constexpr int lastWriteLimitMs = 1000;
-
-// 0 when it is unknown.
-DWORD clientOf(const QLocalSocket& socket) {
-    ULONG processId = 0;
-    GetNamedPipeClientProcessId(reinterpret_cast<HANDLE>(socket.socketDescriptor()), &processId);
-    return processId;
-}
 
 } // namespace
 
@@ -39,31 +26,19 @@ void finishWriting(QLocalSocket& socket) {
     }
 }
 
-std::string describeClient(const QLocalSocket& socket) {
-    const auto client = clientOf(socket);
-    return "process " + std::to_string(client) + ", " + common::wts::GetProcessImagePath(client).string();
+DWORD clientOf(const QLocalSocket& socket) {
+    ULONG processId = 0;
+    GetNamedPipeClientProcessId(reinterpret_cast<HANDLE>(socket.socketDescriptor()), &processId);
+    return processId;
 }
 
-bool isPermittedUser(const QLocalSocket& socket) {
-    const auto client = clientOf(socket);
-    DWORD ownSession = 0;
-    DWORD session = 0;
-    if (!ProcessIdToSessionId(GetCurrentProcessId(), &ownSession) ||
-        !ProcessIdToSessionId(client, &session)) {
-        return false;
-    }
-    if (session == ownSession) return true;
-    // A service has no user in its own session; it serves those whose sessions are in use.
-    if (ownSession == 0 && querySession<WTS_CONNECTSTATE_CLASS>(session, WTSConnectState) == WTSActive)
-        return true;
-
-    const common::ScopedHandle process(OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, client));
-    common::ScopedHandle token;
-    return OpenProcessToken(process.get(), TOKEN_QUERY, token.receive()) &&
-           common::util::isUserAdmin(token.get());
+DWORD serverOf(const QLocalSocket& socket) {
+    ULONG processId = 0;
+    GetNamedPipeServerProcessId(reinterpret_cast<HANDLE>(socket.socketDescriptor()), &processId);
+    return processId;
 }
 
-bool isInstallationProcess(const QLocalSocket& socket) {
-    return common::wts::GetProcessImagePath(clientOf(socket)).parent_path() ==
-           common::util::getModuleDirectory();
+std::string describeProcess(DWORD processId) {
+    return "process " + std::to_string(processId) + ", " +
+           common::wts::GetProcessImagePath(processId).string();
 }

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "windef.h"
+
 class QLocalSocket;
 
 // Connects to the server of that name on this machine, if the socket is unconnected.
@@ -10,11 +12,10 @@ void connectToServer(QLocalSocket& socket, const std::string& serverName);
 // Before a socket is destroyed: waits a moment for what was written to get out.
 void finishWriting(QLocalSocket& socket);
 
-// Which process made an accepted connection, for the log.
-std::string describeClient(const QLocalSocket& socket);
+// The process at the other end: of an accepted connection, and of one that this process has made. 0 when it
+// is unknown.
+DWORD clientOf(const QLocalSocket& socket);
+DWORD serverOf(const QLocalSocket& socket);
 
-// Whose process made an accepted connection: the system's, an administrator's or that of the session's user.
-bool isPermittedUser(const QLocalSocket& socket);
-
-// Whether the process that made an accepted connection runs an executable from the folder of our own.
-bool isInstallationProcess(const QLocalSocket& socket);
+// That process, for the log.
+std::string describeProcess(DWORD processId);

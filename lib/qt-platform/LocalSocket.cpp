@@ -14,7 +14,7 @@ constexpr std::size_t mostPendingMessages = 10'000;
 
 } // namespace
 
-LocalSocket::LocalSocket(QThread* thread) {
+LocalSocket::LocalSocket(QThread* thread, helper::PeerCheck check) : _check(std::move(check)) {
     _reconnectTimer.setInterval(reconnectIntervalMs);
     connect(&_socket, &QLocalSocket::connected, this, &LocalSocket::onLocalSocketConnected);
     connect(&_socket, &QLocalSocket::bytesWritten, this, &LocalSocket::onBytesWritten);
@@ -84,6 +84,12 @@ void LocalSocket::send(const QByteArray& message) {
 }
 
 void LocalSocket::onLocalSocketConnected() {
+    const auto server = serverOf(_socket);
+    if (const auto fault = _check(server); !fault.empty()) {
+        qCWarning(category, "Refused to speak to %s at %s: %s", describeProcess(server).c_str(),
+                  _serverName.c_str(), fault.c_str());
+        return _socket.abort();
+    }
     qCInfo(category) << "Connected local socket, number of buffered messages:" << _pendingMessages.size()
                      << ", sending them now";
     _reconnectTimer.stop();

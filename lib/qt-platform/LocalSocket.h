@@ -11,10 +11,11 @@
 #include "qt-platform/Handler.h"
 #include "qt-platform/ILocalSocket.h"
 #include "qt-platform/LocalSocketFrame.h"
+#include "system/ClientProcess.h"
 
 class LocalSocket final : public QObject, public ILocalSocket {
 public:
-    explicit LocalSocket(QThread* thread);
+    LocalSocket(QThread* thread, helper::PeerCheck check);
     ~LocalSocket() override;
 
     void connectSocket(const std::string& serverName) override;
@@ -35,6 +36,7 @@ private:
     void onLocalSocketErrorOccured(QLocalSocket::LocalSocketError error);
     void onReadyRead();
 
+    const helper::PeerCheck _check;
     QLocalSocket _socket{this};
     std::string _serverName;
     // Frames that have not left this process yet, oldest first, and how much of the first has.

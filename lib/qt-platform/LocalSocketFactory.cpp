@@ -15,10 +15,11 @@ QtOwned<Interface> ownWithHandler(Object* object) {
 
 } // namespace
 
-QtOwned<ILocalSocket> createLocalSocketOn(QThread* thread) {
-    return ownWithHandler<ILocalSocket>(new LocalSocket(thread));
+QtOwned<ILocalSocket> createLocalSocketOn(QThread* thread, helper::PeerCheck check) {
+    return ownWithHandler<ILocalSocket>(new LocalSocket(thread, std::move(check)));
 }
 
-QtOwned<ILocalSocketServer> createLocalSocketServerOn(QThread* thread, const std::string& name) {
-    return ownWithHandler<ILocalSocketServer>(new LocalSocketServer(thread, name));
+QtOwned<ILocalSocketServer> createLocalSocketServerOn(QThread* thread, const std::string& name,
+                                                      helper::PeerCheck check) {
+    return ownWithHandler<ILocalSocketServer>(new LocalSocketServer(thread, name, std::move(check)));
 }

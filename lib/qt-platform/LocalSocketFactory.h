@@ -5,9 +5,11 @@
 #include "qt-platform/ILocalSocket.h"
 #include "qt-platform/ILocalSocketServer.h"
 #include "qt-platform/QtOwned.h"
+#include "system/ClientProcess.h"
 
 class QThread;
 
 // What every Qt platform makes for its Qt thread.
-QtOwned<ILocalSocket> createLocalSocketOn(QThread* thread);
-QtOwned<ILocalSocketServer> createLocalSocketServerOn(QThread* thread, const std::string& name);
+QtOwned<ILocalSocket> createLocalSocketOn(QThread* thread, helper::PeerCheck check);
+QtOwned<ILocalSocketServer> createLocalSocketServerOn(QThread* thread, const std::string& name,
+                                                      helper::PeerCheck check);

@@ -13,7 +13,8 @@ Q_LOGGING_CATEGORY(category, "LocalSocketServer")
 
 } // namespace
 
-LocalSocketServer::LocalSocketServer(QThread* thread, const std::string& name) : _name(name) {
+LocalSocketServer::LocalSocketServer(QThread* thread, const std::string& name, helper::PeerCheck check)
+    : _name(name), _check(std::move(check)) {
     connect(&_server, &QLocalServer::newConnection, this, &LocalSocketServer::onNewConnection);
     moveToThread(thread);
     post(this, category(), "internalListen", [this] { internalListen(); });
@@ -44,7 +45,7 @@ void LocalSocketServer::internalListen() {
     }
     qCCritical(category) << "Failed to start socket server listening, error:" << _server.errorString();
     if (_server.serverError() != QAbstractSocket::AddressInUseError) return;
-    if (_server.listenAfterDead(_name)) {
+    if (_server.listenAfterDead(_name, _check)) {
         qCInfo(category, "Successfully removed used socket server, socket server is listening");
     } else {
         qCCritical(category) << "Failed to start socket server listening for the second time, error:"
@@ -65,9 +66,10 @@ void LocalSocketServer::internalWriteData(const QByteArray& message) {
 void LocalSocketServer::onNewConnection() {
     qCInfo(category, "New local socket connection.");
     while (auto* const socket = _server.nextPendingConnection()) {
-        if (!isPermittedUser(*socket)) {
-            qCWarning(category, "Refused a connection by %s: its user has no part in this session",
-                      describeClient(*socket).c_str());
+        const auto client = clientOf(*socket);
+        if (const auto fault = _check(client); !fault.empty()) {
+            qCWarning(category, "Refused a connection by %s: %s", describeProcess(client).c_str(),
+                      fault.c_str());
             delete socket;
             continue;
         }

@@ -12,7 +12,7 @@
 
 class LocalSocketServer final : public QObject, public ILocalSocketServer {
 public:
-    LocalSocketServer(QThread* thread, const std::string& name);
+    LocalSocketServer(QThread* thread, const std::string& name, helper::PeerCheck check);
     ~LocalSocketServer() override;
 
     void clearMessageHandler() override;
@@ -34,6 +34,7 @@ private:
     std::vector<Connection>::iterator find(const QLocalSocket* socket);
 
     const std::string _name;
+    const helper::PeerCheck _check;
     UniqueLocalServer _server{this};
     // In the order of their arrival. The server owns the sockets.
     std::vector<Connection> _connections;

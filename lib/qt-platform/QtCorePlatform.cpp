@@ -54,12 +54,13 @@ void QtCorePlatform::shutdown() {
     _p->application.reset();
 }
 
-QtOwned<ILocalSocket> QtCorePlatform::createLocalSocket() {
-    return createLocalSocketOn(_p->thread.get());
+QtOwned<ILocalSocket> QtCorePlatform::createLocalSocket(helper::PeerCheck check) {
+    return createLocalSocketOn(_p->thread.get(), std::move(check));
 }
 
-QtOwned<ILocalSocketServer> QtCorePlatform::createLocalSocketServer(const std::string& name) {
-    return createLocalSocketServerOn(_p->thread.get(), name);
+QtOwned<ILocalSocketServer> QtCorePlatform::createLocalSocketServer(const std::string& name,
+                                                                    helper::PeerCheck check) {
+    return createLocalSocketServerOn(_p->thread.get(), name, std::move(check));
 }
 
 QtOwned<IHttpQuery> QtCorePlatform::createHttpQuery() {

@@ -34,8 +34,9 @@ public:
     void shutdown();
 
     // IQtSocketPlugin
-    QtOwned<ILocalSocket> createLocalSocket() override;
-    QtOwned<ILocalSocketServer> createLocalSocketServer(const std::string& name) override;
+    QtOwned<ILocalSocket> createLocalSocket(helper::PeerCheck check) override;
+    QtOwned<ILocalSocketServer> createLocalSocketServer(const std::string& name,
+                                                        helper::PeerCheck check) override;
 
     // IQtNetworkPlugin
     QtOwned<IHttpQuery> createHttpQuery() override;

@@ -5,6 +5,7 @@
 #include <QLockFile>
 
 #include "platform/state/PipePath.h"
+#include "qt-platform/LocalConnection.h"
 
 namespace {
 
@@ -24,10 +25,11 @@ private:
     QLockFile _file;
 };
 
-bool isRefused(const QString& path) {
+// The process that answers to the name; 0 when none does.
+DWORD holderOf(const QString& path) {
     QLocalSocket probe;
     probe.connectToServer(path);
-    return !probe.waitForConnected(answerLimitMs) && probe.error() == QLocalSocket::ConnectionRefusedError;
+    return probe.waitForConnected(answerLimitMs) ? serverOf(probe) : 0;
 }
 
 } // namespace
@@ -40,14 +42,20 @@ bool UniqueLocalServer::listen(const std::string& name) {
     return QLocalServer::listen(pathOf(name));
 }
 
-bool UniqueLocalServer::listenAfterDead(const std::string& name) {
+bool UniqueLocalServer::listenAfterDead(const std::string& name, const helper::PeerCheck& check) {
     const auto path = pathOf(name);
     const NameLock lock(path);
-    return isRefused(path) && removeServer(path) && QLocalServer::listen(path);
+    const auto holder = holderOf(path);
+    return (holder == 0 || !check(holder).empty()) && removeServer(path) && QLocalServer::listen(path);
 }
 
 void UniqueLocalServer::close() {
     if (!isListening()) return;
-    const NameLock lock(fullServerName());
+    const auto path = fullServerName(), kept = path + ".kept";
+    const NameLock lock(path);
+    // Qt removes the name, even when somebody has it now who took us for a stranger.
+    const bool isOurs = holderOf(path) == GetCurrentProcessId();
+    if (!isOurs) QFile::rename(path, kept);
     QLocalServer::close();
+    if (!isOurs) QFile::rename(kept, path);
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "system/ClientProcess.h"
 #include "system/ProcessState.h"
 #include "system/Sessions.h"
 
@@ -90,6 +91,7 @@ bool ApplicationBundle::launch(ComponentInfo& component, DWORD sessionId,
         return false;
     }
     component.processId = started.processId;
+    setServedSession(started.sessionId);
     rewardLater(component);
     return true;
 }

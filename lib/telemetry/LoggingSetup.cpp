@@ -14,7 +14,10 @@ LoggingSetup::LoggingSetup(const std::string& applicationName, IParams& params) 
 void LoggingSetup::addLoggerProcessSink(IQtSocketPlugin& platform) {
     const auto name = loggerProcessSocketName();
     Logger("addLoggerProcessSink").info("Local socket name: %s", name.c_str());
-    if (!_engine) _engine = std::make_shared<LocalSocketMessageEngine>(platform.createLocalSocket(), name);
+    if (!_engine) {
+        _engine = std::make_shared<LocalSocketMessageEngine>(
+            platform.createLocalSocket(helper::checkFor(helper::ApplicationType::LoggerProcess)), name);
+    }
     Logger::addSink(std::make_shared<LocalSocketLogSink>(_engine, _params.getValue("SessionId")), true, true);
 }
 

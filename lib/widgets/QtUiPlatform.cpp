@@ -47,12 +47,13 @@ void QtUiPlatform::stopMainThread() const {
     MainThread::stop(_p->thread, _p->application);
 }
 
-QtOwned<ILocalSocket> QtUiPlatform::createLocalSocket() {
-    return createLocalSocketOn(_p->thread.get());
+QtOwned<ILocalSocket> QtUiPlatform::createLocalSocket(helper::PeerCheck check) {
+    return createLocalSocketOn(_p->thread.get(), std::move(check));
 }
 
-QtOwned<ILocalSocketServer> QtUiPlatform::createLocalSocketServer(const std::string& name) {
-    return createLocalSocketServerOn(_p->thread.get(), name);
+QtOwned<ILocalSocketServer> QtUiPlatform::createLocalSocketServer(const std::string& name,
+                                                                  helper::PeerCheck check) {
+    return createLocalSocketServerOn(_p->thread.get(), name, std::move(check));
 }
 
 void QtUiPlatform::createAppletUiProvider(const AppletUiOptions& options) {

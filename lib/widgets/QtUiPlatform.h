@@ -18,8 +18,9 @@ public:
     void stopMainThread() const;
 
     // IQtSocketPlugin
-    QtOwned<ILocalSocket> createLocalSocket() override;
-    QtOwned<ILocalSocketServer> createLocalSocketServer(const std::string& name) override;
+    QtOwned<ILocalSocket> createLocalSocket(helper::PeerCheck check) override;
+    QtOwned<ILocalSocketServer> createLocalSocketServer(const std::string& name,
+                                                        helper::PeerCheck check) override;
 
     // IQtUiPlugin
     void createAppletUiProvider(const AppletUiOptions& options) override;

@@ -28,6 +28,7 @@ enum WELL_KNOWN_SID_TYPE {
     WinBuiltinAdministratorsSid = 26,
 };
 
+BOOL EqualSid(PSID one, PSID other);
 BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID domain, PSID sid, DWORD* size);
 BOOL LookupAccountNameW(LPCWSTR system, LPCWSTR account, PSID sid, DWORD* sidSize, LPWSTR domain,
                         DWORD* domainLength, SID_NAME_USE* use);
@@ -74,14 +75,23 @@ enum SECURITY_IMPERSONATION_LEVEL {
     SecurityDelegation,
 };
 enum TOKEN_TYPE { TokenPrimary = 1, TokenImpersonation = 2 };
-// What each value reads: TOKEN_PRIVILEGES, a DWORD, a TOKEN_LINKED_TOKEN, a TOKEN_ELEVATION.
+// What each value reads: a TOKEN_USER with its SID behind it, TOKEN_PRIVILEGES, a DWORD, a
+// TOKEN_LINKED_TOKEN, a TOKEN_ELEVATION.
 enum TOKEN_INFORMATION_CLASS {
+    TokenUser = 1,
     TokenPrivileges = 3,
     TokenSessionId = 12,
     TokenLinkedToken = 19,
     TokenElevation = 20,
 };
 
+struct SID_AND_ATTRIBUTES {
+    PSID Sid;
+    DWORD Attributes;
+};
+struct TOKEN_USER {
+    SID_AND_ATTRIBUTES User;
+};
 struct TOKEN_LINKED_TOKEN {
     HANDLE LinkedToken;
 };

@@ -14,3 +14,8 @@ BOOL GetNamedPipeClientProcessId(HANDLE pipe, ULONG* processId) {
     *processId = static_cast<ULONG>(peer.pid);
     return TRUE;
 }
+
+// The host keeps one answer for each end: who is at the other.
+BOOL GetNamedPipeServerProcessId(HANDLE pipe, ULONG* processId) {
+    return GetNamedPipeClientProcessId(pipe, processId);
+}

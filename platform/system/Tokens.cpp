@@ -100,6 +100,20 @@ DWORD give(const T& value, void* buffer, DWORD size, DWORD* needed) {
     return ERROR_SUCCESS;
 }
 
+DWORD giveUser(const platform::Identity& identity, void* buffer, DWORD size, DWORD* needed) {
+    struct {
+        TOKEN_USER user;
+        SID sid;
+    } answer{};
+    const auto sid = parseSid(identity.sid);
+    if (!sid) return ERROR_NONE_MAPPED;
+    answer.sid = *sid;
+    if (const auto error = give(answer, buffer, size, needed); error != ERROR_SUCCESS) return error;
+    auto* const given = static_cast<decltype(answer)*>(buffer);
+    given->user.User.Sid = &given->sid;
+    return ERROR_SUCCESS;
+}
+
 // The system account holds them all, and has them in effect from the start; nobody else holds any.
 bool holdsPrivileges(const platform::Identity& identity) {
     return identity.sid == platform::systemAccount().sid;
@@ -138,6 +152,10 @@ BOOL GetSecurityDescriptorOwner(SECURITY_DESCRIPTOR* descriptor, PSID* owner, BO
     *owner = &descriptor->Owner;
     *isDefault = FALSE;
     return TRUE;
+}
+
+BOOL EqualSid(PSID one, PSID other) {
+    return *one == *other;
 }
 
 BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID, PSID sid, DWORD* size) {
@@ -203,6 +221,8 @@ BOOL GetTokenInformation(HANDLE handle, TOKEN_INFORMATION_CLASS what, void* valu
         if (!token) return ERROR_INVALID_HANDLE;
         const auto& identity = token->identity;
         switch (what) {
+            case TokenUser:
+                return giveUser(identity, value, size, needed);
             case TokenPrivileges:
                 return givePrivileges(identity, value, size, needed);
             case TokenSessionId:

@@ -118,7 +118,8 @@ void ComponentTest::wire() {
     const auto installation = _parameterSource->getValue("InstallationId");
     _platform =
         std::make_unique<QtCorePlatform>(_scheduler.get(), nullptr, common::util::getModulePath().string());
-    _checkpoints = _platform->createLocalSocketServer("ComponentTestCheckpoints_" + installation);
+    _checkpoints =
+        _platform->createLocalSocketServer("ComponentTestCheckpoints_" + installation, helper::checkFor());
     _checkpoints->setMessageHandler([this](const std::string& text) { onMessage(text); });
     _ipcController = surroundings::createLinks(helper::toString(Kind::ComponentTest), *_parameterSource,
                                                *_scheduler, _platform.get());

@@ -58,7 +58,7 @@ void LocalSocketServer::listen() {
     }
     qCCritical(category) << "Failed to start socket server listening, error:" << _server.errorString();
     if (_server.serverError() != QAbstractSocket::AddressInUseError) return;
-    if (_server.listenAfterDead(name)) {
+    if (_server.listenAfterDead(name, helper::checkFor(helper::ApplicationType::LoggerProcess))) {
         qCInfo(category, "Successfully removed used socket server, socket server is listening");
     } else {
         qCCritical(category) << "Failed to start socket server listening for the second time, error:"
@@ -69,6 +69,13 @@ void LocalSocketServer::listen() {
 void LocalSocketServer::onNewConnection() {
     qCInfo(category, "New local socket connection.");
     while (auto* const client = _server.nextPendingConnection()) {
+        const auto process = clientOf(*client);
+        if (const auto fault = helper::findFault(process); !fault.empty()) {
+            qCWarning(category, "Refused a connection by %s: %s", describeProcess(process).c_str(),
+                      fault.c_str());
+            delete client;
+            continue;
+        }
         _clients.try_emplace(client);
         connect(client, &QLocalSocket::readyRead, this, [this, client] { onReadyRead(client); });
         connect(client, &QLocalSocket::disconnected, this, [this, client] { onDisconnected(client); });
@@ -104,7 +111,7 @@ void LocalSocketServer::identifyOwner(const std::string& event, QLocalSocket* cl
     const std::string name(app->value.GetString(), app->value.GetStringLength());
     const bool isOwnerName =
         std::find(std::begin(ownerNames), std::end(ownerNames), name) != std::end(ownerNames);
-    if (!isOwnerName || !isInstallationProcess(*client)) return;
+    if (!isOwnerName) return;
     qCInfo(category, "Identified owner process local socket. Owner Process: %s", name.c_str());
     _owner = client;
 }

@@ -6,6 +6,7 @@
 
 #include "common/logging/Logger.h"
 #include "interprocess/CreateIpcController.h"
+#include "system/ClientProcess.h"
 #include "test-port/AgentLink.h"
 #include "test-port/Checkpoints.h"
 #include "test-port/InputServer.h"
@@ -23,8 +24,10 @@ std::unique_ptr<interprocess::IIpcController> createLinks(const std::string& nam
                                                           IIpcQtSocketPlugin* socketPlugin) {
     // An agent's session has links of its own in the same process.
     static std::once_flag added;
-    std::call_once(added,
-                   [] { common::Logger::addSink(std::make_shared<testport::Checkpoints>(), true, true); });
+    std::call_once(added, [] {
+        helper::admitGuest(helper::ApplicationType::ComponentTest);
+        common::Logger::addSink(std::make_shared<testport::Checkpoints>(), true, true);
+    });
     return std::make_unique<testport::Links>(
         interprocess::createIpcController(name, params, scheduler, socketPlugin,
                                           helper::ApplicationType::ComponentTest),

@@ -25,6 +25,7 @@
 #include "platform/state/PipePath.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "support/Built.h"
+#include "support/HelperPackage.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 
@@ -490,13 +491,15 @@ TEST_CASE("whoever speaks the format is a peer, if it belongs to the installatio
     const auto python = fs::canonical("/usr/bin/python3");
     const auto endpoint = platform::pipePath("Attended_test");
     Peer service("Attended");
-    const auto member = Peer::installation() / "RawPeer";
-    fs::copy_file(python, member);
+    const auto member = Peer::install(python, "AttendedUi");
     setenv("PYTHONHOME", "/usr", 1);
 
     const Peer outsider({python, "-c", rawPeer, endpoint});
     CHECK(outsider.hear() == "refused");
+    const Peer forger({member, "-c", rawPeer, endpoint});
+    CHECK(forger.hear() == "refused");
 
+    sign(member);
     const Peer insider({member, "-c", rawPeer, endpoint});
     CHECK(service.hear() == "connected AttendedUi");
     CHECK(service.hear() == "message AttendedUi Gr\u00fc\U0001F600");

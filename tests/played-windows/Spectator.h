@@ -6,6 +6,7 @@
 
 #include "common/tasks/ITaskQueue.h"
 #include "qt-platform/IQtSocketPlugin.h"
+#include "support/Anybody.h"
 
 namespace solvane::ui {
 
@@ -16,7 +17,7 @@ public:
     // The queue must outlive the object.
     Spectator(IQtSocketPlugin& platform, const std::string& name, common::ITaskQueue& queue,
               std::function<void(const std::string& verb, const std::string& rest)> act)
-        : _act(std::move(act)), _server(platform.createLocalSocketServer(name)) {
+        : _act(std::move(act)), _server(platform.createLocalSocketServer(name, anybody)) {
         _server->setMessageHandler([this, &queue](std::string command) {
             queue.push([this, command = std::move(command)](bool&, std::uint32_t) { obey(command); });
         });

@@ -3,7 +3,8 @@
 //   say JSON    sends a message to the process checker
 //   answer JSON sends a message when it is asked to quit, and does so then
 //   deaf        from now on requests to quit are ignored
-// It deletes the script first, so that its successor is an ordinary one.
+// It deletes the script first, so that its successor is an ordinary one. An installation that has an id gives
+// it as the only argument.
 
 #include <filesystem>
 #include <fstream>
@@ -70,8 +71,9 @@ ApplicationType ownKind() {
 
 int main() {
     common::Logger::init("ScriptedProcess", common::ILogger::Level::Info);
-    common::addFileSink(common::util::getCommandLineArguments().front(), {});
-    Peer self(helper::toString(ownKind()));
+    const auto arguments = common::util::getCommandLineArguments();
+    common::addFileSink(arguments.front(), {});
+    Peer self(helper::toString(ownKind()), arguments.size() == 2 ? arguments[1] : "");
     ScriptedProcess process(self);
     self.run(process);
     common::Logger::shutdown();

@@ -14,6 +14,7 @@
 #include "platform/state/PipePath.h"
 #include "platform/system/Identity.h"
 #include "support/Inbox.h"
+#include "support/InstalledPython.h"
 #include "support/LogLines.h"
 #include "support/RawPeer.h"
 #include "support/TestPlatform.h"
@@ -22,6 +23,7 @@
 namespace {
 
 using Events = std::vector<std::string>;
+using Kind = helper::ApplicationType;
 
 // Notes what happens on a link as "what:target" and "target says message".
 void observe(IIpcLocalSocket& socket, Inbox<std::string>& events) {
@@ -67,20 +69,6 @@ private:
     QtOwned<IIpcLocalServer> _server;
 };
 
-// The Python interpreter as a program of this installation: a copy that stands beside our own executable.
-class InstalledPython {
-public:
-    InstalledPython()
-        : path(common::util::getModuleDirectory() / ("python-" + std::to_string(GetCurrentProcessId()))) {
-        std::filesystem::copy_file(std::filesystem::canonical("/usr/bin/python3"), path);
-    }
-    ~InstalledPython() { std::filesystem::remove(path); }
-
-    std::string command() const { return "PYTHONHOME=/usr " + path.string(); }
-
-    const std::filesystem::path path;
-};
-
 void waitUntil(const std::function<bool()>& condition) {
     const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     while (!condition() && std::chrono::steady_clock::now() < limit) {
@@ -94,7 +82,7 @@ constexpr const char* serverVariable = "TEST_SERVER";
 
 TEST_CASE("The first text of a peer is its name, the others are messages") {
     TestPlatform platform;
-    const InstalledPython python;
+    const InstalledPython python(Kind::UnattendedUi);
     Server server(*platform, "Service_1");
     RawPeer peer(platform::pipePath("Service_1"), R"(
 connection = connect()
@@ -133,16 +121,15 @@ except OSError:
 
 TEST_CASE("Only the system, administrators and the session's user get in") {
     TestPlatform platform;
-    const InstalledPython python;
+    const InstalledPython python(Kind::UnattendedUi);
     const auto own = platform::processIdentity();
     const auto other = platform::putAccount(L"Other", false).sid;
     const std::pair<platform::Identity, bool> cases[] = {
-        {platform::systemIdentity(), true},
-        {{other, own.session, false}, true},
-        {{other, own.session + 1, false}, false},
-        {{own.sid, own.session + 1, false}, true},
+        {platform::systemIdentity(), true},       {own, true},
+        {{own.sid, own.session + 1, true}, true}, {{own.sid, own.session + 1, false}, false},
+        {{other, own.session, false}, false},     {{other, own.session + 1, false}, false},
     };
-    const auto& [who, isAdmitted] = cases[GENERATE(0, 1, 2, 3)];
+    const auto& [who, isAdmitted] = cases[GENERATE(range(0, 6))];
 
     Server server(*platform, "Service_1");
     RawPeer peer(
@@ -172,31 +159,39 @@ TEST_CASE("peer", "[.]") {
     const auto socket = platform->createIpcLocalSocket(name, "Service", nullptr);
     observe(*socket, events);
     waitUntil([&] { return socket->isConnected(); });
-    socket->writeData("Unattended");
+    socket->writeData("Friend");
     for (int i = 0; i < 1000; ++i) socket->writeData(std::to_string(i), i % 10 == 0);
     // Until the service is gone.
     events.waitForMatch([](const std::string& event) { return event == "disconnected:Service"; });
 }
 
-TEST_CASE("Two processes exchange texts in order, and the death of one is noticed") {
+// Nor this: the process that it speaks with.
+TEST_CASE("peer's service", "[.]") {
+    if (!std::getenv("MACHINE_DIR")) return;
     // While there is no other thread yet that may read the environment.
     setenv(serverVariable, "Service_1", 1);
-    TestPlatform platform;
+    RunningPlatform platform;
     Server server(*platform, "Service_1");
     const auto process = platform->createProcess(IProcess::ProcessType::Attached,
                                                  common::util::getModulePath().wstring(), L"", {L"peer"});
     process->setKeepAlive(false);
     process->startProcess(false);
 
-    Events expected{"target:Unattended"};
-    for (int i = 0; i < 1000; ++i) expected.push_back("Unattended says " + std::to_string(i));
+    Events expected{"target:Friend"};
+    for (int i = 0; i < 1000; ++i) expected.push_back("Friend says " + std::to_string(i));
     CHECK(server.events.waitFor(expected.size()) == expected);
 
     const std::string large(5'000'000, 'x');
     CHECK(server.link(0).writeData(large));
     process->killProcess();
-    CHECK(server.events.waitFor(expected.size() + 1).back() == "disconnected:Unattended");
+    CHECK(server.events.waitFor(expected.size() + 1).back() == "disconnected:Friend");
     CHECK(process->waitForFinished(30'000));
+}
+
+TEST_CASE("Two processes exchange texts in order, and the death of one is noticed") {
+    const TestMachine machine;
+    // Each looks at the other, and sees what its machine's programs were started with.
+    CHECK(std::system(("'" + common::util::getModulePath().string() + "' \"peer's service\"").c_str()) == 0);
 }
 
 TEST_CASE("A socket tells how its attempts end, and connects again when it is asked to") {

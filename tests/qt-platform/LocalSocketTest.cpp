@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/state/PipePath.h"
+#include "support/Anybody.h"
 #include "support/Inbox.h"
 #include "support/LogLines.h"
 #include "support/RawPeer.h"
@@ -40,7 +41,7 @@ receive(connection)
     REQUIRE(server.readLine() == "listening");
 
     Inbox<std::string> inbox;
-    const auto socket = platform->createLocalSocket();
+    const auto socket = platform->createLocalSocket(anybody);
     collect(socket, inbox);
     socket->connectSocket("raw");
     socket->writeData("ab");
@@ -55,9 +56,9 @@ TEST_CASE("A hostile client loses its connection, and the server keeps serving")
     const auto* const length = GENERATE("0x00000003", "0xFFFFFFFE");
     TestPlatform platform;
     Inbox<std::string> inbox;
-    const auto server = platform->createLocalSocketServer("server");
+    const auto server = platform->createLocalSocketServer("server", anybody);
     collect(server, inbox);
-    const auto friendly = platform->createLocalSocket();
+    const auto friendly = platform->createLocalSocket(anybody);
     friendly->connectSocket("server");
     friendly->writeData("first");
     inbox.waitFor(1);
@@ -74,14 +75,14 @@ TEST_CASE("A hostile client loses its connection, and the server keeps serving")
 TEST_CASE("What is written before the server exists or while it is gone arrives later, in order") {
     LogLines log;
     TestPlatform platform;
-    const auto socket = platform->createLocalSocket();
+    const auto socket = platform->createLocalSocket(anybody);
     socket->connectSocket("late");
 
     for (int run = 1; run <= 2; ++run) {
         auto expected = numbered(500, "waiting ");
         for (const auto& message : expected) socket->writeData(message);
         Inbox<std::string> inbox;
-        auto server = platform->createLocalSocketServer("late");
+        auto server = platform->createLocalSocketServer("late", anybody);
         collect(server, inbox);
         // These must not overtake the ones that wait.
         for (const auto& message : numbered(500, "new ")) {
@@ -97,7 +98,7 @@ TEST_CASE("What is written before the server exists or while it is gone arrives 
 TEST_CASE("What a server has not taken before it dies goes to the next one") {
     TestPlatform platform;
     const auto path = platform::pipePath("dying");
-    const auto socket = platform->createLocalSocket();
+    const auto socket = platform->createLocalSocket(anybody);
     RawPeer dying(path, "connection, _ = listen().accept()\nreceive(connection)\nos.remove(path)");
     REQUIRE(dying.readLine() == "listening");
     socket->connectSocket("dying");
@@ -106,7 +107,7 @@ TEST_CASE("What a server has not taken before it dies goes to the next one") {
     REQUIRE(dying.readLine().empty());
 
     Inbox<std::string> inbox;
-    const auto next = platform->createLocalSocketServer("dying");
+    const auto next = platform->createLocalSocketServer("dying", anybody);
     collect(next, inbox);
     REQUIRE(inbox.waitForMatch([&](const auto& message) { return message == messages.back(); }));
     // Only what was already on its way has gone with the first.
@@ -118,12 +119,12 @@ TEST_CASE("What a server has not taken before it dies goes to the next one") {
 TEST_CASE("A server answers all its clients") {
     TestPlatform platform;
     Inbox<std::string> heard;
-    const auto server = platform->createLocalSocketServer("server");
+    const auto server = platform->createLocalSocketServer("server", anybody);
     collect(server, heard);
     Inbox<std::string> answers[2];
     QtOwned<ILocalSocket> clients[2];
     for (int i = 0; i < 2; ++i) {
-        clients[i] = platform->createLocalSocket();
+        clients[i] = platform->createLocalSocket(anybody);
         collect(clients[i], answers[i]);
         clients[i]->connectSocket("server");
         clients[i]->writeData("hello");
@@ -137,7 +138,7 @@ TEST_CASE("A name belongs to its server for as long as that lives, and no longer
     TestPlatform platform;
     const auto path = platform::pipePath("name");
     Inbox<std::string> inbox;
-    const auto socket = platform->createLocalSocket();
+    const auto socket = platform->createLocalSocket(anybody);
 
     SECTION("a living server keeps it") {
         LogLines log;
@@ -150,7 +151,7 @@ while not text: # who only looks whether the server lives says nothing
 say(text.hex())
 )");
         REQUIRE(living.readLine() == "listening");
-        const auto second = platform->createLocalSocketServer("name");
+        const auto second = platform->createLocalSocketServer("name", anybody);
         collect(second, inbox);
         REQUIRE(log.waitFor("Failed to start socket server listening for the second time"));
         socket->connectSocket("name");
@@ -164,7 +165,7 @@ say(text.hex())
         killed.readLine();
         REQUIRE(std::filesystem::exists(path));
 
-        const auto server = platform->createLocalSocketServer("name");
+        const auto server = platform->createLocalSocketServer("name", anybody);
         collect(server, inbox);
         socket->connectSocket("name");
         socket->writeData("heard");

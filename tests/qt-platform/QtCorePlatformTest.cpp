@@ -11,6 +11,7 @@
 #include <QLoggingCategory>
 
 #include "common/Folders.h"
+#include "support/Anybody.h"
 #include "support/ForkedProcess.h"
 #include "support/LogLines.h"
 #include "support/TestPlatform.h"
@@ -66,12 +67,12 @@ TEST_CASE("A Qt thread that never comes back does not keep the process from endi
     LogLines log;
     auto platform = std::make_unique<TestPlatform>();
     std::promise<void> blocked;
-    auto server = (*platform)->createLocalSocketServer("server");
+    auto server = (*platform)->createLocalSocketServer("server", anybody);
     server->setMessageHandler([&blocked](const std::string&) {
         blocked.set_value();
         for (std::atomic<bool> busy = true; busy;) continue;
     });
-    auto socket = (*platform)->createLocalSocket();
+    auto socket = (*platform)->createLocalSocket(anybody);
     socket->connectSocket("server");
     socket->writeData("message");
     blocked.get_future().wait();

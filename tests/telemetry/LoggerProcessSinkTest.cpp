@@ -7,6 +7,7 @@
 #include "common/params/Params.h"
 #include "platform/state/PipePath.h"
 #include "support/Inbox.h"
+#include "support/InstalledPython.h"
 #include "support/RawPeer.h"
 #include "support/TestPlatform.h"
 #include "telemetry/LoggingSetup.h"
@@ -25,6 +26,7 @@ struct Application : common::ILocalSocketMessageHandler {
 
 TEST_CASE("Telemetry reaches the logger process, down to the last event, and its notices come back") {
     TestPlatform platform;
+    const InstalledPython python(helper::ApplicationType::LoggerProcess);
     RawPeer loggerProcess(platform::pipePath(LoggingSetup::loggerProcessSocketName()), R"(
 connection, _ = listen().accept()
 notice = frame("upload failed")
@@ -35,7 +37,8 @@ while text:
     if notice: connection.sendall(notice)
     notice = b""
     text = receive(connection)
-)");
+)",
+                          python.command());
     REQUIRE(loggerProcess.readLine() == "listening");
 
     common::Params params;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "system/ApplicationLauncher.h"
+#include "system/ClientProcess.h"
 
 namespace interprocess {
 
@@ -20,11 +21,15 @@ std::vector<ApplicationType> programsOf(const std::string& name) {
 } // namespace
 
 std::shared_ptr<const PeerProcess> PeerProcess::find(const std::string& name) {
+    const auto kind = helper::toApplicationType(name);
     for (const auto program : programsOf(name)) {
-        const auto id = helper::findApplication(program);
-        if (id == common::wts::noProcess) continue;
-        std::shared_ptr<const PeerProcess> process(new PeerProcess(id));
-        if (process->isRunning()) return process;
+        const auto running = common::wts::FindProcessesByPath(helper::getApplicationPath(program));
+        // The latest is the likeliest.
+        for (auto id = running.rbegin(); id != running.rend(); ++id) {
+            if (!helper::findFault(*id, kind).empty()) continue;
+            std::shared_ptr<const PeerProcess> process(new PeerProcess(*id));
+            if (process->isRunning()) return process;
+        }
     }
     return nullptr;
 }

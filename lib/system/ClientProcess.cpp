@@ -1,0 +1,122 @@
+#include "system/ClientProcess.h"
+
+#include <atomic>
+#include <optional>
+
+#include "common/Folders.h"
+#include "common/ScopedHandle.h"
+#include "system/SessionProcesses.h"
+#include "system/Sessions.h"
+#include "system/SignCertificate.h"
+#include "text/Text.h"
+
+namespace helper {
+namespace {
+
+using common::ScopedHandle;
+
+std::atomic<DWORD> servedSession = common::wts::noSession;
+std::atomic<ApplicationType> guest = ApplicationType::None;
+
+struct Account {
+    SID user;
+    DWORD session;
+    // The system, or an administrator who uses their rights. They can do to us what they like anyway.
+    bool isTrusted;
+};
+
+bool operator==(Account one, Account other) {
+    return one.session == other.session && EqualSid(&one.user, &other.user);
+}
+
+template <typename Value>
+bool query(HANDLE token, TOKEN_INFORMATION_CLASS what, Value& value) {
+    DWORD size = 0;
+    return GetTokenInformation(token, what, &value, sizeof(value), &size);
+}
+
+std::optional<Account> accountOf(DWORD processId) {
+    const ScopedHandle process(OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, processId));
+    ScopedHandle token;
+    struct {
+        TOKEN_USER user;
+        SID room;
+    } owner{};
+    TOKEN_ELEVATION elevation{};
+    DWORD session = 0;
+    if (!process.isValid() || !OpenProcessToken(process.get(), TOKEN_QUERY, token.receive()) ||
+        !query(token.get(), TokenUser, owner) || !query(token.get(), TokenElevation, elevation) ||
+        !query(token.get(), TokenSessionId, session))
+        return std::nullopt;
+    return Account{*owner.user.User.Sid, session, elevation.TokenIsElevated != 0};
+}
+
+// Nobody while the session waits for a user.
+std::optional<Account> userOf(DWORD session) {
+    const auto name = common::wts::GetSessionDomainAndUserName(session);
+    SID user{};
+    std::wstring domain(256, L'\0');
+    DWORD size = sizeof(user), length = static_cast<DWORD>(domain.size());
+    SID_NAME_USE use = SidTypeUnknown;
+    if (name.empty() ||
+        !LookupAccountNameW(nullptr, name.c_str(), &user, &size, domain.data(), &length, &use))
+        return std::nullopt;
+    return Account{user, session, false};
+}
+
+bool isServed(const Account& peer, const Account& own) {
+    const auto session = own.session == common::wts::servicesSession ? servedSession.load() : own.session;
+    return userOf(session) == peer;
+}
+
+bool decides(ApplicationType kind) {
+    return kind == ApplicationType::ProcessChecker || kind == ApplicationType::Attended ||
+           kind == ApplicationType::Unattended || kind == ApplicationType::CustomerAttendedApp;
+}
+
+// An agent speaks with two names: its own, and that of the session which it runs.
+bool isProgramOf(ApplicationType kind, const std::filesystem::path& program) {
+    const auto name = text::toWide(program.filename().string());
+    const auto has = [&](ApplicationType type) { return name == GetExecutableName(type); };
+    return has(kind) || (kind == ApplicationType::Attended &&
+                         (has(ApplicationType::Unattended) || has(ApplicationType::CustomerAttendedApp)));
+}
+
+bool isGuest(const std::filesystem::path& program) {
+    const auto kind = guest.load();
+    return kind != ApplicationType::None && isProgramOf(kind, program);
+}
+
+} // namespace
+
+std::string findFault(DWORD processId, ApplicationType kind) {
+    if (processId == GetCurrentProcessId()) return {};
+    const auto program = common::wts::GetProcessImagePath(processId);
+    if (program.parent_path() != common::util::getModuleDirectory())
+        return "it lies outside of this installation";
+    if (kind != ApplicationType::None && !isProgramOf(kind, program))
+        return std::string("it is not the program of ") + toString(kind);
+
+    const auto own = accountOf(GetCurrentProcessId()), peer = accountOf(processId);
+    const bool isPermitted =
+        own && peer && (peer->isTrusted || *peer == *own || (!decides(kind) && isServed(*peer, *own)));
+    if (!isPermitted && !isGuest(program) && !isGuest(common::util::getModulePath()))
+        return "its user has no part in this session";
+    // Last, since it reads both programs.
+    if (!common::util::hasOwnSigner(program)) return "it has another signer";
+    return {};
+}
+
+PeerCheck checkFor(ApplicationType kind) {
+    return [kind](DWORD processId) { return findFault(processId, kind); };
+}
+
+void setServedSession(DWORD sessionId) {
+    servedSession = sessionId;
+}
+
+void admitGuest(ApplicationType kind) {
+    guest = kind;
+}
+
+} // namespace helper

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "system/ApplicationType.h"
+#include "windows.h"
+
+// Who may speak with this process. Whatever carries the client's links, both ends of each ask here.
+namespace helper {
+
+// Why the process at the other end has no part in the client; empty when it has. It must run a program of
+// this installation that our own signer has signed, and be run by the system, by an administrator, by our own
+// user in our session, or by the user whom the client serves.
+//
+// A process that names its kind must run that kind's program. And the kinds that decide can't be played by
+// the user alone where the client has more rights.
+std::string findFault(DWORD processId, ApplicationType kind = ApplicationType::None);
+
+// The same question for whoever asks it later.
+using PeerCheck = std::function<std::string(DWORD processId)>;
+PeerCheck checkFor(ApplicationType kind = ApplicationType::None);
+
+// The session whose user the client serves: this process's own. A service stands beside the people's
+// sessions, and says in which one it has started the client.
+void setServedSession(DWORD sessionId);
+
+// A program of the installation that may be anybody's. Only a client that tests itself has one: the test
+// outlives the sessions in which it plays the user.
+void admitGuest(ApplicationType kind);
+
+} // namespace helper
