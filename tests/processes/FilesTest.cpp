@@ -78,7 +78,8 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     choose("Open", folder / "received.bin");
     browser.waitFor("document.querySelector('.transfers').innerText.includes('Is coming')");
     reader.pressButton("Cancel", "shift+Tab shift+Tab");
-    press("File Transfer", "key space");
+    // A question that has not been seen yet takes no answer.
+    press("File Transfer", "sleep 0.5 key space");
     browser.waitFor(
         "document.querySelector('.transfers').innerText.includes(\"Cancelled at the customer's\")");
     session.backend.tell("back");

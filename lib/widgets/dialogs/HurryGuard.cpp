@@ -37,7 +37,8 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
     }
     switch (event->type()) {
         case QEvent::KeyPress:
-            _turnsLeft = _turns;
+            // Who types on where the customer has opened it has seen it.
+            if (_turns == turnsToRead) _turnsLeft = _turns;
             return true;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:

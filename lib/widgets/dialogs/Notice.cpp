@@ -10,7 +10,6 @@ void openBeside(QDialog* dialog) {
     if (auto* const text = dialog->findChild<QLabel*>("qt_msgbox_label")) {
         text->setMinimumWidth(titleWidth(*dialog));
     }
-    new HurryGuard(dialog, HurryGuard::Opened::ByCustomer);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setWindowModality(Qt::NonModal);
     dialog->show();
@@ -26,6 +25,7 @@ bool comesBack(QDialog* dialog) {
 QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox::StandardButtons buttons,
                           QWidget* parent) {
     auto* const notice = new QMessageBox(QMessageBox::NoIcon, title, text, buttons, parent);
+    new HurryGuard(notice, HurryGuard::Opened::ByCustomer);
     notice->setAttribute(Qt::WA_ShowWithoutActivating, !parent->isActiveWindow());
     // Qt leaves room beside the text, as if there were an icon.
     auto* const layout = qobject_cast<QGridLayout*>(notice->layout());
