@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
@@ -14,6 +13,7 @@
 #include <thread>
 #include <vector>
 
+#include "Film.h"
 #include "platform/desktop/Screen.h"
 #include "support/Activity.h"
 #include "support/MediaLine.h"
@@ -24,6 +24,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto screenSize = "1920x1080";
+constexpr int filmLength = 24;
 
 // A page full of small text over the whole screen, which is there or not.
 class TextPage {
@@ -206,65 +207,20 @@ void gap(benchmark::State& state) {
 }
 BENCHMARK(gap)->Iterations(1)->Unit(benchmark::kSecond);
 
-// What moves all over the screen, 30 times a second.
-class Film {
-public:
-    Film() {
-        constexpr int width = 1920, height = 1080, rows = 30;
-        auto* const connection = _screen.connection();
-        const auto context = xcb_generate_id(connection);
-        std::vector<std::uint32_t> pixels(width * rows);
-        std::array<std::uint32_t, 1024> waves{};
-        for (std::size_t i = 0; i < waves.size(); ++i) {
-            waves[i] =
-                static_cast<std::uint32_t>(64 + 60 * std::sin(static_cast<double>(i) * 2 * M_PI / 1024));
+// Waves that move all over the screen.
+std::uint32_t waveAt(int picture, int x, int y) {
+    static const auto waves = [] {
+        std::array<std::uint32_t, 1024> all{};
+        for (std::size_t i = 0; i < all.size(); ++i) {
+            all[i] = static_cast<std::uint32_t>(64 + 60 * std::sin(static_cast<double>(i) * 2 * M_PI / 1024));
         }
-        for (std::size_t picture = 0; picture < _pictures.size(); ++picture) {
-            auto& pixmap = _pictures[picture] = xcb_generate_id(connection);
-            xcb_create_pixmap(connection, _screen.screen().root_depth, pixmap, _screen.root(), width, height);
-            if (picture == 0) xcb_create_gc(connection, context, pixmap, 0, nullptr);
-            const int shift = static_cast<int>(picture * waves.size() / _pictures.size());
-            const auto wave = [&](int at) { return waves[static_cast<unsigned>(at) % waves.size()]; };
-            for (int top = 0; top < height; top += rows) {
-                for (int i = 0; i < width * rows; ++i) {
-                    const int x = i % width, y = top + i / width;
-                    pixels[static_cast<std::size_t>(i)] = (wave(2 * x + shift) + wave(3 * y + shift)) << 16 |
-                                                          (wave(5 * x + shift) + wave(7 * y - shift)) << 8 |
-                                                          (wave(x + y + shift) + wave(x - y - shift));
-                }
-                xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixmap, context, width, rows, 0,
-                              static_cast<std::int16_t>(top), 0, _screen.screen().root_depth,
-                              static_cast<std::uint32_t>(pixels.size() * 4),
-                              reinterpret_cast<const std::uint8_t*>(pixels.data()));
-            }
-        }
-        const std::uint32_t isUnmanaged = 1;
-        xcb_create_window(connection, XCB_COPY_FROM_PARENT, _window, _screen.root(), 0, 0, width, height, 0,
-                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_OVERRIDE_REDIRECT,
-                          &isUnmanaged);
-        xcb_map_window(connection, _window);
-        _thread = std::thread([this, context] {
-            auto next = std::chrono::steady_clock::now();
-            for (std::size_t i = 0; !_isOver; ++i) {
-                xcb_copy_area(_screen.connection(), _pictures[i % _pictures.size()], _window, context, 0, 0,
-                              0, 0, width, height);
-                xcb_flush(_screen.connection());
-                std::this_thread::sleep_until(next += 33ms);
-            }
-        });
-    }
-    ~Film() {
-        _isOver = true;
-        _thread.join();
-    }
-
-private:
-    const platform::Screen _screen;
-    const xcb_window_t _window = xcb_generate_id(_screen.connection());
-    std::array<xcb_pixmap_t, 24> _pictures{};
-    std::atomic<bool> _isOver = false;
-    std::thread _thread;
-};
+        return all;
+    }();
+    const int shift = picture * 1024 / filmLength;
+    const auto wave = [](int at) { return waves[static_cast<unsigned>(at) % waves.size()]; };
+    return (wave(2 * x + shift) + wave(3 * y + shift)) << 16 |
+           (wave(5 * x + shift) + wave(7 * y - shift)) << 8 | (wave(x + y + shift) + wave(x - y - shift));
+}
 
 void film(benchmark::State& state) {
     const ScreenSession session(screenSize);
@@ -276,7 +232,7 @@ void film(benchmark::State& state) {
             if (part.type === 'inbound-rtp') window.decoded = part.framesDecoded;
         }
     }, 50)), true))");
-    const Film film;
+    const Film film({0, 0, 1920, 1080}, filmLength, waveAt);
     std::this_thread::sleep_for(8s);
     for (auto _ : state) {
         const auto seen = [&] { return std::stod(browser.waitFor("window.decoded")); };

@@ -2,23 +2,33 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <string>
 
-// Text that scrolls over the whole screen of 1920 x 1080 for as long as this lives.
-class ScrollingText {
+// A window of text, for as long as this lives.
+class Terminal {
 public:
-    ScrollingText()
-        : _program(popen("exec setpriv --pdeathsig TERM xterm -geometry 318x83+0+0 -e "
-                         "'while :; do while read -r line; do echo \"$line $line $line\"; sleep 0.03; done "
-                         "< /usr/share/common-licenses/GPL-3; done' 2> /dev/null",
+    Terminal(const std::string& geometry, const std::string& command)
+        : _program(popen(("exec setpriv --pdeathsig TERM xterm +aw -geometry " + geometry + " -e '" +
+                          command + "' 2> /dev/null")
+                             .c_str(),
                          "w")) {}
-    ~ScrollingText() {
+    ~Terminal() {
         // It does not end by itself, and pclose would wait for that.
-        std::system("xdotool search --class xterm windowkill > /dev/null");
+        std::system("xdotool search --class xterm windowkill %@ > /dev/null");
         pclose(_program);
     }
-    ScrollingText(const ScrollingText&) = delete;
-    ScrollingText& operator=(const ScrollingText&) = delete;
+    Terminal(const Terminal&) = delete;
+    Terminal& operator=(const Terminal&) = delete;
 
 private:
     std::FILE* const _program;
+};
+
+// Lines that run, by default over the whole screen of 1920 x 1080.
+class ScrollingText : Terminal {
+public:
+    explicit ScrollingText(const std::string& geometry = "318x83+0+0")
+        : Terminal(geometry,
+                   "while :; do while read -r line; do echo \"$line $line $line\"; sleep 0.03; done "
+                   "< /usr/share/common-licenses/GPL-3; done") {}
 };

@@ -67,6 +67,24 @@ void scrollingText(benchmark::State& state) {
 }
 BENCHMARK(scrollingText)->Iterations(1)->Unit(benchmark::kSecond);
 
+// A text cursor that blinks in front of a page, with two changes a second.
+void blinkingCursor(benchmark::State& state) {
+    const ScreenSession session(screenSize);
+    const ScreenPage page(session.backend);
+    waitForPicture(page);
+    const Terminal text("318x83+0+0",
+                        "paste -d \" \" - - - < /usr/share/common-licenses/GPL-3 | head -80; "
+                        "while :; do printf \"_\\b\"; sleep 0.5; printf \" \\b\"; sleep 0.5; done");
+    std::this_thread::sleep_for(10s);
+    for (auto _ : state) {
+        const double before = framesSoFar(page);
+        const double corePercent = watchActivity(10s).total().corePercent;
+        state.counters["pictures/s"] = (framesSoFar(page) - before) / 10;
+        state.counters["core_percent"] = corePercent;
+    }
+}
+BENCHMARK(blinkingCursor)->Iterations(1)->Unit(benchmark::kSecond);
+
 // From a change on the screen to its sight in the browser, as the page measures it.
 void delay(benchmark::State& state) {
     const ScreenSession session(screenSize);

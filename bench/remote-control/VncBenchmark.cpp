@@ -7,11 +7,14 @@
 
 #include <algorithm>
 #include <chrono>
+#include <optional>
+#include <random>
 #include <stdexcept>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "Film.h"
 #include "ScrollingText.h"
 #include "platform/desktop/Screen.h"
 #include "support/Activity.h"
@@ -46,6 +49,40 @@ private:
     const platform::Screen _screen;
     const xcb_window_t _window = xcb_generate_id(_screen.connection());
     bool _isWhite = false;
+};
+
+// A camera flies over hills with grain in them, and looks somewhere else every second and a half.
+class Landscape {
+public:
+    std::uint32_t operator()(int picture, int x, int y) const {
+        const double height = 1 - picture % 45 * 0.005;
+        const int place = picture / 45 * 5000;
+        const auto light =
+            heightAt(x * height + picture * 2.3 + place, y * height + picture * 1.1) * 7 / 8 + _random() % 16;
+        return static_cast<std::uint32_t>(light << 16 | light * 7 / 8 << 8 | (light / 2 + 40));
+    }
+    static constexpr int filmLength = 90;
+
+private:
+    // Hills upon hills, each half as wide and high as those below.
+    static unsigned heightAt(double x, double y) {
+        double sum = 0;
+        for (int width = 128; width >= 4; width /= 2) {
+            const auto top = [&](int column, int row) {
+                const auto mixed =
+                    static_cast<unsigned>(column * 7919 + row * 104'729 + width) * 2'654'435'761U;
+                return (mixed >> 16) % 256;
+            };
+            const int column = static_cast<int>(x / width), row = static_cast<int>(y / width);
+            const double right = x / width - column, down = y / width - row;
+            const double above = (1 - right) * top(column, row) + right * top(column + 1, row),
+                         below = (1 - right) * top(column, row + 1) + right * top(column + 1, row + 1);
+            sum += width * ((1 - down) * above + down * below);
+        }
+        return static_cast<unsigned>(sum / 256);
+    }
+
+    mutable std::minstd_rand _random;
 };
 
 struct Figures {
@@ -155,6 +192,7 @@ Figures measureVnc(const Browser& browser, Signal& signal, double unseen) {
     return figures;
 }
 
+// Text that scrolls over the whole screen, or a film and a terminal in front of a page.
 void movingScreen(benchmark::State& state) {
     for (const auto* const file : {"/usr/bin/x11vnc", "/usr/bin/websockify", "/usr/share/novnc/vnc.html"}) {
         if (access(file, R_OK) == 0) continue;
@@ -162,7 +200,16 @@ void movingScreen(benchmark::State& state) {
         return;
     }
     const ScreenSession session("1920x1080");
-    const ScrollingText text;
+    const bool isFilm = state.range(0) != 0;
+    std::optional<Terminal> behind;
+    std::optional<Film> film;
+    if (isFilm) {
+        behind.emplace("318x83+0+0",
+                       "paste -d \" \" - - - < /usr/share/common-licenses/GPL-3 | head -82; sleep 1000");
+        std::this_thread::sleep_for(1s);
+        film.emplace(Film::Place{640, 360, 640, 360}, Landscape::filmLength, Landscape());
+    }
+    const ScrollingText text(isFilm ? "100x24+0+0" : "318x83+0+0");
     Signal signal;
     for (auto _ : state) {
         std::this_thread::sleep_for(3s);
@@ -180,6 +227,6 @@ void movingScreen(benchmark::State& state) {
         state.counters["vnc_delay_ms"] = vnc.delay;
     }
 }
-BENCHMARK(movingScreen)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(movingScreen)->Arg(0)->Arg(1)->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace
