@@ -4,7 +4,6 @@
 #include <aom/aomcx.h>
 
 #include <algorithm>
-#include <limits>
 #include <utility>
 
 #include "api/video/encoded_image.h"
@@ -12,7 +11,6 @@
 #include "modules/video_coding/include/video_codec_interface.h"
 #include "modules/video_coding/include/video_error_codes.h"
 #include "platform/media/program/Strips.h"
-#include "rtc_base/time_utils.h"
 
 namespace {
 
@@ -43,7 +41,7 @@ constexpr std::pair<int, int> options[] = {
 
 class Av1Encoder final : public webrtc::VideoEncoder {
 public:
-    explicit Av1Encoder(std::function<void()> wantsNext) : _wantsNext(std::move(wantsNext)) {}
+    explicit Av1Encoder(Sending& sending) : _sending(sending) {}
     ~Av1Encoder() override { Release(); }
 
     int InitEncode(const webrtc::VideoCodec* codec, const Settings& settings) override {
@@ -69,7 +67,6 @@ public:
             return WEBRTC_VIDEO_CODEC_ERROR;
         _isOpen = true;
         _strips = {};
-        _lastTime = std::numeric_limits<std::int64_t>::max();
         _settings = about;
         _framesPerSecond = std::max(codec->maxFramerate, 1U);
         for (const auto& [option, value] : options) aom_codec_control(&_encoder, option, value);
@@ -94,7 +91,7 @@ public:
     int32_t Encode(const webrtc::VideoFrame& frame,
                    const std::vector<webrtc::VideoFrameType>* types) override {
         if (!_isOpen || !_callback) return WEBRTC_VIDEO_CODEC_UNINITIALIZED;
-        const bool isWhole = isWholeNeeded(types);
+        const bool isWhole = types && types->front() == webrtc::VideoFrameType::kVideoFrameKey;
         const auto picture =
             _strips.next(frame.video_frame_buffer()->ToI420(), _settings.rc_target_bitrate, isWhole);
         setSharpening(!_strips.isMoreLeft());
@@ -120,7 +117,7 @@ public:
             _strips.learn(packet->data.frame.sz);
             send(frame, *packet);
         }
-        if (_strips.isMoreLeft() || rtc::TimeMillis() < _doubtEnd) _wantsNext();
+        if (_strips.isMoreLeft()) _sending.onPart();
         return WEBRTC_VIDEO_CODEC_OK;
     }
 
@@ -133,20 +130,6 @@ public:
     }
 
 private:
-    // A browser that has got nothing new for 3 s asks for a whole picture, in case that it has missed
-    // something. Mostly it has not, and a typed letter would take the time of a page. If it has, it asks
-    // again within 3 s while pictures come, so they do; also after a whole one, which may be lost too.
-    bool isWholeNeeded(const std::vector<webrtc::VideoFrameType>* types) {
-        constexpr std::int64_t shortestRest = 2500, longestDoubt = 3500;
-        const auto now = rtc::TimeMillis();
-        const bool isAfterRest = now - std::exchange(_lastTime, now) > shortestRest;
-        if (!types ||
-            std::find(types->begin(), types->end(), webrtc::VideoFrameType::kVideoFrameKey) == types->end())
-            return false;
-        _doubtEnd = now + longestDoubt;
-        return !isAfterRest;
-    }
-
     // What is seen already is sharpened when everything is seen.
     void setSharpening(bool isWanted) {
         const auto finest = std::min(isWanted ? sharp : sharpEnough, _settings.rc_max_quantizer);
@@ -176,21 +159,18 @@ private:
         _callback->OnEncodedImage(image, &about);
     }
 
-    const std::function<void()> _wantsNext;
+    Sending& _sending;
     Strips _strips;
     aom_codec_ctx_t _encoder{};
     aom_codec_enc_cfg_t _settings{};
     webrtc::EncodedImageCallback* _callback = nullptr;
     aom_codec_pts_t _time = 0;
-    // In ms.
-    std::int64_t _lastTime = 0;
-    std::int64_t _doubtEnd = 0;
     double _framesPerSecond = 30;
     bool _isOpen = false;
 };
 
 } // namespace
 
-std::unique_ptr<webrtc::VideoEncoder> makeAv1Encoder(std::function<void()> wantsNext) {
-    return std::make_unique<Av1Encoder>(std::move(wantsNext));
+std::unique_ptr<webrtc::VideoEncoder> makeAv1Encoder(Sending& sending) {
+    return std::make_unique<Av1Encoder>(sending);
 }

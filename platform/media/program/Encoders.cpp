@@ -18,13 +18,13 @@ namespace {
 const webrtc::SdpVideoFormat av1("AV1");
 
 std::atomic<int> mostQuantization = -1;
-std::atomic<bool> isWholeDemanded = false;
 
-// The library fixes the quantization when an encoder begins, so another value begins it anew.
-class AdjustableEncoder final : public webrtc::VideoEncoder {
+// Any encoder, that makes a picture whole when Sending says so, and tells it what has come of each. The
+// library fixes the quantization when an encoder begins, so another value begins it anew.
+class AdjustableEncoder final : public webrtc::VideoEncoder, webrtc::EncodedImageCallback {
 public:
-    explicit AdjustableEncoder(std::unique_ptr<webrtc::VideoEncoder> encoder)
-        : _encoder(std::move(encoder)) {}
+    AdjustableEncoder(std::unique_ptr<webrtc::VideoEncoder> encoder, Sending& sending, bool isDear)
+        : _encoder(std::move(encoder)), _sending(sending), _isDear(isDear) {}
 
     int InitEncode(const webrtc::VideoCodec* codec, const Settings& settings) override {
         _codec = *codec;
@@ -33,7 +33,7 @@ public:
     }
     int32_t RegisterEncodeCompleteCallback(webrtc::EncodedImageCallback* callback) override {
         _callback = callback;
-        return _encoder->RegisterEncodeCompleteCallback(callback);
+        return _encoder->RegisterEncodeCompleteCallback(callback ? this : nullptr);
     }
     int32_t Release() override { return _encoder->Release(); }
     int32_t Encode(const webrtc::VideoFrame& frame,
@@ -41,12 +41,18 @@ public:
         if (_quantization != mostQuantization && _settings) {
             _encoder->Release();
             if (const int result = begin(); result != 0) return result;
-            _encoder->RegisterEncodeCompleteCallback(_callback);
+            _encoder->RegisterEncodeCompleteCallback(this);
             if (_rates) _encoder->SetRates(*_rates);
         }
-        if (!isWholeDemanded.exchange(false)) return _encoder->Encode(frame, types);
-        const std::vector whole(types ? types->size() : 1, webrtc::VideoFrameType::kVideoFrameKey);
-        return _encoder->Encode(frame, &whole);
+        using Type = webrtc::VideoFrameType;
+        const bool isRequested =
+            types && std::find(types->begin(), types->end(), Type::kVideoFrameKey) != types->end();
+        const std::vector type{_sending.isWhole(isRequested, _isDear) ? Type::kVideoFrameKey
+                                                                      : Type::kVideoFrameDelta};
+        _size = 0;
+        const int result = _encoder->Encode(frame, &type);
+        _sending.onEncoded(frame.id(), _size);
+        return result;
     }
     void SetRates(const RateControlParameters& rates) override {
         _rates = rates;
@@ -63,6 +69,13 @@ public:
     EncoderInfo GetEncoderInfo() const override { return _encoder->GetEncoderInfo(); }
 
 private:
+    Result OnEncodedImage(const webrtc::EncodedImage& image,
+                          const webrtc::CodecSpecificInfo* about) override {
+        _size += image.size();
+        return _callback->OnEncodedImage(image, about);
+    }
+    void OnDroppedFrame(DropReason reason) override { _callback->OnDroppedFrame(reason); }
+
     int begin() {
         _quantization = mostQuantization;
         auto codec = _codec;
@@ -71,11 +84,15 @@ private:
     }
 
     const std::unique_ptr<webrtc::VideoEncoder> _encoder;
+    Sending& _sending;
+    // A whole picture would take the line for seconds.
+    const bool _isDear;
     webrtc::VideoCodec _codec;
     std::optional<Settings> _settings;
     std::optional<RateControlParameters> _rates;
     webrtc::EncodedImageCallback* _callback = nullptr;
     int _quantization = -1;
+    std::size_t _size = 0;
 };
 
 // What was chosen with the browser, for the way back from AV1. The library makes a new selector after each
@@ -122,7 +139,7 @@ private:
 
 class Encoders final : public webrtc::VideoEncoderFactory {
 public:
-    explicit Encoders(std::function<void()> wantsNext) : _wantsNext(std::move(wantsNext)) {}
+    explicit Encoders(Sending& sending) : _sending(sending) {}
 
     std::vector<webrtc::SdpVideoFormat> GetSupportedFormats() const override {
         auto formats = _factory.GetSupportedFormats();
@@ -131,15 +148,16 @@ public:
     }
     std::unique_ptr<webrtc::VideoEncoder> CreateVideoEncoder(const webrtc::SdpVideoFormat& format) override {
         auto encoder =
-            format.name == av1.name ? makeAv1Encoder(_wantsNext) : _factory.CreateVideoEncoder(format);
-        return encoder ? std::make_unique<AdjustableEncoder>(std::move(encoder)) : nullptr;
+            format.name == av1.name ? makeAv1Encoder(_sending) : _factory.CreateVideoEncoder(format);
+        if (!encoder) return nullptr;
+        return std::make_unique<AdjustableEncoder>(std::move(encoder), _sending, format.name == av1.name);
     }
     std::unique_ptr<EncoderSelectorInterface> GetEncoderSelector() const override {
         return std::make_unique<Selector>(_usual);
     }
 
 private:
-    const std::function<void()> _wantsNext;
+    Sending& _sending;
     const std::shared_ptr<UsualFormat> _usual = std::make_shared<UsualFormat>();
     webrtc::VideoEncoderFactoryTemplate<webrtc::OpenH264EncoderTemplateAdapter,
                                         webrtc::LibvpxVp8EncoderTemplateAdapter>
@@ -148,14 +166,10 @@ private:
 
 } // namespace
 
-std::unique_ptr<webrtc::VideoEncoderFactory> makeEncoders(std::function<void()> wantsNext) {
-    return std::make_unique<Encoders>(std::move(wantsNext));
+std::unique_ptr<webrtc::VideoEncoderFactory> makeEncoders(Sending& sending) {
+    return std::make_unique<Encoders>(sending);
 }
 
 void setMostQuantization(int value) {
     mostQuantization = value;
-}
-
-void demandWholePicture() {
-    isWholeDemanded = true;
 }

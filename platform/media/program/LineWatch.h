@@ -1,30 +1,34 @@
 #pragma once
 
-#include <functional>
-#include <memory>
+#include <chrono>
+#include <cstdint>
 
-#include "api/transport/network_control.h"
-
-// Knows from the browser's reports when the line to it is away. They are about packets, so that nothing is
-// known while none is sent.
+// Knows from the browser's reports what has arrived there. They are about packets, so that nothing is known
+// while none is sent.
 class LineWatch {
 public:
-    // `onReturn` is called when something arrives after a while in which nothing has. It hears whether
-    // anything was lost, since the way may just be long.
-    explicit LineWatch(std::function<void(bool hasLost)> onReturn);
+    using Time = std::chrono::steady_clock::time_point;
 
-    // For the library, whose own control of the bandwidth does its work as ever.
-    std::unique_ptr<webrtc::NetworkControllerFactoryInterface> makeControllers() const;
+    // By the library's numbers.
+    void onSent(std::int64_t packet, Time now);
 
-    // Whether what was sent last has not arrived by now.
-    bool isAway() const;
-    // The browser is gone.
-    void forget();
+    struct Arrival {
+        // For how long nothing had arrived before, although something was under way.
+        std::chrono::nanoseconds silence;
+        // Something before it has not, which a browser does not always say.
+        bool hasLost;
+    };
+    // Of those that a report is about, the first and the last that the browser has.
+    Arrival onArrived(std::int64_t first, std::int64_t last, Time now);
+
+    bool isSomethingUnderWay() const { return _waitsSince != Time{}; }
+    // For how long nothing has arrived although something is.
+    std::chrono::nanoseconds silence(Time now) const;
 
 private:
-    struct State;
-    class Controller;
-    class Controllers;
-
-    const std::shared_ptr<State> _state;
+    // Time{} when nothing is under way.
+    Time _waitsSince;
+    std::int64_t _lastSent = -1;
+    // The first that has had no answer.
+    std::int64_t _expected = 0;
 };

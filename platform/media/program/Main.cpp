@@ -20,8 +20,8 @@
 #include "modules/audio_processing/include/audio_processing.h"
 #include "p2p/base/basic_packet_socket_factory.h"
 #include "p2p/client/basic_port_allocator.h"
+#include "platform/media/program/Bandwidth.h"
 #include "platform/media/program/Encoders.h"
-#include "platform/media/program/LineWatch.h"
 #include "platform/media/program/Screen.h"
 #include "platform/media/program/Technician.h"
 #include "rtc_base/logging.h"
@@ -100,9 +100,7 @@ public:
         // By default the library leaves out the computer itself, and just that.
         if (settings.isLocal) options.network_ignore_mask = ~rtc::ADAPTER_TYPE_LOOPBACK;
         _factory->SetOptions(options);
-        _screen = rtc::make_ref_counted<Screen>(
-            settings.resendRate, [this] { _channel.send({Kind::FrameTaken}); },
-            [this] { return _line.isAway(); });
+        _screen = rtc::make_ref_counted<Screen>(_sending, [this] { _channel.send({Kind::FrameTaken}); });
         _track = _factory->CreateVideoTrack("screen", _screen.get());
         _track->set_content_hint(webrtc::VideoTrackInterface::ContentHint::kText);
     }
@@ -142,7 +140,7 @@ private:
         parts.call_factory = webrtc::CreateCallFactory();
         parts.event_log_factory =
             std::make_unique<webrtc::RtcEventLogFactory>(parts.task_queue_factory.get());
-        parts.network_controller_factory = _line.makeControllers();
+        parts.network_controller_factory = makeBandwidthControl(_sending);
         parts.trials = std::make_unique<webrtc::FieldTrialBasedConfig>();
 
         cricket::MediaEngineDependencies media;
@@ -155,7 +153,7 @@ private:
         media.audio_encoder_factory = webrtc::CreateBuiltinAudioEncoderFactory();
         media.audio_decoder_factory = webrtc::CreateBuiltinAudioDecoderFactory();
         media.audio_processing = webrtc::AudioProcessingBuilder().Create();
-        media.video_encoder_factory = makeEncoders([this] { _screen->repeat(); });
+        media.video_encoder_factory = makeEncoders(_sending);
         media.video_decoder_factory = webrtc::CreateBuiltinVideoDecoderFactory();
         media.trials = parts.trials.get();
         parts.media_engine = cricket::CreateMediaEngine(std::move(media));
@@ -193,7 +191,8 @@ private:
                                                        _channel.send(message);
                                                        if (message.kind == Kind::Connected)
                                                            _screen->refresh();
-                                                       if (message.kind == Kind::Disconnected) _line.forget();
+                                                       if (message.kind == Kind::Disconnected)
+                                                           _sending.forgetLine();
                                                    });
         _technician->setBandwidth(_leastBandwidth, _mostBandwidth);
         _technician->answer(offer);
@@ -221,18 +220,13 @@ private:
     Channel& _channel;
     const SessionSettings _settings;
     const std::optional<Proxy> _proxy;
+    Sending _sending{_settings.resendRate, [this] { _screen->refresh(); }};
     const std::unique_ptr<rtc::Thread> _network = rtc::Thread::CreateWithSocketServer();
     const std::unique_ptr<rtc::Thread> _worker = rtc::Thread::Create();
     const std::unique_ptr<rtc::Thread> _signalling = rtc::Thread::Create();
     std::unique_ptr<rtc::NetworkManager> _networks;
     std::unique_ptr<rtc::PacketSocketFactory> _sockets;
     rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> _factory;
-    LineWatch _line{[this](bool hasLost) {
-        // The browser does not always know that it has missed something. If it does, it asks for a whole
-        // picture every 3 s only, and what it asked for last may be lost too.
-        if (hasLost) demandWholePicture();
-        _screen->refresh();
-    }};
     rtc::scoped_refptr<Screen> _screen;
     rtc::scoped_refptr<webrtc::VideoTrackInterface> _track;
 
@@ -273,8 +267,12 @@ int main() {
                 break;
             default:
                 if (!media) {
-                    // The library keeps the pointer. It takes our LineWatch only with the second.
-                    trials = "WebRTC-IPv6Default/Disabled/WebRTC-Bwe-InjectedCongestionController/Enabled/";
+                    // The library keeps the pointer. It takes our control of the bandwidth only with the
+                    // second. With the third a picture goes out at once, as far as the line takes it in 40
+                    // ms; else packet by packet, each in its time.
+                    trials =
+                        "WebRTC-IPv6Default/Disabled/WebRTC-Bwe-InjectedCongestionController/Enabled/"
+                        "WebRTC-BurstyPacer/burst:40ms/";
                     if (settings.minimizesDelay) trials += "WebRTC-ForceSendPlayoutDelay/min_ms:0,max_ms:0/";
                     webrtc::field_trial::InitFieldTrialsFromString(trials.c_str());
                     rtc::InitializeSSL();

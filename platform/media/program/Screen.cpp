@@ -12,21 +12,12 @@
 #include "rtc_base/time_utils.h"
 
 using Picture = rtc::scoped_refptr<webrtc::I420Buffer>;
-using namespace std::chrono_literals;
 
 namespace {
 
 // H.264 ends here, and counts in blocks of 16 pixels by 16; the library would go on with another codec, which
 // takes a second for a picture.
 constexpr long mostEncoderBlocks = 36'864, mostEncoderPixels = 256 * mostEncoderBlocks;
-// A picture that stands still is sent again: some times at once, since the encoder sharpens it a little each
-// time; then it is looked after once a second.
-constexpr int quickRepeats = 9;
-constexpr auto lookInterval = 1s;
-// Once more when the encoder has had time to.
-constexpr int lastSharpening = quickRepeats + 3;
-// On a line that is away until now the browser has given the connection up.
-constexpr int lastLook = lastSharpening + 30;
 constexpr std::size_t mostMappings = 4;
 
 Picture scaleTo(const Picture& picture, long mostPixels) {
@@ -45,11 +36,8 @@ Picture scaleTo(const Picture& picture, long mostPixels) {
 
 } // namespace
 
-Screen::Screen(int resendRate, std::function<void()> taken, std::function<bool()> isLineAway)
-    : _resendInterval(1000 / std::clamp(resendRate, 1, 30)),
-      _taken(std::move(taken)),
-      _isLineAway(std::move(isLineAway)),
-      _thread([this] { run(); }) {}
+Screen::Screen(Sending& sending, std::function<void()> taken)
+    : _sending(sending), _taken(std::move(taken)), _thread([this] { run(); }) {}
 
 Screen::~Screen() {
     {
@@ -85,52 +73,35 @@ void Screen::refresh() {
     _changed.notify_all();
 }
 
-void Screen::repeat() {
-    const std::lock_guard lock(_mutex);
-    _isUnfinished = true;
-    _changed.notify_all();
-}
-
 void Screen::run() {
     Picture last;
-    // Of the picture that stands still.
-    int repeats = 0;
     std::unique_lock lock(_mutex);
     while (true) {
         const auto hasWork = [&] {
             return _isEnding || _incoming.file >= 0 || (last && (_isRefreshWanted || !_isStarted));
         };
-        if (std::exchange(_isUnfinished, false)) repeats = 0;
-        bool isTimeToRepeat = false;
-        if (last && (repeats <= lastSharpening || (repeats < lastLook && _isLineAway()))) {
-            const auto pause =
-                repeats < quickRepeats ? _resendInterval : std::chrono::milliseconds(lookInterval);
-            isTimeToRepeat = !_changed.wait_for(lock, pause, hasWork);
+        const auto look = last ? _sending.nextLook() : std::nullopt;
+        bool isTimeToLook = false;
+        if (look) {
+            isTimeToLook = !_changed.wait_until(lock, *look, hasWork);
         } else {
-            _changed.wait(lock, [&] { return _isUnfinished || hasWork(); });
+            _changed.wait(lock, hasWork);
         }
         if (_isEnding) return;
 
         const auto incoming = std::exchange(_incoming, {});
         const bool isStarted = _isStarted;
-        const bool isRefreshWanted = std::exchange(_isRefreshWanted, false);
+        const bool isNew = std::exchange(_isRefreshWanted, false) || incoming.file >= 0;
         lock.unlock();
-        bool isWanted = isRefreshWanted;
         if (incoming.file >= 0) {
             auto picture = isStarted ? convert(incoming) : nullptr;
             close(incoming.file);
             _taken();
             if (picture) last = std::move(picture);
-            isWanted = true;
-        }
-        if (isWanted) {
-            repeats = 0;
-        } else if (isTimeToRepeat) {
-            ++repeats;
-            isWanted = repeats <= quickRepeats || repeats == lastSharpening || _isLineAway();
         }
         if (!isStarted) last = nullptr;
-        if (last && isWanted) send(last);
+        if (isNew) _sending.begin();
+        if (last && (isNew || (isTimeToLook && _sending.isNeededAgain()))) send(last);
         lock.lock();
     }
 }
@@ -173,5 +144,6 @@ void Screen::send(const Picture& picture) {
                 .set_video_frame_buffer(picture)
                 .set_timestamp_us(rtc::TimeMicros())
                 .set_color_space(colours)
+                .set_id(_sending.number())
                 .build());
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <chrono>
 #include <condition_variable>
 #include <functional>
 #include <map>
@@ -10,14 +9,14 @@
 
 #include "api/video/i420_buffer.h"
 #include "media/base/adapted_video_track_source.h"
+#include "platform/media/program/Sending.h"
 
 // The customer's screen as the library wants a video: what comes is converted and handed on at once, and what
-// stands still is sent again until it is sharp.
+// stands still is handed on again for as long as Sending says.
 class Screen : public rtc::AdaptedVideoTrackSource {
 public:
-    // `taken` is called when the pixels of a frame have been read. As long as `isLineAway` says so, a picture
-    // that stands still is repeated, for half a minute.
-    Screen(int resendRate, std::function<void()> taken, std::function<bool()> isLineAway);
+    // `taken` is called when the pixels of a frame have been read.
+    Screen(Sending& sending, std::function<void()> taken);
     ~Screen() override;
 
     // Takes the file over, which holds 32 bits for each pixel. Another frame may come when this one was
@@ -29,8 +28,6 @@ public:
     void setMaxResolution(int width, int height);
     // Sends the picture again, for somebody who has not seen it yet.
     void refresh();
-    // Sends it again in its time, for an encoder that is not through with it.
-    void repeat();
 
     void RequestRefreshFrame() override { refresh(); }
     bool is_screencast() const override { return true; }
@@ -55,9 +52,8 @@ private:
     void forgetMappings();
     void send(const rtc::scoped_refptr<webrtc::I420Buffer>& picture);
 
-    const std::chrono::milliseconds _resendInterval;
+    Sending& _sending;
     const std::function<void()> _taken;
-    const std::function<bool()> _isLineAway;
     // The client uses its memory again and again: by inode, since each frame comes with a descriptor of its
     // own.
     std::map<unsigned long, Mapping> _mappings;
@@ -67,7 +63,6 @@ private:
     Incoming _incoming;
     bool _isStarted = false;
     bool _isRefreshWanted = false;
-    bool _isUnfinished = false;
     bool _isEnding = false;
     std::atomic<long> _mostPixels = 0;
     std::thread _thread;

@@ -1,0 +1,125 @@
+#include "platform/media/program/Bandwidth.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "api/transport/goog_cc_factory.h"
+
+using namespace webrtc;
+
+namespace {
+
+// Until a packet's report is here; a line that is full keeps packets longer.
+constexpr auto longestWay = TimeDelta::Millis(200);
+
+class Controller final : public NetworkControllerInterface {
+public:
+    Controller(std::unique_ptr<NetworkControllerInterface> own, Sending& sending,
+               const TargetRateConstraints& limits)
+        : _own(std::move(own)), _sending(sending), _limits(limits) {
+        _sending.forgetLine();
+    }
+
+    NetworkControlUpdate OnSentPacket(SentPacket packet) override {
+        _sending.onPacketSent(packet.sequence_number);
+        return _own->OnSentPacket(packet);
+    }
+    NetworkControlUpdate OnTransportPacketsFeedback(TransportPacketsFeedback report) override {
+        std::int64_t firstArrived = -1, lastArrived = -1;
+        auto way = TimeDelta::Zero();
+        bool isFull = false;
+        for (const auto& packet : report.packet_feedbacks) {
+            if (packet.IsReceived()) {
+                if (firstArrived < 0) firstArrived = packet.sent_packet.sequence_number;
+                lastArrived = std::max(lastArrived, packet.sent_packet.sequence_number);
+                way = report.feedback_time - packet.sent_packet.send_time;
+            } else {
+                isFull = true;
+            }
+        }
+        if (lastArrived >= 0) _sending.onPacketsArrived(firstArrived, lastArrived);
+        isFull |= way > longestWay;
+        const auto time = report.feedback_time;
+        return withoutCollapse(_own->OnTransportPacketsFeedback(std::move(report)), isFull, time);
+    }
+
+    NetworkControlUpdate OnNetworkAvailability(NetworkAvailability about) override {
+        return _own->OnNetworkAvailability(about);
+    }
+    NetworkControlUpdate OnNetworkRouteChange(NetworkRouteChange about) override {
+        return _own->OnNetworkRouteChange(about);
+    }
+    NetworkControlUpdate OnProcessInterval(ProcessInterval about) override {
+        return _own->OnProcessInterval(about);
+    }
+    NetworkControlUpdate OnRemoteBitrateReport(RemoteBitrateReport about) override {
+        return _own->OnRemoteBitrateReport(about);
+    }
+    NetworkControlUpdate OnRoundTripTimeUpdate(RoundTripTimeUpdate about) override {
+        return _own->OnRoundTripTimeUpdate(about);
+    }
+    NetworkControlUpdate OnReceivedPacket(ReceivedPacket about) override {
+        return _own->OnReceivedPacket(about);
+    }
+    NetworkControlUpdate OnStreamsConfig(StreamsConfig about) override {
+        auto update = _own->OnStreamsConfig(about);
+        // Whenever a picture follows a rest, the library would try the line with 75 KB. A thin one needs 4 s
+        // for them, and loses the picture. The line is tried at other times too.
+        update.probe_cluster_configs.clear();
+        return update;
+    }
+    NetworkControlUpdate OnTargetRateConstraints(TargetRateConstraints about) override {
+        _limits = about;
+        return _own->OnTargetRateConstraints(about);
+    }
+    NetworkControlUpdate OnTransportLossReport(TransportLossReport about) override {
+        return _own->OnTransportLossReport(about);
+    }
+    NetworkControlUpdate OnNetworkStateEstimate(NetworkStateEstimate about) override {
+        return _own->OnNetworkStateEstimate(about);
+    }
+
+private:
+    // At the least delay the library goes down to what has arrived of late. After a still picture that is
+    // next to nothing, and a minute goes by until a good line is used again.
+    NetworkControlUpdate withoutCollapse(NetworkControlUpdate update, bool isFull, Timestamp time) {
+        if (!update.target_rate) return update;
+        const auto least = std::min(std::exchange(_rate, update.target_rate->target_rate) / 2,
+                                    _limits.max_data_rate.value_or(DataRate::PlusInfinity()));
+        if (isFull || _rate >= least) return update;
+        auto limits = _limits;
+        limits.at_time = time;
+        limits.starting_rate = _rate = least;
+        auto better = _own->OnTargetRateConstraints(limits);
+        if (!better.target_rate) return update;
+        better.probe_cluster_configs.insert(better.probe_cluster_configs.begin(),
+                                            update.probe_cluster_configs.begin(),
+                                            update.probe_cluster_configs.end());
+        return better;
+    }
+
+    const std::unique_ptr<NetworkControllerInterface> _own;
+    Sending& _sending;
+    TargetRateConstraints _limits;
+    DataRate _rate = DataRate::Zero();
+};
+
+class Controllers final : public NetworkControllerFactoryInterface {
+public:
+    explicit Controllers(Sending& sending) : _sending(sending) {}
+
+    std::unique_ptr<NetworkControllerInterface> Create(NetworkControllerConfig settings) override {
+        return std::make_unique<Controller>(_own.Create(settings), _sending, settings.constraints);
+    }
+    TimeDelta GetProcessInterval() const override { return _own.GetProcessInterval(); }
+
+private:
+    GoogCcNetworkControllerFactory _own;
+    Sending& _sending;
+};
+
+} // namespace
+
+std::unique_ptr<NetworkControllerFactoryInterface> makeBandwidthControl(Sending& sending) {
+    return std::make_unique<Controllers>(sending);
+}
