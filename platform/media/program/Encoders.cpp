@@ -12,6 +12,8 @@
 #include "api/video_codecs/video_encoder_factory_template_libvpx_vp8_adapter.h"
 #include "api/video_codecs/video_encoder_factory_template_open_h264_adapter.h"
 #include "platform/media/program/Av1Encoder.h"
+#include "platform/media/program/Leaps.h"
+#include "platform/media/program/LongSearch.h"
 
 namespace {
 
@@ -49,6 +51,10 @@ public:
             types && std::find(types->begin(), types->end(), Type::kVideoFrameKey) != types->end();
         const std::vector type{_sending.isWhole(isRequested, _isDear) ? Type::kVideoFrameKey
                                                                       : Type::kVideoFrameDelta};
+        const auto picture = frame.video_frame_buffer()->ToI420();
+        setLongSearch(_leaps.areIn(picture->DataY(), static_cast<std::size_t>(picture->StrideY()),
+                                   static_cast<std::size_t>(picture->width()),
+                                   static_cast<std::size_t>(picture->height())));
         _size = 0;
         const int result = _encoder->Encode(frame, &type);
         _sending.onEncoded(frame.id(), _size);
@@ -93,6 +99,7 @@ private:
     webrtc::EncodedImageCallback* _callback = nullptr;
     int _quantization = -1;
     std::size_t _size = 0;
+    Leaps _leaps;
 };
 
 // What was chosen with the browser, for the way back from AV1. The library makes a new selector after each
