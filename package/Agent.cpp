@@ -7,7 +7,7 @@
 #include "RestartGuard.h"
 #include "Settings.h"
 #include "common/AtomicFile.h"
-#include "common/Constants.h"
+#include "common/Folders.h"
 #include "common/ParseJson.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
@@ -150,7 +150,7 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     if (!fs::equivalent(programOf(serviceName).parent_path(), folder, error) || error)
         throw std::runtime_error("No service of this name runs there: " + name);
     if (const auto version = common::util::agentVersion(folder);
-        isOlderVersion(common::clientVersion, version))
+        isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())), version))
         throw std::runtime_error("The agent there is newer than this package: " + version);
 
     // Everything that can go wrong does so while the old agent is at work. It goes on with the old programs,

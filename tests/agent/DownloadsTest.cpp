@@ -6,10 +6,10 @@
 
 #include "agent/AppletController.h"
 #include "agent/UnattendedUpdateController.h"
-#include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/params/CommandLineParams.h"
 #include "support/Built.h"
+#include "support/HelperPackage.h"
 #include "support/Installation.h"
 #include "support/LogLines.h"
 #include "support/TestPlatform.h"
@@ -53,22 +53,6 @@ struct Shelf final : common::IDownloader {
     std::vector<Got> late;
 };
 
-// Signed by who has signed this test, like all that the build makes.
-std::string resigned(const fs::path& folder, const std::string& program) {
-    const auto path = folder / "signed.exe";
-    std::ofstream(path, std::ios::binary) << program;
-    const auto command = built("tools/sign-program") + " '" + path.string() + "' " +
-                         built("authority/signer.crt") + ' ' + built("authority/signer.key");
-    REQUIRE(std::system(command.c_str()) == 0);
-    return read(path);
-}
-
-std::string withVersion(std::string program, const std::string& version) {
-    const std::string own = common::clientVersion;
-    REQUIRE(version.size() == own.size());
-    return program.replace(program.find(own), own.size(), version);
-}
-
 } // namespace
 
 // One test, since all of it lies in one folder beside the program.
@@ -78,7 +62,14 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     const auto note = platform.folder() / "note";
     setenv("NOTE", note.c_str(), 1);
     const auto package = read(built("tests/NotingPackage"));
-    const auto altered = withVersion(package, "6.11.0.2250");
+    auto altered = package;
+    altered.replace(altered.find("NOTE"), 4, "EVIL");
+    const auto script = platform.folder() / "script.exe";
+    std::ofstream(script) << "#!/bin/sh\necho >$NOTE\nexit\n";
+    sign(script);
+    const auto asVersion = [&](const std::string& version) {
+        return read(copyAsVersion(built("tests/NotingPackage"), version, platform.folder() / "copy.exe"));
+    };
     const auto programs = common::util::getModuleDirectory();
     const auto downloads = programs / "downloads";
     fs::remove_all(downloads);
@@ -145,14 +136,13 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     fs::current_path(before);
 
     // Updates
-    UnattendedUpdateController updates(
-        queue(), std::make_unique<Shelf>(std::map<std::string, std::string>{
-                     {"same", package},
-                     {"newer", resigned(platform.folder(), withVersion(package, "5.12.0.0001"))},
-                     {"older", resigned(platform.folder(), withVersion(package, "4.01.0.2250"))},
-                     {"unknown", resigned(platform.folder(), "#!/bin/sh\necho >$NOTE\nexit\n")},
-                     {"altered", altered},
-                     {"strange", "#!/bin/sh"}}));
+    UnattendedUpdateController updates(queue(), std::make_unique<Shelf>(std::map<std::string, std::string>{
+                                                    {"same", package},
+                                                    {"newer", asVersion("5.12.0.0001")},
+                                                    {"older", asVersion("4.01.0.2250")},
+                                                    {"unknown", read(script)},
+                                                    {"altered", altered},
+                                                    {"strange", "#!/bin/sh"}}));
     const auto update = [&](const std::string& url) {
         std::optional<bool> result;
         const auto keep = [&](bool success) { result = success; };

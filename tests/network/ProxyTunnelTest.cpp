@@ -4,6 +4,8 @@
 #include "RawServer.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "network/proxy/ProxyPasswords.h"
+#include "network/proxy/ProxyRelay.h"
+#include "support/HostPrograms.h"
 #include "support/LogLines.h"
 #include "support/ServerProcess.h"
 #include "support/UserProxy.h"
@@ -74,6 +76,31 @@ TEST_CASE("Whoever stands in a proxy's place does not get its password in a form
         CHECK(client.ask(addressOf(server)).status == 407);
     }
     CHECK(stolenBy(proxy).empty());
+}
+
+TEST_CASE("A door to a proxy opens for who has its login, however many others stand there") {
+    const TestMachine machine;
+    const auto proxy = startSquid("digest");
+    const auto server = startNginx("location / { return 200 hello; }");
+    const auto passwords = std::make_shared<network::ProxyPasswords>();
+    network::ProxyRelay relay(passwords);
+    const auto door = relay.doorTo("127.0.0.1", proxy.port());
+    boost::asio::io_context loop;
+    std::vector<boost::asio::ip::tcp::socket> strangers;
+    for (int i = 0; i < 300; ++i) {
+        strangers.emplace_back(loop).connect({boost::asio::ip::address_v4::loopback(), door});
+    }
+    const auto& [user, password] = relay.login();
+    const auto ask = [&](const std::string& login) {
+        return outputOf("curl -skm 20 -w '%{http_connect}' -x http://" + login +
+                        "127.0.0.1:" + std::to_string(door) + ' ' + addressOf(server));
+    };
+    CHECK(ask("") == "407");
+    CHECK(ask(user + ":wrong@") == "407");
+    CHECK(ask(user + ':' + password + '@') == "407");
+    passwords->enter(nameOf(proxy), {"anna", "geheim"});
+    CHECK(ask(user + ":wrong@") == "407");
+    CHECK(ask(user + ':' + password + '@') == "hello200");
 }
 
 TEST_CASE("A proxy that closes the connection behind its question is answered on the next") {

@@ -7,7 +7,6 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/Constants.h"
 #include "support/ActAs.h"
 #include "support/Browser.h"
 #include "support/Built.h"
@@ -22,6 +21,7 @@
 #include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
+#include "system/AgentPrograms.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SignCertificate.h"
@@ -84,17 +84,6 @@ pid_t updaterOf(const std::filesystem::path& folder) {
         }
     }
     throw std::runtime_error("no update is under way");
-}
-
-// The package as an earlier version had it.
-void makeOlder(const std::filesystem::path& package) {
-    auto content = contentsOf(built("tools/unattended-updater.exe"));
-    const std::string version = common::clientVersion;
-    for (std::size_t at = 0; (at = content.find(version, at)) != content.npos; at += version.size())
-        content.replace(at, 4, "4.01");
-    std::ofstream(package, std::ios::binary) << content;
-    runOnHost(built("tools/sign-program") + " '" + package.string() + "' " + built("authority/signer.crt") +
-              ' ' + built("authority/signer.key"));
 }
 
 } // namespace
@@ -213,8 +202,10 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     CHECK(isLogged("it has another signer than this program"));
     REQUIRE(isBack());
     // Nor one that our signer has signed long ago, whatever it is called now.
-    const auto old = reach.machine.machine().folder() / "old.exe";
-    makeOlder(old);
+    const auto old = copyAsVersion(built("tools/unattended-updater.exe"), "4.01.0.2250",
+                                   reach.machine.machine().folder() / "old.exe");
+    CHECK_FALSE(reach.installs("1001", old));
+    CHECK(common::util::newestAgentVersion() == common::clientVersion);
     reach.service.tell("package Old 6.1.0 " + old.string());
     offer("6.1.0", "/packages/Old/package");
     CHECK(isLogged("it is older than"));

@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "common/Constants.h"
 #include "support/Built.h"
 #include "support/Contents.h"
 
@@ -18,6 +19,20 @@ inline void runInShell(const std::string& command) {
 inline void sign(const std::filesystem::path& program, const std::string& signer = "signer") {
     runInShell(built("tools/sign-program") + " '" + program.string() + "' " +
                built("authority/" + signer + ".crt") + ' ' + built("authority/" + signer + ".key"));
+}
+
+// A copy of one of the client's programs, as another version of it was signed once.
+inline std::filesystem::path copyAsVersion(const std::filesystem::path& program, const std::string& version,
+                                           const std::filesystem::path& copy) {
+    auto content = contentsOf(program);
+    const std::string own = common::clientVersion;
+    if (version.size() != own.size()) throw std::runtime_error("no room for version " + version);
+    for (std::size_t at = 0; (at = content.find(own, at)) != content.npos; at += own.size())
+        content.replace(at, own.size(), version);
+    std::ofstream(copy, std::ios::binary) << content;
+    std::filesystem::permissions(copy, std::filesystem::perms::owner_all);
+    sign(copy);
+    return copy;
 }
 
 // A package of the agent's helpers, made of all files in a folder by one of the usual programs.

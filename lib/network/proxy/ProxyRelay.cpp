@@ -1,5 +1,7 @@
 #include "network/proxy/ProxyRelay.h"
 
+#include <deque>
+
 #include "network/AsyncService.h"
 #include "network/proxy/NetworkConnectivity.h"
 #include "network/proxy/ProxyVisit.h"
@@ -12,6 +14,8 @@ namespace {
 using boost::asio::ip::tcp;
 
 constexpr std::size_t secretLength = 32;
+// Any program of this computer can come to a door and say nothing.
+constexpr std::size_t mostStrangers = 64;
 
 std::string toAuthorization(const ProxyLogin& login) {
     const auto text = login.user + ':' + login.password;
@@ -29,6 +33,8 @@ SocketServices makeServices(std::shared_ptr<ProxyPasswords> passwords) {
 struct ProxyRelay::Door {
     tcp::acceptor acceptor;
     const ProxyAddress proxy;
+    // The latest ones. Who belongs to us has spoken long before it is the oldest.
+    std::deque<std::weak_ptr<ProxyVisit>> visits{};
 };
 
 ProxyRelay::ProxyRelay(std::shared_ptr<ProxyPasswords> passwords)
@@ -67,7 +73,14 @@ ProxyAddress ProxyRelay::proxyBehind(std::uint16_t port) const {
 void ProxyRelay::accept(const std::shared_ptr<Door>& door) const {
     const auto visit = std::make_shared<ProxyVisit>(_services, _authorization, door->proxy);
     door->acceptor.async_accept(visit->socket(), [=](const boost::system::error_code& error) {
-        if (!error) visit->start();
+        if (!error) {
+            visit->start();
+            door->visits.push_back(visit);
+        }
+        if (door->visits.size() > mostStrangers) {
+            if (const auto oldest = door->visits.front().lock()) oldest->dismissStranger();
+            door->visits.pop_front();
+        }
         // There may be too many open files for a while.
         error ? _services.loop->PostDelayed([=] { accept(door); }, 1000) : accept(door);
     });

@@ -60,6 +60,7 @@ void ProxyVisit::examine(std::size_t headSize) {
     // Other programs of this computer can knock, too.
     if (!hasHeader(head, "Proxy-Authorization: " + _authorization))
         return say("407 Who is it?\r\nProxy-Authenticate: Basic realm=\"client\"", &ProxyVisit::listen);
+    _isKnown = true;
     const auto colon = target.rfind(':');
     const auto port = colon == target.npos ? 0 : std::strtoul(&target[colon + 1], nullptr, 10);
     if (method != "CONNECT" || port == 0 || port > 0xFFFF) return say("400 What?", &ProxyVisit::end);

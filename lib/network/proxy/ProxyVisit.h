@@ -20,6 +20,10 @@ public:
     boost::asio::ip::tcp::socket& socket() { return _visitor->socket(); }
     // Once the socket is connected.
     void start();
+    // Ends it when it has not said who it is.
+    void dismissStranger() {
+        if (!_isKnown) end();
+    }
 
 private:
     using Stream = std::shared_ptr<SocketStream>;
@@ -40,6 +44,7 @@ private:
     const Stream _visitor;
     const std::shared_ptr<AsyncTCPSocket> _server;
     std::string _text;
+    bool _isKnown = false;
     Buffer _toServer;
     Buffer _toVisitor;
 };
