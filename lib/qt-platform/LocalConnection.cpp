@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QLocalSocket>
 
+#include "common/Folders.h"
 #include "platform/state/PipePath.h"
 #include "system/SessionProcesses.h"
 #include "windows.h"
@@ -17,6 +18,11 @@ constexpr int lastWriteLimitMs = 1000;
 void connectToServer(QLocalSocket& socket, const std::string& serverName) {
     if (socket.state() != QLocalSocket::UnconnectedState) return;
     socket.connectToServer(QFile::decodeName(platform::pipePath(serverName).c_str()));
+}
+
+std::string unsharedName(const std::string& serverName) {
+    const auto folder = common::util::getModuleDirectory().string();
+    return serverName + '~' + std::to_string(std::hash<std::string>()(folder));
 }
 
 void finishWriting(QLocalSocket& socket) {

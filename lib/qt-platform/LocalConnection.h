@@ -9,6 +9,10 @@ class QLocalSocket;
 // Connects to the server of that name on this machine, if the socket is unconnected.
 void connectToServer(QLocalSocket& socket, const std::string& serverName);
 
+// The name as no other installation has it. A server listens there when a neighbour of the same name has come
+// first, and its clients look for it there.
+std::string unsharedName(const std::string& serverName);
+
 // Before a socket is destroyed: waits a moment for what was written to get out.
 void finishWriting(QLocalSocket& socket);
 

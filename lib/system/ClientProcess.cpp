@@ -107,6 +107,12 @@ std::string findFault(DWORD processId, ApplicationType kind) {
     return {};
 }
 
+bool isNeighbour(DWORD processId, ApplicationType kind) {
+    const auto program = common::wts::GetProcessImagePath(processId);
+    return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program) &&
+           common::util::hasOwnSigner(program);
+}
+
 PeerCheck checkFor(ApplicationType kind) {
     return [kind](DWORD processId) { return findFault(processId, kind); };
 }

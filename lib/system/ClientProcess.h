@@ -21,6 +21,10 @@ std::string findFault(DWORD processId, ApplicationType kind = ApplicationType::N
 using PeerCheck = std::function<std::string(DWORD processId)>;
 PeerCheck checkFor(ApplicationType kind = ApplicationType::None);
 
+// Whether it runs the program of that kind in another installation: that of somebody else who is signed in,
+// say. It has as much right to a name as this one.
+bool isNeighbour(DWORD processId, ApplicationType kind);
+
 // The session whose user the client serves: this process's own. A service stands beside the people's
 // sessions, and says in which one it has started the client.
 void setServedSession(DWORD sessionId);

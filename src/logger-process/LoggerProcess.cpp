@@ -19,6 +19,7 @@
 #include "logger-process/OwnLog.h"
 #include "logger-process/SessionParams.h"
 #include "qt-platform/CoreApplication.h"
+#include "qt-platform/LocalConnection.h"
 #include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/ProxyAuthenticator.h"
 #include "system/CrashHandler.h"
@@ -40,7 +41,7 @@ using TryResult = common::ProcessMutex::CreateResult;
 
 std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance(TryResult enough = TryResult::Created) {
     auto mutex = std::make_unique<common::ProcessMutex>(
-        instanceKey + common::util::getModuleDirectory().filename().string(), 0);
+        unsharedName(instanceKey + common::util::getModuleDirectory().filename().string()), 0);
     const auto result = mutex->create();
     return result == TryResult::Created || result == enough ? std::move(mutex) : nullptr;
 }
