@@ -16,14 +16,21 @@ bool CustomersWord::stands(No no) const {
     return std::filesystem::exists(std::filesystem::symlink_status(fileOf(no), unknown));
 }
 
+std::int64_t CustomersWord::count(No no) const {
+    std::error_code unknown;
+    return static_cast<std::int64_t>(std::filesystem::file_size(fileOf(no), unknown));
+}
+
 void CustomersWord::add(No no) const {
-    if (!stands(no) && !common::appendToSharedFile(fileOf(no), {}))
+    if (!common::appendToSharedFile(fileOf(no), ".") && !stands(no))
         common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
 }
 
-void CustomersWord::takeBack(No no) const {
+bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
+    if (known && count(no) > *known) return false;
     std::error_code ignored;
     std::filesystem::remove_all(fileOf(no), ignored);
+    return true;
 }
 
 void CustomersWord::forget() const {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <utility>
 
 #include "common/Folders.h"
@@ -10,7 +12,7 @@ namespace consent {
 // What the customer says against the technician. It counts from that moment on, whatever crashes then.
 enum class No { Asked, Declined, Paused, Ended };
 
-// Each no is an empty file in the application-data folder, where every process of the client finds it at its
+// Each no is a file in the application-data folder, where every process of the client finds it at its
 // start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
 // process that holds the session takes one back: it has heard the yes from the customer. So others who can
 // write there can take rights away from a technician, and give none.
@@ -23,7 +25,10 @@ public:
 
     bool stands(No no) const;
     void add(No no) const;
-    void takeBack(No no) const;
+    // How often it has been said since it was last taken back.
+    std::int64_t count(No no) const;
+    // False when it has been said again since somebody counted: a yes may be heard long after it was said.
+    bool takeBack(No no, std::optional<std::int64_t> known = {}) const;
     // For the next session with this computer.
     void forget() const;
 

@@ -68,13 +68,12 @@ void TechnicianRights::setCustomerAway(bool isAway) {
 }
 
 void TechnicianRights::say(No no) {
-    _word.add(no);
+    if (!_word.stands(no)) _word.add(no);
     set(obstacleOf(no), true);
 }
 
-void TechnicianRights::takeBack(No no) {
-    _word.takeBack(no);
-    set(obstacleOf(no), false);
+void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
+    if (_word.takeBack(no, known)) set(obstacleOf(no), false);
 }
 
 void TechnicianRights::heed() {

@@ -59,7 +59,7 @@ public:
 
     // The customer's word, which is on the disk before it counts here.
     void say(No no);
-    void takeBack(No no);
+    void takeBack(No no, std::optional<std::int64_t> known = {});
     // What others have written down of it since.
     void heed();
 

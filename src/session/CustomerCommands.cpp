@@ -17,8 +17,8 @@ void IncomingMessages::addCustomerCommands() {
 
     commands.on<RemoteControlPermissionRequest>(
         noRight, [this](const RemoteControlPermissionRequest& request) {
-            if (request.technician_name()) _technicianName = request.technician_name()->str();
-            _session.post(Event::RemoteControlPermissionRequest, _technicianName);
+            setTechnician(request.technician_name());
+            _session.raise(Event::RemoteControlPermissionRequest, _technicianName);
         });
     // A number that the customer is about to paste would be another one.
     commands.on<SetClipboardText>(Right::ChangeComputer, [this](const SetClipboardText& command) {

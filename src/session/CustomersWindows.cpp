@@ -18,9 +18,13 @@ constexpr std::int64_t probationMs = 5000;
 
 } // namespace
 
-CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool areNeeded,
+CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer,
                                    common::ITaskQueue& queue, std::function<void()> onGone)
-    : _rights(rights), _areNeeded(areNeeded), _queue(queue), _onGone(std::move(onGone)) {
+    : _rights(rights),
+      _hasCustomer(hasCustomer),
+      _areNeeded(hasCustomer),
+      _queue(queue),
+      _onGone(std::move(onGone)) {
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
@@ -36,8 +40,11 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool areNe
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
+    // They may have crashed as soon as they had written it down.
+    _rights.heed();
     const int link = ++_link;
     _areLinked = areLinked;
+    _areNeeded |= areLinked;
     if (!areLinked) {
         _areOnProbation = !_logonScreen.isUserAway();
         _rights.set(Obstacle::QuestionOpen, true);
@@ -64,7 +71,10 @@ void CustomersWindows::look() {
     if (std::exchange(_areMissed, areMissed) == areMissed || !areMissed) return;
     _queue.push(
         [this, absence = ++_absence](bool&, std::uint32_t) {
-            if (_areMissed && absence == _absence) _onGone();
+            if (!_areMissed || absence != _absence) return;
+            if (_hasCustomer) return _onGone();
+            _areNeeded = false;
+            look();
         },
         longestAbsenceMs);
 }

@@ -11,7 +11,8 @@ namespace solvane::service {
 
 // The windows in which the customer pauses and ends the session. Without them the technician may do nothing;
 // and where they stay away, whoever ends them again and again has the session end. Nobody misses them at the
-// logon screen, nor in a session with a computer that nobody sits at.
+// logon screen. A computer that nobody sits at may have none; but once they have been there, somebody may
+// sit in front of them, and they are waited for.
 //
 // They also tell when they show a question. Only they know: until they have spoken, however busy they are,
 // there may be one.
@@ -20,7 +21,7 @@ namespace solvane::service {
 class CustomersWindows {
 public:
     // Rights and queue must outlive the object.
-    CustomersWindows(consent::TechnicianRights& rights, bool areNeeded, common::ITaskQueue& queue,
+    CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer, common::ITaskQueue& queue,
                      std::function<void()> onGone);
     ~CustomersWindows() { _sessionChanges.disconnect(); }
     CustomersWindows(const CustomersWindows&) = delete;
@@ -34,7 +35,8 @@ private:
     void look();
 
     consent::TechnicianRights& _rights;
-    const bool _areNeeded;
+    const bool _hasCustomer;
+    bool _areNeeded;
     common::ITaskQueue& _queue;
     const std::function<void()> _onGone;
     LogonScreen _logonScreen;

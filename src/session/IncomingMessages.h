@@ -56,7 +56,8 @@ private:
     // SessionEvents.cpp
     void addSessionEvents();
     void addRemoteAccessEvents();
-    void setHelping(bool isHelping);
+    void setHelping(bool isHelping, bool isHistory);
+    void setTechnician(const flatbuffers::String* name);
     void setTechnicianShows(bool doesShow);
     void onSessionEvent(const SessionEventPayload& event, bool isHistory);
 

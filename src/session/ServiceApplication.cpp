@@ -60,7 +60,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _diagnostics(_session, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, params, scheduler),
-      _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session),
+      _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session, _rights),
       _rebootController(*_ipcController, _session, params),
       _loginController(_session, _rights, safeStore, params, scheduler),
       _unattendedInstaller(_session, _rights, *_ipcController, params, platform, scheduler),
@@ -164,8 +164,6 @@ void ServiceApplication::addMessages() {
 void ServiceApplication::tellSharingState() {
     using State = SharingStateResponse::State;
     _rights.heed();
-    if (_rights.stands(consent::Obstacle::Ended))
-        _session.stopSession(common::AttendedStopReasonType::CustomerClose);
     const auto state = _isQuitting ? State::Ended : _rights.isRefused() ? State::Paused : State::Open;
     _ipcController->sendSync(ApplicationType::ProcessChecker,
                              persistence::json_serialize(SharingStateResponse{state}));

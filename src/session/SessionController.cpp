@@ -55,6 +55,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
     _logonScreen.look();
     _rights.set(Obstacle::TechnicianShows, _params.getAgentScreenShareStarted());
     readFilesAllowed();
+    _isOver = _rights.stands(Obstacle::Ended);
     _pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen));
     _rightsChanges = _rights.onChange([this] { onRightsChanged(); });
 }

@@ -110,6 +110,11 @@ public:
     // For the service's messages.
     template <typename... Arguments>
     void post(Event event, Arguments... arguments);
+    // At once: the next message may rely on it.
+    template <typename... Arguments>
+    void raise(Event event, const Arguments&... arguments) {
+        _machine.raiseEvent(event, arguments...);
+    }
     void send(const Bytes& message, common::IConnectionController::Completion completion = {});
     void sendScreenShareCommand(bool isPaused);
     void onHeartbeat() { _lastHeartbeat = Clock::now(); }
@@ -125,6 +130,8 @@ public:
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);
     void refuseFiles() { declineFiles(); }
+    // What one technician may read is no matter of the next one's.
+    void readFilesAllowed();
     FileTransfers& files() { return _files; }
 
 private:
@@ -188,11 +195,11 @@ private:
     State askForFiles();
     State declineFiles();
     State onFilesAnswer(bool declined);
-    void readFilesAllowed();
-    void allowFiles(bool areAllowed);
+    void allowFiles(const std::optional<std::string>& technician);
     void sayFilesAnswer();
     State prepareFile(std::string path);
     State offerFile(common::FileTransferInfo info);
+    void stopRequestedFiles();
     State cancelFile(std::string guid);
     State downloadFile(std::string guid, std::string path);
 
@@ -248,13 +255,15 @@ private:
     Clock::time_point _lastHeartbeat;
 
     RemoteControlPauses _pauses;
+    // The customer has ended it, also by a word to the process before this one.
+    bool _isOver = false;
     // The latest answer, until the service has it for certain: a link may die with what was sent last.
     struct {
         Bytes message;
         std::optional<Clock::time_point> sent;
     } _permissionAnswer;
-    // The same about the files; and the answer has not been told.
-    bool _isFileQuestionOpen = false;
+    // Who has asked for the files and has no answer; and the answer has not been told.
+    std::optional<std::string> _filesAskedFor;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     common::UnreturnedItems _unreturnedLines;

@@ -31,16 +31,17 @@ void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
-        if (event.technician_name()) _technicianName = event.technician_name()->str();
+        setTechnician(event.technician_name());
         // An old one says nothing of a question that is still open.
         if (!isHistory) _session.forgetPermissionAnswer();
-        setHelping(true);
+        setHelping(true, isHistory);
     });
-    events.on<PutOnTechnicalHold>([this](const auto&, const auto&, bool) { setHelping(false); });
-    events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool) { setHelping(true); });
-    events.on<Transferred>([this](const Transferred& event, const auto&, bool) {
-        if (event.technician_name()) _technicianName = event.technician_name()->str();
-    });
+    events.on<PutOnTechnicalHold>(
+        [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
+    events.on<ReturnedFromTechnicalHold>(
+        [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
+    events.on<Transferred>(
+        [this](const Transferred& event, const auto&, bool) { setTechnician(event.technician_name()); });
     events.on<Ended>([this](const Ended& event, const auto&, bool) {
         _session.post(Event::Ended, event.reason());
         _session.notify(&Client::onSessionControllerStopScreenBlanking);
@@ -94,10 +95,17 @@ void IncomingMessages::addRemoteAccessEvents() {
     });
 }
 
-// At once: the next message may be a command already.
-void IncomingMessages::setHelping(bool isHelping) {
+void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
     _rights.set(Obstacle::NobodyHelps, !isHelping);
-    _session.post(isHelping ? Event::PickedUp : Event::Hold);
+    const auto event = isHelping ? Event::PickedUp : Event::Hold;
+    // The remote control of this link is still to come.
+    isHistory ? _session.post(event) : _session.raise(event);
+}
+
+void IncomingMessages::setTechnician(const flatbuffers::String* name) {
+    if (!name) return;
+    _technicianName = name->str();
+    _session.readFilesAllowed();
 }
 
 void IncomingMessages::setTechnicianShows(bool doesShow) {

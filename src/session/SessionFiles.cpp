@@ -14,6 +14,11 @@ namespace {
 // A yes that the next process goes on with is kept where nobody else can write it.
 constexpr char allowedKey[] = "FilesAllowed";
 
+// What is kept with it.
+std::string yesTo(const std::string& technician) {
+    return "to " + technician;
+}
+
 } // namespace
 
 // -- Permission to look around
@@ -24,9 +29,10 @@ SessionController::State SessionController::askForFiles() {
     if (_logonScreen.isUserAway()) return declineFiles();
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
     // Should the answer get lost with this process, no former one takes its place.
-    allowFiles(false);
-    if (!std::exchange(_isFileQuestionOpen, true))
-        notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    allowFiles({});
+    if (_filesAskedFor) return _machine.state();
+    _filesAskedFor = _incoming.technicianName();
+    notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     return _machine.state();
 }
 
@@ -38,19 +44,22 @@ SessionController::State SessionController::declineFiles() {
 // A question that the process before this one has asked stays open without the pause: the technician may have
 // answered it himself. He has to ask again.
 SessionController::State SessionController::onFilesAnswer(bool declined) {
-    const bool isAsked = std::exchange(_isFileQuestionOpen, false);
-    allowFiles(isAsked && !declined);
+    const auto technician = std::exchange(_filesAskedFor, {});
+    allowFiles(declined ? std::nullopt : technician);
     _isFileAnswerUnsaid = true;
     if (_isAccepted) sayFilesAnswer();
     return _machine.state();
 }
 
 void SessionController::readFilesAllowed() {
-    _rights.set(Obstacle::FilesNotAllowed, _params.hasCustomer() && !_safeStore.getBool(allowedKey, false));
+    const bool areAllowed =
+        !_params.hasCustomer() || _safeStore.getValue(allowedKey) == yesTo(_incoming.technicianName());
+    _rights.set(Obstacle::FilesNotAllowed, !areAllowed);
 }
 
-void SessionController::allowFiles(bool areAllowed) {
-    if (_safeStore.getBool(allowedKey, false) != areAllowed) _safeStore.setBool(allowedKey, areAllowed);
+void SessionController::allowFiles(const std::optional<std::string>& technician) {
+    const auto answer = technician ? yesTo(*technician) : "";
+    if (_safeStore.getValue(allowedKey) != answer) _safeStore.setValue(allowedKey, answer);
     readFilesAllowed();
 }
 
@@ -93,8 +102,13 @@ SessionController::State SessionController::prepareFile(std::string path) {
 SessionController::State SessionController::offerFile(common::FileTransferInfo info) {
     _files.offer(info);
     // The customer may have said no while it was prepared.
-    if (_rights.isRefused()) _files.cancelRequested();
+    stopRequestedFiles();
     return _machine.state();
+}
+
+// A lost link alone stops none. But who is asked for a technician has allowed nothing yet.
+void SessionController::stopRequestedFiles() {
+    if (_rights.isRefused() || _rights.stands(Obstacle::Asked)) _files.cancelRequested();
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {

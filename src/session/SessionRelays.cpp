@@ -81,7 +81,7 @@ SessionController::State SessionController::showHistory() {
     if (_rights.stands(Obstacle::Asked)) {
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, _incoming.technicianName());
     }
-    if (_isFileQuestionOpen) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    if (_filesAskedFor) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
 }
@@ -162,7 +162,8 @@ SessionController::State SessionController::onForcePaste() {
 // At once: a technician's click that waits already would meet the button that ends the pause.
 void SessionController::customerScreenShareStateChanged(ScreenShare change) {
     if (change.state == ScreenShareState::CustomerPaused) _rights.say(consent::No::Paused);
-    if (change.state == ScreenShareState::CustomerResumed) _rights.takeBack(consent::No::Paused);
+    if (change.state == ScreenShareState::CustomerResumed)
+        _rights.takeBack(consent::No::Paused, change.pauses);
     _machine.raiseEvent(Event::CustomerScreenShareStateChanged, change);
 }
 
@@ -182,7 +183,10 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 void SessionController::onRightsChanged() {
     if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
         sendRemoteControlState();
-    if (_rights.isRefused()) _files.cancelRequested();
+    stopRequestedFiles();
+    // Whoever has heard of it.
+    if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
+        stopSession(StopType::CustomerClose);
 }
 
 // -- Remote control
@@ -348,6 +352,8 @@ void SessionController::sendNetworkUsage(const platform::TrafficInfo& traffic) {
 }
 
 SessionController::State SessionController::relayReport(Bytes message, std::string trace) {
+    // The customer may have said no while it was collected.
+    if (!_rights.may(consent::Right::SeeScreen)) return _machine.state();
     if (!trace.empty()) _logger.trace("%s", trace.c_str());
     return relay(std::move(message));
 }

@@ -242,8 +242,7 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
         send(ComposeRemoteControlPermissionResponse(true, true));
     } else {
         _rights.say(consent::No::Asked);
-        // What one technician was allowed to read is no matter of the next one's.
-        allowFiles(false);
+        allowFiles({});
         _permissionAnswer = {};
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
     }

@@ -8,8 +8,9 @@
 
 namespace solvane::service {
 
-SystemInfo::SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session)
-    : SystemInfoBase(std::move(taskQueue)), _session(session) {
+SystemInfo::SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session,
+                       const consent::TechnicianRights& rights)
+    : SystemInfoBase(std::move(taskQueue)), _session(session), _rights(rights) {
     _session.addObserver(this);
 }
 
@@ -47,8 +48,10 @@ void SystemInfo::stopSending(const char* why) {
     _taskQueue->runNow([this] { return _taskQueue->hasTasks(); }, true);
 }
 
-// Leaves a period out while the last set is not ready, or has not arrived.
+// Leaves a period out while the last set is not ready, or has not arrived; and while the technician may not
+// see the screen, whose titles and programs are in it.
 void SystemInfo::collect() {
+    if (!_rights.may(consent::Right::SeeScreen)) return;
     if (_session.isLinkBehind()) return;
     if (_worker.valid() && _worker.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     const bool isDescriptionDue = std::exchange(_isDescriptionDue, false);

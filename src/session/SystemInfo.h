@@ -3,6 +3,7 @@
 #include <future>
 #include <memory>
 
+#include "consent/TechnicianRights.h"
 #include "session/ISessionController.h"
 #include "system/SystemInfoBase.h"
 
@@ -14,7 +15,8 @@ namespace solvane::service {
 // Lives on the main thread. What it tells is collected on a worker, a set at a time.
 class SystemInfo final : private common::SystemInfoBase, private ISessionControllerClient {
 public:
-    SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session);
+    SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session,
+               const consent::TechnicianRights& rights);
     ~SystemInfo() override;
 
 private:
@@ -30,6 +32,7 @@ private:
     void sendLoad();
 
     ISessionController& _session;
+    const consent::TechnicianRights& _rights;
     bool _isSending = false;
     bool _isDescriptionDue = false;
     // Last, for it uses the others.

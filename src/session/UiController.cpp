@@ -25,9 +25,7 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     : _ipcController(ipcController), _session(session), _rights(rights) {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<CustomerCloseRequest>(ui, [this](const CustomerCloseRequest& request) {
-        if (request.logoff) return;
-        _rights.say(consent::No::Ended);
-        _session.stopSession(common::AttendedStopReasonType::CustomerClose);
+        if (!request.logoff) _rights.say(consent::No::Ended);
     });
     _messages.on<AllPermissionsGranted>(ui, [this](const AllPermissionsGranted&) {
         _logger.info("Permission status arrived from UI");

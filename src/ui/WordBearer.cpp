@@ -13,7 +13,8 @@ using namespace interprocess::ipcmessages;
 namespace {
 
 ScreenShare shareMessage(bool isPaused) {
-    return {isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed};
+    if (isPaused) return {ScreenShareState::CustomerPaused};
+    return {ScreenShareState::CustomerResumed, CustomersWord().count(No::Paused)};
 }
 
 } // namespace
@@ -37,7 +38,7 @@ bool WordBearer::isPaused() const {
 void WordBearer::onConnected(const std::string& name) {
     const auto listener = helper::toApplicationType(name);
     if (!isSessionService(listener) && listener != ApplicationType::ProcessChecker) return;
-    if (_isPaused) tell(shareMessage(*_isPaused));
+    if (_isPaused || isPaused()) tell(shareMessage(isPaused()));
     if (_isOver) tell(CustomerCloseRequest{false});
 }
 

@@ -10,7 +10,7 @@ namespace solvane::ui {
 
 // Brings the customer's last word on the session to those who have to obey: it pauses, or it is over. Each no
 // is written down first, so it holds whoever crashes then. The service obeys, and the process checker sees to
-// it that it does. Whoever of them comes anew hears it again.
+// it that it does. Whoever of them comes anew hears it again, also from windows that come anew.
 class WordBearer {
 public:
     // The controller must outlive the object.

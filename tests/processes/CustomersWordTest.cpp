@@ -10,6 +10,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "consent/CustomersWord.h"
 #include "support/Customer.h"
 #include "support/InstalledAgent.h"
 #include "support/ScreenSession.h"
@@ -169,6 +170,29 @@ TEST_CASE("The customer's word holds although everything crashes in that moment"
     }
     // What had been sent before may still have been shown.
     CHECK(sight.lastAfter(said) < 4s);
+}
+
+TEST_CASE("What the windows had just written down when they crashed has been said") {
+    const ScreenSession session("800x600");
+    const auto& [backend, client] = std::tie(session.backend, session.client);
+    const Clock clock;
+    const ScreenPage page(backend);
+    const Sight sight(page);
+    sight.moves();
+    const auto no = GENERATE(consent::No::Paused, consent::No::Ended);
+    consent::CustomersWord(client.folder() / "appdata").add(no);
+    const auto windows = client.waitForProcess(userInterface);
+    kill(static_cast<pid_t>(windows), SIGKILL);
+    if (no == consent::No::Paused) {
+        client.waitForProcess(userInterface, windows);
+        page.isTold("The customer has paused");
+        customer::play("resume");
+        sight.moves();
+    } else {
+        CHECK(Installation::waitFor(
+            [&] { return backend.tell("customers").find("ended") != std::string::npos; }));
+        CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
+    }
 }
 
 TEST_CASE("Who says no while the service hangs, and then crashes, has said no") {

@@ -1,7 +1,12 @@
 // Each of the technician's commands, against a customer who does not want it.
 
+#include <chrono>
+#include <thread>
+
 #include <catch2/catch.hpp>
 
+#include "session/CustomersWindows.h"
+#include "session/SystemInfo.h"
 #include "session/TestSession.h"
 #include "session/UiController.h"
 
@@ -137,4 +142,111 @@ TEST_CASE(
         test.session->remoteControlPermissionAnswer(true, false);
         CHECK_FALSE(test.rights->may(Right::SeeScreen));
     }
+}
+
+TEST_CASE("A command that comes with a question and the pick-up does not run ahead of the answer") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    Witness witness(*test.session);
+    // The main thread has been busy: all of it waits.
+    const auto arrives = [&](const Bytes& message) { test.link->delegate()->onMessage(message); };
+    arrives(hold("2", 2).live());
+    Builder question, restart;
+    arrives(command(question,
+                    commands::CreateRemoteControlPermissionRequest(question, question.CreateString("Eve"))));
+    arrives(pickedUp("3", 3, "Eve").live());
+    arrives(finish(restart, CreateRebootRequest(restart, RebootMode::Forced)));
+    bool wasSeen = false;
+    const auto listening =
+        test.rights->onChange([&] { wasSeen = wasSeen || test.rights->may(Right::SeeScreen); });
+    test.settle();
+    CHECK(witness.seen == "");
+    CHECK_FALSE(wasSeen);
+    CHECK(test.rights->stands(Obstacle::Asked));
+}
+
+TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    const CustomersWord windows(test.machine.folder());
+    const auto hear = [&](const ScreenShare& change) {
+        test.session->customerScreenShareStateChanged(change);
+    };
+    // While the main process hangs, the customer presses the button again and again.
+    windows.add(No::Paused);
+    const ScreenShare resumed{ScreenShareState::CustomerResumed, windows.count(No::Paused)};
+    windows.add(No::Paused);
+    hear({ScreenShareState::CustomerPaused});
+    hear(resumed);
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    // It crashes before the last word.
+    test.startProcess();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    hear({ScreenShareState::CustomerResumed, windows.count(No::Paused)});
+    CHECK(test.rights->may(Right::SeeScreen));
+}
+
+TEST_CASE("What the windows have only written down counts as soon as they are gone") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    CustomersWindows windows(*test.rights, true, *test.scheduler.queue, [] {});
+    windows.setLinked(true);
+    const auto no = GENERATE(No::Paused, No::Ended);
+    CustomersWord(test.machine.folder()).add(no);
+    windows.setLinked(false);
+    CHECK(test.rights->isRefused());
+    test.settle();
+    CHECK((std::count(test.link->calls.begin(), test.link->calls.end(), "stop") > 0) == (no == No::Ended));
+}
+
+TEST_CASE("Where nobody has to sit, the windows are waited for once they have been there") {
+    TestSession test(SessionHost::Agent);
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    CustomersWindows windows(*test.rights, false, *test.scheduler.queue, [] { FAIL("The session ends"); });
+    test.settle();
+    CHECK(test.rights->may(Right::Control));
+    windows.setLinked(true);
+    windows.setQuestions(false);
+    CHECK(test.rights->may(Right::Control));
+    windows.setLinked(false);
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    // They can't be started any more, and nobody else could mend that.
+    test.advance(300'000);
+    CHECK(test.rights->may(Right::Control));
+}
+
+TEST_CASE("Who may not see the screen is not told what is open there, and hears it afterwards") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    ManualScheduler clock;
+    SystemInfo information(clock.createTaskQueue("SystemInfo"), *test.session, *test.rights);
+    const auto tell = [&] {
+        test.link->sent.clear();
+        const auto end =
+            std::chrono::steady_clock::now() + std::chrono::seconds(test.rights->isRefused() ? 1 : 20);
+        while (std::chrono::steady_clock::now() < end &&
+               test.countSent(ClientPayload::CustomerStatusPayload) == 0) {
+            clock.queue->advance(1000);
+            test.settle();
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+        return test.countSent(ClientPayload::CustomerStatusPayload) > 0;
+    };
+    test.rights->say(No::Paused);
+    Builder start;
+    test.receive(command(start, commands::CreateStartSystemInfoPolling(start)));
+    CHECK_FALSE(tell());
+    test.rights->takeBack(No::Paused);
+    CHECK(tell());
+    // What was collected before a no comes after it.
+    test.rights->say(No::Paused);
+    test.session->sendSystemInfo({});
+    CHECK_FALSE(tell());
 }

@@ -290,6 +290,13 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
     session.happens(back("3", 3));
 
+    // Nor are they open to another technician, with whom nobody has asked.
+    CHECK(ask(Command::BrowseFolder) == listed);
+    session.happens(pickedUp("4", 4, "Ben"));
+    CHECK(ask(Command::BrowseFolder) == refused);
+    session.happens(pickedUp("5", 5));
+    CHECK(ask(Command::BrowseFolder) == listed);
+
     // An answer that is given while the link is away.
     ask(Command::RequestPermission);
     session.disconnect();

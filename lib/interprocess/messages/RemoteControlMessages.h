@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -80,6 +81,8 @@ enum class ScreenShareState : std::int32_t {
 };
 struct ScreenShare {
     ScreenShareState state = ScreenShareState::None;
+    // Who resumes: how many pauses that ends. The next one may be on its way already.
+    std::optional<std::int64_t> pauses = {};
 };
 
 struct MonitorRect {
