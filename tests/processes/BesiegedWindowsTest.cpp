@@ -91,6 +91,12 @@ TEST_CASE("The buttons that pause and end lie above every program, and the tray'
     // The only icon there.
     click({1280 - 12, 800 - 12});
     CHECK(isChatActive());
+
+    // A technician can change the screen, too.
+    runOnHost(
+        "xrandr --newmode small 25 640 656 752 800 480 490 492 525; xrandr --addmode screen small; "
+        "xrandr --output screen --mode small");
+    CHECK(Installation::waitFor([&] { return !findEndButton(client).isNull(); }));
 }
 
 TEST_CASE("Whatever others send, and however much, a click pauses or ends at once") {

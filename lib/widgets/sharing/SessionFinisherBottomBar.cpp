@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include <QApplication>
 #include <QCloseEvent>
-#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QPainter>
 #include <QScreen>
@@ -63,8 +63,15 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     _text->setText(tr("QMSG_SHARESCREENTEXT"));
     _text->setMinimumWidth(_text->sizeHint().width());
     showSharing(false, false);
-    connect(QGuiApplication::primaryScreen(), &QScreen::availableGeometryChanged, this,
-            &SessionFinisherBottomBar::place);
+    // Monitors come and go, and the two buttons have to be where somebody sees them.
+    const auto follow = [this](const QScreen* screen) {
+        if (!screen) return;
+        connect(screen, &QScreen::availableGeometryChanged, this, &SessionFinisherBottomBar::place,
+                Qt::UniqueConnection);
+        place();
+    };
+    follow(QGuiApplication::primaryScreen());
+    connect(qApp, &QGuiApplication::primaryScreenChanged, this, follow);
     if (!options.chatEnabled) comeForward(*this);
 }
 
