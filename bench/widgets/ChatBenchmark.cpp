@@ -9,6 +9,7 @@
 #include <QThread>
 #include <cstdlib>
 
+#include "widgets/OthersWork.h"
 #include "widgets/WindowApplication.h"
 #include "widgets/chat/MainWindow.h"
 
@@ -29,6 +30,12 @@ const ThemeController& theme() {
     return controller;
 }
 
+void settle() {
+    do {
+        QCoreApplication::processEvents();
+    } while (hasWorkForOthers());
+}
+
 std::string line(int number) {
     return "This is what somebody has written in line " + std::to_string(number) + " of a long conversation.";
 }
@@ -47,7 +54,7 @@ void historyInChat(benchmark::State& state) {
         for (int i = 0; i < lineCount; ++i) {
             chat.addMessage(i / 4 % 2 ? "Ann" : "", line(i), i / 4 % 2 == 0, 0, true);
             pause.start();
-            QCoreApplication::processEvents();
+            settle();
             longestPause = std::max(longestPause, pause.nsecsElapsed() / 1e6);
         }
     }
@@ -78,11 +85,10 @@ void newLine(benchmark::State& state) {
     auto& chat = *window.getMessageContainer();
     for (int i = 0; i < state.range(0); ++i)
         chat.addMessage(i / 4 % 2 ? "Ann" : "", line(i), i / 4 % 2 == 0, 0, true);
-    QCoreApplication::processEvents();
-    QCoreApplication::processEvents();
+    settle();
     for (auto _ : state) {
         chat.addMessage("Ann", line(0), false, 0, true);
-        QCoreApplication::processEvents();
+        settle();
     }
 }
 BENCHMARK(newLine)->Arg(10)->Arg(lineCount)->Iterations(300)->Unit(benchmark::kMicrosecond);

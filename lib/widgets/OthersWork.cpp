@@ -23,7 +23,7 @@ public:
 
     void add(QObject* object, std::function<void()> work) {
         _works.push_back({object, std::move(work)});
-        if (!_turns.isActive()) _turns.start();
+        if (_works.size() == 1) QMetaObject::invokeMethod(this, &OthersWork::takeTurn, Qt::QueuedConnection);
     }
 
     bool isEmpty() const { return _works.empty(); }
@@ -42,7 +42,11 @@ private:
             _works.pop_front();
             if (work.object) work.run();
         }
-        if (_works.empty()) _turns.stop();
+        if (_works.empty()) {
+            _turns.stop();
+        } else if (!_turns.isActive()) {
+            _turns.start();
+        }
     }
 
     std::deque<Work> _works;
