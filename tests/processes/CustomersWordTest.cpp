@@ -84,6 +84,17 @@ private:
     const Browser& _browser;
 };
 
+// A session in which a technician sees the moving screen.
+struct WatchedSession : ScreenSession {
+    explicit WatchedSession(Client kind = Client::Played) : ScreenSession("800x600", {}, kind) {
+        sight.moves();
+    }
+
+    const Clock clock;
+    const ScreenPage page{backend};
+    const Sight sight{page};
+};
+
 bool haveEnded(const Installation& client, std::initializer_list<const char*> programs) {
     return Installation::waitFor([&] {
         return std::all_of(programs.begin(), programs.end(),
@@ -141,12 +152,9 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
 }
 
 TEST_CASE("The customer's word holds although everything crashes in that moment") {
-    const ScreenSession session("800x600", {}, ScreenSession::Client::Service);
-    const auto& [backend, client] = std::tie(session.backend, session.client);
-    const Clock clock;
-    const ScreenPage page(backend);
-    const Sight sight(page);
-    sight.moves();
+    const WatchedSession session(ScreenSession::Client::Service);
+    const auto& [backend, client, page, sight] =
+        std::tie(session.backend, session.client, session.page, session.sight);
     const auto [word, first] = GENERATE(table<std::string, const char*>(
         {{"pause", "sim_crash_ui"}, {"close", "sim_crash_ui"}, {"close", "sim_crash_pc"}}));
     INFO(word << ", " << first);
@@ -173,12 +181,9 @@ TEST_CASE("The customer's word holds although everything crashes in that moment"
 }
 
 TEST_CASE("What the windows had just written down when they crashed has been said") {
-    const ScreenSession session("800x600");
-    const auto& [backend, client] = std::tie(session.backend, session.client);
-    const Clock clock;
-    const ScreenPage page(backend);
-    const Sight sight(page);
-    sight.moves();
+    const WatchedSession session;
+    const auto& [backend, client, page, sight] =
+        std::tie(session.backend, session.client, session.page, session.sight);
     const auto no = GENERATE(consent::No::Paused, consent::No::Ended);
     consent::CustomersWord(client.folder() / "appdata").add(no);
     const auto windows = client.waitForProcess(userInterface);
@@ -196,12 +201,9 @@ TEST_CASE("What the windows had just written down when they crashed has been sai
 }
 
 TEST_CASE("Who says no while the service hangs, and then crashes, has said no") {
-    const ScreenSession session("800x600");
-    const auto& [backend, client] = std::tie(session.backend, session.client);
-    const Clock clock;
-    const ScreenPage page(backend);
-    const Sight sight(page);
-    sight.moves();
+    const WatchedSession session;
+    const auto& [backend, client, page, sight] =
+        std::tie(session.backend, session.client, session.page, session.sight);
     const auto ask = [&](const std::string& technician) {
         backend.tell("hold 1");
         backend.tell("ask 1 " + technician);
