@@ -13,7 +13,8 @@
 #include <thread>
 #include <vector>
 
-#include "Film.h"
+#include "Landscape.h"
+#include "ScrollingText.h"
 #include "platform/desktop/Screen.h"
 #include "support/Activity.h"
 #include "support/MediaLine.h"
@@ -244,5 +245,49 @@ void film(benchmark::State& state) {
     }
 }
 BENCHMARK(film)->Iterations(1)->Unit(benchmark::kSecond);
+
+// A small film in front of a page, on a line with this many kbit/s. In the second case somebody scrolls the
+// page.
+void filmOnLine(benchmark::State& state) {
+    const ScreenSession session(screenSize);
+    MediaLine line;
+    const ScreenPage page(session.backend);
+    const auto& browser = page.browser();
+    browser.waitFor("document.querySelector('#screen video').videoWidth === 1920");
+    line.lead(browser);
+    browser.waitFor(
+        "(import('/page/screen.js').then(({media}) => (window.media = media, media.offer())), true)");
+    line.join(browser);
+    line.setRate(static_cast<int>(state.range(0)));
+    browser.waitFor(R"((setInterval(async () => {
+        for (const part of (await media.connection.getStats()).values()) {
+            if (part.type !== 'inbound-rtp') continue;
+            window.decoded = part.framesDecoded;
+            window.frozen = part.totalFreezesDuration;
+            window.received = part.bytesReceived;
+        }
+    }, 50), true))");
+    const Terminal text("318x83+0+0", state.range(1) == 0
+                                          ? "head -80 /usr/share/common-licenses/GPL-3; sleep 1000"
+                                          : "while :; do while read -r line; do echo \"$line $line $line\"; "
+                                            "i=$((i + 1)); [ $((i % 8)) = 0 ] && sleep 0.15; done "
+                                            "< /usr/share/common-licenses/GPL-3; done");
+    std::this_thread::sleep_for(1s);
+    const Film film({640, 360, 640, 360}, Landscape::filmLength, Landscape());
+    std::this_thread::sleep_for(8s);
+    for (auto _ : state) {
+        const auto read = [&](const char* what) {
+            return std::stod(browser.waitFor(std::string("String(window.") + what + ")").substr(1));
+        };
+        const double pictures = read("decoded"), frozen = read("frozen"), bytes = read("received"),
+                     start = Technician::now();
+        std::this_thread::sleep_for(15s);
+        const double seconds = (Technician::now() - start) / 1000;
+        state.counters["ms_between"] = seconds * 1000 / (read("decoded") - pictures);
+        state.counters["frozen_percent"] = (read("frozen") - frozen) / seconds * 100;
+        state.counters["kilobytes"] = (read("received") - bytes) / 1000 / seconds;
+    }
+}
+BENCHMARK(filmOnLine)->ArgsProduct({{4000, 8000, 20000}, {0, 1}})->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace

@@ -10,13 +10,22 @@ void setLongSearch(bool isWanted) {
     isLongSearchWanted = isWanted;
 }
 
-// The linker leads the encoder's call to the second one, and ours to the library's. An encoder that finds no
-// index does without.
+// The linker leads the encoder's calls to the functions with "wrap", and ours to the library's own. An
+// encoder that finds no index, and no scrolled rows, does without.
 extern "C" {
 void makeLibrarysIndex(void* functions, void* picture, void* memory, void* index) asm("__real_" MAKE_INDEX);
 void makeIndex(void* functions, void* picture, void* memory, void* index) asm("__wrap_" MAKE_INDEX);
+
+void findLibrarysRows(void* now, void* before, int width, int height, int x, int y,
+                      void* found) asm("__real_" FIND_ROWS);
+void findRows(void* now, void* before, int width, int height, int x, int y,
+              void* found) asm("__wrap_" FIND_ROWS);
 }
 
 void makeIndex(void* functions, void* picture, void* memory, void* index) {
     if (isLongSearchWanted) makeLibrarysIndex(functions, picture, memory, index);
+}
+
+void findRows(void* now, void* before, int width, int height, int x, int y, void* found) {
+    if (isLongSearchWanted) findLibrarysRows(now, before, width, height, x, y, found);
 }
