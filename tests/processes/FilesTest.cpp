@@ -1,5 +1,7 @@
 // Files between a customer with the real client and a technician, who has a real browser or only curl.
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <csignal>
 #include <fstream>
@@ -209,6 +211,24 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     session.technician("resume 1");
     CHECK(customer::sees("file Failed vanished"));
     CHECK(hears("FileTransferCancelled", guidOf("vanished")));
+
+    // Another user has put links there, to a file that only root may touch.
+    if (geteuid() == 0) {
+        constexpr uid_t stranger = 65534;
+        const auto secret = session.client.machine().folder() / "secret";
+        std::ofstream(secret) << "untouched";
+        for (const char* const name : {"led", "misled"}) {
+            std::filesystem::create_symlink(secret, folder / name);
+            REQUIRE(lchown((folder / name).c_str(), stranger, stranger) == 0);
+        }
+        customer::play("send " + quoted(folder / "led"));
+        CHECK(customer::sees("file Failed led"));
+        technicianSends("harmless");
+        customer::play("take " + quoted(folder / "misled"));
+        CHECK(customer::sees("file Finished harmless"));
+        CHECK(bytesOf(folder / "misled") == "harmless");
+        CHECK(bytesOf(secret) == "untouched");
+    }
 
     // The link is cut, and the processes are killed.
     service.tell("late 3000");
