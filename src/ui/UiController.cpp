@@ -61,9 +61,12 @@ UiController::~UiController() {
 }
 
 void UiController::onIpcClientConnected(const std::string& name) {
-    if (!isSessionService(helper::toApplicationType(name))) return;
-    // This one may be another than the one that has asked. It asks again what it has to know.
-    _provider.withdrawQuestions();
+    const auto kind = helper::toApplicationType(name);
+    if (!isSessionService(kind)) return;
+    // This one may be another than the one that has asked. It asks again what it has to know, and hears that
+    // nothing else is open. An agent has two links here, its own and that of its session, which may have
+    // asked before the other one is there.
+    if (kind == _speaker.value_or(kind)) _provider.withdrawQuestions();
     _outbox.onServiceConnected();
 }
 
@@ -73,6 +76,7 @@ void UiController::onIpcClientDisconnected(const std::string& name) {
 
 void UiController::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
     if (!isSessionService(from)) return;
+    _speaker = from;
     const auto received = persistence::json_deserialize(json);
     if (!received) return;
     const auto* const message = &*received;

@@ -44,6 +44,8 @@ private:
     IAppletUiProvider& _provider;
     interprocess::IIpcController& _ipcController;
     Outbox _outbox;
+    // Whose link the last message came by.
+    std::optional<Kind> _speaker;
     // What was shown comes again after a reconnect.
     std::set<std::string> _shownChatMessages;
     std::set<std::string> _shownSystemMessages;
