@@ -32,8 +32,9 @@ void IncomingMessages::addCustomerCommands() {
     commands.on<StopSystemInfoPolling>(noRight, [this](const StopSystemInfoPolling&) {
         _session.post(Event::ReceiveStopSystemInfoPolling);
     });
+    // The system itself asks the customer.
     commands.on<ServiceModeRequest>(
-        Right::ChangeComputer,
+        Right::AskCustomer,
         [this](const ServiceModeRequest& request) {
             std::string password = flatbuffers::GetCstring(request.password());
             _session.notify(&Client::onSessionControllerServiceModeRequest,
