@@ -100,7 +100,8 @@ HANDLE CredentialProviderInstaller::createMutex() {
     if (!descriptor) return nullptr;
     SECURITY_ATTRIBUTES attributes{sizeof(attributes), descriptor.get(), FALSE};
     ScopedHandle mutex(CreateMutexW(&attributes, FALSE, L"Global\\OstrelSolvaneCredProvMutex"));
-    return isForeignObject(mutex.get()) ? nullptr : mutex.release();
+    if (!mutex.isValid() || isForeignObject(mutex.get())) return nullptr;
+    return mutex.release();
 }
 
 CredentialProviderInstaller::CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger,

@@ -169,9 +169,18 @@ TEST_CASE("A downloader that goes takes its downloads with it") {
     downloads.download();
     downloads.downloader->get(downloads.address("/"),
                               [&](int, const auto&) { downloads.results.push_back({}); });
-    CHECK(downloads.platform.runUntil([&] { return downloads.files() == 1; }));
+    // It has no name before it is whole.
+    const auto isReceiving = [&] {
+        const fs::directory_iterator open("/proc/self/fd");
+        return std::any_of(begin(open), end(open), [&](const fs::directory_entry& file) {
+            std::error_code closed;
+            return fs::read_symlink(file, closed).parent_path() == downloads.folder;
+        });
+    };
+    CHECK(downloads.platform.runUntil(isReceiving));
     downloads.downloader.reset();
-    CHECK(downloads.platform.runUntil([&] { return downloads.files() == 0; }));
+    CHECK(downloads.platform.runUntil([&] { return !isReceiving(); }));
+    CHECK(downloads.files() == 0);
     downloads.platform.runUntil([] { return false; }, std::chrono::milliseconds(100));
     CHECK(downloads.results.empty());
 }

@@ -26,24 +26,18 @@ def i64(value):
 
 
 def session_event(member, event):
-    return {
-    0 : u8(3), 1 : {
-        0 : "4711", 1 : u8(member), 2 : event
-    }
-}
+    return {0: u8(3), 1: {0: "4711", 1: u8(member), 2: event}}
 
-def file_event(member, event)
-    : return session_event(9, {0 : u8(member), 1 : {0 : "id", **event}})
 
-          def status(member, content)
-    : return {
-    0 : u8(4), 1 : {
-        0 : u8(member), 1 : content
-    }
-}
+def file_event(member, event):
+    return session_event(9, {0: u8(member), 1: {0: "id", **event}})
 
-#Field numbers and values; \
-    a text, a number with its width, a table, or a list.What is not named must be absent.
+
+def status(member, content):
+    return {0: u8(4), 1: {0: u8(member), 1: content}}
+
+
+# Field numbers and values; a text, a number with its width, a table, or a list. What is not named must be absent.
 EXPECTED = {
     "Heartbeat": {0: u8(1), 1: {}},
     "Hello": {0: u8(2), 1: {0: "4711", 1: "", 2: i32(2), 6: "PC", 7: "10.0.0.1", 8: "0a1b", 9: []}},
