@@ -43,7 +43,6 @@ struct SessionSettings {
     bool blocksPrivateAddresses;
     bool sendsReports;
     bool minimizesDelay;
-    int framesPerSecond;
     int resendRate;
     int iceTimeoutMs;
 };

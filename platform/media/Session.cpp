@@ -41,7 +41,6 @@ SessionSettings toSettings(const qdmmedialib::SessionFeatures& features) {
             features.blockPrivateIpAddresses,
             features.sendPeriodicReports,
             features.minimizePlayoutDelay,
-            features.videoConstraint.maxFrameRate,
             features.videoFrameResendRate,
             features.iceCheckingTimeoutMs};
 }
