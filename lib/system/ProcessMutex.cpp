@@ -1,7 +1,6 @@
 #include "system/ProcessMutex.h"
 
 #include "system/ObjectOwner.h"
-#include "system/Users.h"
 
 namespace common {
 
@@ -9,15 +8,20 @@ ProcessMutex::ProcessMutex(const std::string& baseName, int mode)
     : _name("Global\\" + baseName + (mode == 1 ? "Service" : "")) {}
 
 ProcessMutex::CreateResult ProcessMutex::create() {
-    _handle.reset(CreateMutexA(nullptr, TRUE, _name.c_str()));
+    // Everybody may look at it. So one that keeps this process out is none of ours.
+    SID everybody{};
+    DWORD size = sizeof(everybody);
+    SECURITY_DESCRIPTOR descriptor{};
+    CreateWellKnownSid(WinAuthenticatedUserSid, nullptr, &everybody, &size);
+    AddAccessAllowedAce(&descriptor.Dacl, ACL_REVISION, SYNCHRONIZE | READ_CONTROL, &everybody);
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
+    _handle.reset(CreateMutexA(&attributes, TRUE, _name.c_str()));
     switch (const auto error = GetLastError()) {
         case ERROR_SUCCESS:
             return CreateResult::Created;
         case ERROR_ALREADY_EXISTS:
-            return isForeignObject(_handle.get()) ? CreateResult::Foreign : CreateResult::AlreadyExists;
         case ERROR_ACCESS_DENIED:
-            // None of ours keeps those out who may do everything.
-            return util::isElevated() ? CreateResult::Foreign : CreateResult::AlreadyExists;
+            return existsElsewhere() ? CreateResult::AlreadyExists : CreateResult::Foreign;
         default:
             _logger.warning("Failed to open process mutex. Error: 0x%x", error);
             return CreateResult::Failed;
@@ -25,11 +29,11 @@ ProcessMutex::CreateResult ProcessMutex::create() {
 }
 
 bool ProcessMutex::existsElsewhere() {
-    const ScopedHandle mutex(OpenMutexA(SYNCHRONIZE, FALSE, _name.c_str()));
+    const ScopedHandle mutex(OpenMutexA(SYNCHRONIZE | READ_CONTROL, FALSE, _name.c_str()));
     if (mutex.isValid()) return !isForeignObject(mutex.get());
     const auto error = GetLastError();
-    if (error == ERROR_ACCESS_DENIED) return true;
-    if (error != ERROR_FILE_NOT_FOUND) _logger.warning("Failed to open process mutex. Error: 0x%x", error);
+    if (error != ERROR_FILE_NOT_FOUND && error != ERROR_ACCESS_DENIED)
+        _logger.warning("Failed to open process mutex. Error: 0x%x", error);
     return false;
 }
 

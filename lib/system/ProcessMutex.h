@@ -13,7 +13,6 @@ class ProcessMutex {
 public:
     enum class CreateResult {
         Created,
-        // Or another account holds it and lets this one not near.
         AlreadyExists,
         Failed,
         // Somebody who has no business with it, which says nothing about our processes.

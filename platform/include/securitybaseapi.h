@@ -53,6 +53,8 @@ struct SECURITY_ATTRIBUTES {
     BOOL bInheritHandle;
 };
 
+// The access to an object that shows its owner.
+constexpr DWORD READ_CONTROL = 0x00020000;
 constexpr DWORD OWNER_SECURITY_INFORMATION = 1;
 // Of a named object. What an administrator makes belongs to all of them.
 BOOL GetKernelObjectSecurity(HANDLE object, DWORD what, SECURITY_DESCRIPTOR* descriptor, DWORD size,

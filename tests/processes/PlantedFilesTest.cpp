@@ -33,6 +33,10 @@ constexpr const char* names[] = {
     "VeyradeskService.log",
     "VeyradeskService.srv.log",
     "VeyradeskUi.log",
+    "customer-asked",
+    "customer-declined",
+    "customer-ended",
+    "customer-paused",
     "ipc",
     "session-service.json",
     "session-service.json.spare",
@@ -88,9 +92,13 @@ TEST_CASE("A stranger's folders under the names of the client's own files keep n
 }
 
 TEST_CASE("A stranger who holds the client's mutexes keeps nobody from help, nor the agent's service") {
-    const auto hold = [](const std::initializer_list<const wchar_t*>& mutexes) {
+    // He lets nobody near, or everybody.
+    const bool isClosed = GENERATE(true, false);
+    SECURITY_DESCRIPTOR nobody{};
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), isClosed ? &nobody : nullptr, FALSE};
+    const auto hold = [&](const std::initializer_list<const wchar_t*>& mutexes) {
         const ActAs stranger({platform::putAccount(L"Mallory", false).sid, 2, false});
-        for (const auto* const name : mutexes) REQUIRE(CreateMutexW(nullptr, TRUE, name));
+        for (const auto* const name : mutexes) REQUIRE(CreateMutexW(&attributes, TRUE, name));
     };
     SECTION("a session") {
         const Installation client;

@@ -65,15 +65,20 @@ TEST_CASE("Only one process has a mutex, and others can ask for it") {
     }
     CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Created);
 
-    const auto hold = [](const platform::Identity& somebody) {
+    const auto hold = [](const platform::Identity& somebody, SECURITY_DESCRIPTOR* allowed = nullptr) {
         const ActAs other(somebody);
-        return CreateMutexA(nullptr, TRUE, ProcessMutex("4711", 1).name().c_str());
+        SECURITY_ATTRIBUTES attributes{sizeof(attributes), allowed, FALSE};
+        return CreateMutexA(&attributes, TRUE, ProcessMutex("4711", 1).name().c_str());
     };
     {
         const common::ScopedHandle system(hold(platform::systemIdentity()));
         CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::AlreadyExists);
     }
-    const common::ScopedHandle foreign(hold({platform::putAccount(L"Mallory", false).sid, 2, false}));
+    // Who lets everybody near, or nobody.
+    const bool isClosed = GENERATE(false, true);
+    SECURITY_DESCRIPTOR nobody{};
+    const common::ScopedHandle foreign(
+        hold({platform::putAccount(L"Mallory", false).sid, 2, false}, isClosed ? &nobody : nullptr));
     CHECK_FALSE(ProcessMutex("4711", 1).existsElsewhere());
     CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Foreign);
 }
