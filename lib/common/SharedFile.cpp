@@ -64,6 +64,10 @@ bool isForeign(const fs::path& path) {
     return platform::isForeign(path);
 }
 
+bool isOthers(const fs::path& path) {
+    return platform::isOthers(path);
+}
+
 bool removeForeign(const fs::path& path) {
     std::error_code error;
     if (!isForeign(path)) return true;

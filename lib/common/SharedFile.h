@@ -31,6 +31,8 @@ int openChosenFile(const std::filesystem::path& path);
 // Whether what lies there may be another user's work, or lead to where only we may go. That can change at any
 // moment: whoever goes on to read the file opens it by a function of this page.
 bool isForeign(const std::filesystem::path& path);
+// Whether it belongs to another user, whatever it is.
+bool isOthers(const std::filesystem::path& path);
 
 // Removes what another user of the computer has put there; false when it stays.
 bool removeForeign(const std::filesystem::path& path);

@@ -17,16 +17,24 @@ bool isForeign(int descriptor, const std::filesystem::path& path) {
     return fstat(descriptor, &found) != 0 || platform::isForeign(found, path);
 }
 
-} // namespace
-
-bool isForeign(const struct stat& found, const std::filesystem::path& path) {
-    // Another name may lead to a file of ours that lies elsewhere. One that is being deleted has none left.
-    const bool isPlain = S_ISDIR(found.st_mode) || (S_ISREG(found.st_mode) && found.st_nlink <= 1);
-    if (!isPlain) return true;
+bool isOthers(const struct stat& found, const std::filesystem::path& path) {
     const auto folder = path.has_parent_path() ? path.parent_path() : std::filesystem::path(".");
     struct stat around {};
     return found.st_uid != geteuid() && found.st_uid != 0 &&
            (stat(folder.c_str(), &around) != 0 || found.st_uid != around.st_uid);
+}
+
+} // namespace
+
+bool isOthers(const std::filesystem::path& path) {
+    struct stat found {};
+    return lstat(path.c_str(), &found) == 0 && isOthers(found, path);
+}
+
+bool isForeign(const struct stat& found, const std::filesystem::path& path) {
+    // Another name may lead to a file of ours that lies elsewhere. One that is being deleted has none left.
+    const bool isPlain = S_ISDIR(found.st_mode) || (S_ISREG(found.st_mode) && found.st_nlink <= 1);
+    return !isPlain || isOthers(found, path);
 }
 
 bool isForeign(const std::filesystem::path& path) {

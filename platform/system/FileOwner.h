@@ -14,9 +14,11 @@ struct stat;
 // Whose a file is, in a folder where others may write too.
 namespace platform {
 
-// Whether what lies there may be another user's work: no plain file or folder, or not made by this user or by
-// one who could replace it anyhow, the system's or the owner of the folder around it. The answer is as old as
-// the call: what is to be used is opened first, and asked of then.
+// Whether the file or link itself belongs to somebody who is neither this user nor one who could replace it
+// anyhow: the system, or the owner of the folder around it.
+bool isOthers(const std::filesystem::path& path);
+// Whether what lies there may be another user's work: it belongs to one, or is no plain file or folder. The
+// answer is as old as the call: what is to be used is opened first, and asked of then.
 bool isForeign(const std::filesystem::path& path);
 bool isForeign(const struct stat& found, const std::filesystem::path& path);
 // The same of a file that was opened under this path, wherever that leads by now.

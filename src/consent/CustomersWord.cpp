@@ -13,17 +13,19 @@ std::filesystem::path CustomersWord::fileOf(No no) const {
 
 bool CustomersWord::stands(No no) const {
     std::error_code unknown;
-    return std::filesystem::exists(std::filesystem::symlink_status(fileOf(no), unknown));
+    return std::filesystem::exists(std::filesystem::symlink_status(fileOf(no), unknown)) &&
+           !common::isOthers(fileOf(no));
 }
 
 std::int64_t CustomersWord::count(No no) const {
     std::error_code unknown;
-    return static_cast<std::int64_t>(std::filesystem::file_size(fileOf(no), unknown));
+    return stands(no) ? static_cast<std::int64_t>(std::filesystem::file_size(fileOf(no), unknown)) : 0;
 }
 
 void CustomersWord::add(No no) const {
-    if (!common::appendToSharedFile(fileOf(no), ".") && !stands(no))
-        common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
+    if (!stands(no)) common::removeForeign(fileOf(no));
+    common::appendToSharedFile(fileOf(no), ".");
+    if (!stands(no)) common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
 }
 
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {

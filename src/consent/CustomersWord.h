@@ -14,8 +14,8 @@ enum class No { Asked, Declined, Paused, Ended };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its
 // start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
-// process that holds the session takes one back: it has heard the yes from the customer. So others who can
-// write there can take rights away from a technician, and give none.
+// process that holds the session takes one back: it has heard the yes from the customer. What another user of
+// the computer puts there says nothing.
 //
 // Asked stands for a question for remote control without an answer.
 class CustomersWord {

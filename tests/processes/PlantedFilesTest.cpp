@@ -89,6 +89,7 @@ TEST_CASE("A stranger's folders under the names of the client's own files keep n
         REQUIRE(Installation::waitFor([&] { return fs::is_regular_file(data / log); }));
     CHECK(client.waitForLog("VeyradeskService", "AttendedUi", "srv"));
     CHECK(client.waitForLog("VeyradeskUi", "onConnected to Attended"));
+    CHECK_THAT(client.log("VeyradeskService.exe", "srv"), !Catch::Contains("The customer has ended"));
 }
 
 TEST_CASE("A stranger who holds the client's mutexes keeps nobody from help, nor the agent's service") {
