@@ -91,7 +91,6 @@ void registerAgent(const fs::path& folder) {
     if (code != 0) throw std::runtime_error("The agent is no service, code " + std::to_string(code));
 }
 
-// The program that a service starts, which stands first on its command line.
 fs::path programOf(const std::wstring& serviceName) {
     const auto service = common::serviceutils::FindService(serviceName);
     DWORD size = 0;
@@ -99,9 +98,7 @@ fs::path programOf(const std::wstring& serviceName) {
     std::string room(size, '\0');
     auto* const configuration = reinterpret_cast<QUERY_SERVICE_CONFIGW*>(room.data());
     if (size == 0 || !QueryServiceConfigW(service.get(), configuration, size, &size)) return {};
-    std::wstring path = configuration->lpBinaryPathName;
-    if (path.rfind(L'"', 0) == 0) path = path.substr(1, path.find(L'"', 1) - 1);
-    return text::toUtf8(path);
+    return common::util::programOf(configuration->lpBinaryPathName);
 }
 
 } // namespace

@@ -8,6 +8,9 @@
 #include "network/INetworkFactory.h"
 #include "network/URL.h"
 #include "network/http/IHTTPConnection.h"
+#include "network/proxy/INetworkConnectivity.h"
+#include "network/proxy/ProxyPasswords.h"
+#include "system/CredentialStorage.h"
 
 namespace package {
 
@@ -20,7 +23,10 @@ std::string fetchSettings(const std::string& url) {
     if (!isRead || address.scheme != "https" || !common::isAllowedHost(address.host))
         throw std::runtime_error("The settings do not come from the service's own servers");
 
+    common::credentialstorage::CredentialStorage credentials;
     extension::EventLoopEnvironment environment;
+    environment.networkFactory()->GetNetworkConnectivity()->SetProxyPasswords(
+        std::make_shared<network::ProxyPasswords>(&credentials));
     const auto service = environment.asyncService();
     common::AsioMainLoop loop{{service, &service->IoContext()}};
     std::string settings;

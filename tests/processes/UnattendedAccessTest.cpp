@@ -7,6 +7,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "network/proxy/ProxyPasswords.h"
 #include "support/ActAs.h"
 #include "support/Browser.h"
 #include "support/Built.h"
@@ -21,7 +22,9 @@
 #include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
+#include "support/UserProxy.h"
 #include "system/AgentPrograms.h"
+#include "system/CredentialStorage.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SignCertificate.h"
@@ -42,11 +45,14 @@ struct Reach {
     }
 
     bool installs(const std::string& company,
-                  const std::filesystem::path& package = built("tools/unattended-updater.exe")) const {
+                  const std::filesystem::path& package = built("tools/unattended-updater.exe"),
+                  const std::string& host = {}) const {
         const auto invitation = service.tell("invite " + company);
         const auto code = invitation.substr(invitation.find("code ") + 5, 20);
+        const auto url = service.url();
+        const auto address = host.empty() ? url : "https://" + host + url.substr(url.rfind(':'));
         const auto command =
-            package.string() + " -settings '" + service.url() + "/unattendedSettings?code=" + code + "'";
+            package.string() + " -settings '" + address + "/unattendedSettings?code=" + code + "'";
         return std::system(command.c_str()) == 0;
     }
     void install(const std::string& company) const { REQUIRE(installs(company)); }
@@ -168,6 +174,20 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1002")); }));
     CHECK_FALSE(hasCredentialProvider());
     CHECK(reach.service.crashReports().empty());
+}
+
+TEST_CASE("An agent comes to a computer whose proxy asks for a password, once the customer has entered it") {
+    const Reach reach;
+    const auto proxy = startSquid("basic");
+    const auto name = "127.0.0.1:" + std::to_string(proxy.port());
+    setUserProxy(name);
+    const auto installs = [&] {
+        return reach.installs("1001", built("tools/unattended-updater.exe"), "service.test");
+    };
+    CHECK_FALSE(installs());
+    common::credentialstorage::CredentialStorage storage;
+    network::ProxyPasswords(&storage).enter(name, {"anna", "geheim"});
+    CHECK(installs());
 }
 
 TEST_CASE("An update replaces the programs under the service, and a bad package nothing") {
