@@ -3,25 +3,43 @@
 #include <algorithm>
 #include <utility>
 
+#include "common/logging/Logger.h"
+
 namespace solvane::service {
 namespace {
 
 using interprocess::ipcmessages::IpcMessage;
 
 constexpr int linesAtOnce = 50;
+constexpr std::size_t mostBytes = 32 << 20;
+constexpr std::size_t leastSize = 1024;
 
 } // namespace
 
 ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue)
     : _ipcController(ipcController), _queue(queue) {}
 
+bool ChatLog::isFull() const {
+    return _size > mostBytes;
+}
+
+void ChatLog::count(std::size_t textSize) {
+    _size += leastSize + textSize;
+    if (isFull()) common::Logger("ChatLog").error("The chat is full, what comes now is left out");
+}
+
 void ChatLog::add(const SystemMessage& message) {
-    if (_systemMessageIds.insert(message.messageId).second) _systemMessages.push_back(message);
+    if (isFull()) return;
+    if (_systemMessageIds.insert(message.messageId).second) {
+        count(0);
+        _systemMessages.push_back(message);
+    }
     send(message);
 }
 
 bool ChatLog::add(const ChatMessage& message) {
-    if (!_chatMessageIds.insert(message.messageId).second) return false;
+    if (isFull() || !_chatMessageIds.insert(message.messageId).second) return false;
+    count(message.message.value.size());
     _chatMessages.push_back(message);
     _chatMessages.back().history = true;
     send(message);
@@ -36,6 +54,7 @@ void ChatLog::show(const FileTransferItem& item) {
     const auto known = std::find_if(_files.begin(), _files.end(),
                                     [&](const auto& file) { return file.now.guid == item.info.guid; });
     if (known == _files.end()) {
+        count(0);
         _files.push_back({item.info, item.info});
     } else {
         known->now = item.info;

@@ -24,15 +24,19 @@ public:
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue);
 
     void add(const SystemMessage& message);
-    // False, and nothing more, when the line is there already.
+    // False, and nothing more, when the line is there already or has no room.
     bool add(const ChatMessage& message);
     // A new file, or what has become of one. Comes by the queue as the lines do, so that it stays behind
     // those that were before it.
     void add(const FileTransferItem& item);
     // In the order of their times.
     void sendHistory();
+    // Nobody has so much to say. What comes now is from a server that would fill the memory, and is left out.
+    bool isFull() const;
 
 private:
+    // What a line, or a file, takes here and in the windows.
+    void count(std::size_t textSize);
     void show(const FileTransferItem& item);
     void send(interprocess::ipcmessages::IpcMessage message);
     bool sendSome();
@@ -48,6 +52,7 @@ private:
     std::vector<File> _files;
     std::unordered_set<std::string> _systemMessageIds;
     std::unordered_set<std::string> _chatMessageIds;
+    std::size_t _size = 0;
     // On their way to the user interface.
     std::deque<interprocess::ipcmessages::IpcMessage> _outgoing;
 };

@@ -77,13 +77,14 @@ TEST_CASE("A server that floods the client fills neither the memory nor the disk
     session.technician("pick-up 1 Anna");
     session.technician("chat 1 /diag set_log_level 0");
     const auto process = session.client.waitForProcess("VeyradeskService.exe");
+    const auto logger = session.client.waitForProcess("VeyradeskLoggerProcess.exe");
 
     std::uintmax_t mostMemory = 0;
     std::uintmax_t mostDisk = 0;
     for (const std::size_t size : {100'000, 100}) {
         const auto end = flood(session.backend, 6, signal(size));
         while (end.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
-            mostMemory = std::max(mostMemory, megabytesOf(process));
+            mostMemory = std::max({mostMemory, megabytesOf(process), megabytesOf(logger)});
             mostDisk = std::max(mostDisk, megabytesIn(session.client.folder() / "appdata"));
         }
     }

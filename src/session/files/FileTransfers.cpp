@@ -128,7 +128,8 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
     const auto guid = guidOf(event);
     if (guid.empty()) return _logger.warning("Empty file guid received with file transfer event.");
     const auto& name = technician.empty() ? unnamedTechnician : technician;
-    if (const auto* const offered = event.event_as_FileOffered(); offered && !_transfers.count(guid))
+    if (const auto* const offered = event.event_as_FileOffered();
+        offered && !_transfers.count(guid) && !_chat.isFull())
         addOffered(*offered, name, time, isHistory);
     const auto found = _transfers.find(guid);
     if (found == _transfers.end() || !found->second.known.insert(event.event_type()).second) return;
