@@ -13,6 +13,8 @@ public:
 
     virtual void onIpcListening(const std::string& /*ownName*/) {}
     virtual void onIpcClientConnected(const std::string& /*name*/) {}
+    // At once. The other process may be back in a moment.
+    virtual void onIpcLinkLost(const std::string& /*name*/) {}
     // Some seconds after a link was lost, if it has not come back. Repeated for as long as a process that
     // this one has asked for cannot be reached.
     virtual void onIpcClientDisconnected(const std::string& /*name*/) {}

@@ -228,6 +228,7 @@ void IpcController::onDisconnected(ITransport& transport) {
     if (peer->isConnected) {
         peer->nextNotice = now + noticePeriod;
         peer->nextAttempt = now;
+        push([this, name = transport.peerName()] { tell(&IIpcControllerClient::onIpcLinkLost, name); });
     }
     retire(*peer);
     answer(*peer, false);

@@ -261,6 +261,7 @@ void IpcLocalSocketController::onDisconnected(Kind kind, int number) {
         peer.socket.reset();
     }
     watch(kind);
+    notify(&IIpcControllerClient::onIpcLinkLost, helper::toString(kind));
 }
 
 IpcLocalSocketController::Peer& IpcLocalSocketController::addressed(Kind kind) {

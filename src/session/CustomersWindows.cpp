@@ -12,8 +12,8 @@ using consent::Obstacle;
 
 // Somebody who has just signed in may wait so long for a desktop.
 constexpr std::int64_t longestAbsenceMs = 300'000;
-// Windows that have crashed count again after so long: it takes seconds until it is noticed that they are
-// gone, and those that crash at once could pause nothing meanwhile.
+// Windows that have crashed count again after so long: who has them crash at once, again and again, leaves
+// nobody the time to pause.
 constexpr std::int64_t probationMs = 5000;
 
 } // namespace

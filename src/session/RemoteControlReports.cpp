@@ -98,7 +98,7 @@ void ServiceApplication::onIpcClientConnected(const std::string& name) {
     }
 }
 
-void ServiceApplication::onIpcClientDisconnected(const std::string& name) {
+void ServiceApplication::onIpcLinkLost(const std::string& name) {
     if (name == helper::toString(ApplicationType::AttendedUi)) _customersWindows.setLinked(false);
 }
 

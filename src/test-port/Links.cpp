@@ -105,6 +105,11 @@ void Links::onIpcClientConnected(const std::string& name) {
     say(UnattendedComponentsConnected{});
 }
 
+void Links::onIpcLinkLost(const std::string& name) {
+    if (helper::toApplicationType(name) != ApplicationType::ComponentTest)
+        notify(&Client::onIpcLinkLost, name);
+}
+
 void Links::onIpcClientDisconnected(const std::string& name) {
     if (helper::toApplicationType(name) == ApplicationType::ComponentTest) {
         _isTestHere = false;

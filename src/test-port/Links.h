@@ -45,6 +45,7 @@ private:
     // IIpcControllerClient
     void onIpcListening(const std::string& ownName) override;
     void onIpcClientConnected(const std::string& name) override;
+    void onIpcLinkLost(const std::string& name) override;
     void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
     void onIpcClientSyncMessageReceived(const Kind& from, const std::string& json) override;

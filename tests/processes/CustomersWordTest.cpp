@@ -270,9 +270,14 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     const ScreenPage page(session.backend);
     const Sight sight(page);
     sight.moves();
+    // At once, though new ones come soon.
+    auto windows = client.waitForProcess(userInterface);
+    const auto crashed = now();
+    kill(static_cast<pid_t>(windows), SIGKILL);
+    std::this_thread::sleep_for(2s);
+    CHECK(sight.lastAfter(crashed) < 1s);
     // Whoever crashes again and again is started ever later, the next time after 13 s.
-    std::uint32_t windows = 0;
-    for (int crash = 0; crash < 5; ++crash) {
+    for (int crash = 1; crash < 5; ++crash) {
         windows = client.waitForProcess(userInterface, windows);
         kill(static_cast<pid_t>(windows), SIGKILL);
     }
