@@ -17,8 +17,8 @@ void IncomingMessages::addCustomerCommands() {
 
     commands.on<RemoteControlPermissionRequest>(
         noRight, [this](const RemoteControlPermissionRequest& request) {
-            setTechnician(request.technician_name());
-            _session.raise(Event::RemoteControlPermissionRequest, _technicianName);
+            const auto* const name = request.technician_name();
+            _session.raise(Event::RemoteControlPermissionRequest, name ? name->str() : _technicianName);
         });
     // A number that the customer is about to paste would be another one.
     commands.on<SetClipboardText>(Right::ChangeComputer, [this](const SetClipboardText& command) {

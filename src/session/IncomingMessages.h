@@ -40,6 +40,7 @@ public:
     // Of the last remote access that the service has told of.
     RemoteAccessType remoteAccessType() const { return _remoteAccessType; }
     const std::string& technicianName() const { return _technicianName; }
+    void setTechnician(const std::string& name);
 
 private:
     // IncomingMessages.cpp
@@ -57,7 +58,6 @@ private:
     void addSessionEvents();
     void addRemoteAccessEvents();
     void setHelping(bool isHelping, bool isHistory);
-    void setTechnician(const flatbuffers::String* name);
     void setTechnicianShows(bool doesShow);
     void onSessionEvent(const SessionEventPayload& event, bool isHistory);
 

@@ -31,7 +31,7 @@ void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
-        setTechnician(event.technician_name());
+        if (event.technician_name()) setTechnician(event.technician_name()->str());
         // An old one says nothing of a question that is still open.
         if (!isHistory) _session.forgetPermissionAnswer();
         setHelping(true, isHistory);
@@ -40,8 +40,9 @@ void IncomingMessages::addSessionEvents() {
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
     events.on<ReturnedFromTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
-    events.on<Transferred>(
-        [this](const Transferred& event, const auto&, bool) { setTechnician(event.technician_name()); });
+    events.on<Transferred>([this](const Transferred& event, const auto&, bool) {
+        if (event.technician_name()) setTechnician(event.technician_name()->str());
+    });
     events.on<Ended>([this](const Ended& event, const auto&, bool) {
         _session.post(Event::Ended, event.reason());
         _session.notify(&Client::onSessionControllerStopScreenBlanking);
@@ -102,9 +103,8 @@ void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
     isHistory ? _session.post(event) : _session.raise(event);
 }
 
-void IncomingMessages::setTechnician(const flatbuffers::String* name) {
-    if (!name) return;
-    _technicianName = name->str();
+void IncomingMessages::setTechnician(const std::string& name) {
+    _technicianName = name;
     _session.readFilesAllowed();
 }
 

@@ -243,6 +243,9 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     } else {
         _rights.say(consent::No::Asked);
         allowFiles({});
+        // Only who is asked for. A technician who helps could take another one's name, and with it his
+        // rights.
+        _incoming.setTechnician(technician);
         _permissionAnswer = {};
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
     }

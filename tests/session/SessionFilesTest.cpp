@@ -333,6 +333,43 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(ask(Command::RequestPermission) == Lines{"Asking"});
 }
 
+TEST_CASE("What the customer has allowed one technician ends with the question for the next one") {
+    FileSession session;
+    const auto askFor = [&](const std::string& technician) {
+        Builder builder;
+        session.receive(command(builder, commands::CreateRemoteControlPermissionRequest(
+                                             builder, builder.CreateString(technician))));
+    };
+    const auto mayRead = [&] { return session.rights->may(consent::Right::ReadFiles); };
+    session.session->requestFileBrowserPermission();
+    session.settle();
+    session.session->fileBrowserPermissionResponse(false);
+    session.settle();
+    CHECK(mayRead());
+    // Who already helps can't ask, and so takes nobody's name.
+    session.happens(pickedUp("2", 2, "Ben"));
+    askFor("Anna");
+    CHECK_FALSE(mayRead());
+
+    // Neither files nor logs leave any more.
+    session.happens(pickedUp("3", 3));
+    const auto send = [&](const std::string& guid, TransferType type) {
+        session.fileManager.prepareFileTransfer("/home/anna/" + guid, type, [&](const auto& info) {
+            session.session->sendTransferGuid(info);
+            session.settle();
+        });
+        session.happens(file(Happened::FileOffered, guid));
+    };
+    send("own-1", TransferType::Requested);
+    send("own-2", TransferType::LogFile);
+    CHECK(session.done() == Lines{"upload own-1", "upload own-2"});
+    session.happens(hold("4", 4));
+    askFor("Ben");
+    CHECK(session.done() == Lines{"stop own-1", "stop own-2"});
+    send("own-3", TransferType::LogFile);
+    CHECK(session.done() == Lines{});
+}
+
 TEST_CASE("Where nobody sits, nobody is asked for the files") {
     FileSession session({}, SessionHost::Agent);
     session.told();

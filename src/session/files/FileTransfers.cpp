@@ -116,8 +116,7 @@ void FileTransfers::cancel(const std::string& guid) {
 
 void FileTransfers::cancelRequested() {
     for (const auto& [guid, transfer] : _transfers) {
-        const auto type = _manager.getFileInfo(guid).transferType;
-        if (type == static_cast<std::int32_t>(TransferType::Requested)) cancel(guid);
+        if (!isOffered(_manager.getFileInfo(guid))) cancel(guid);
     }
 }
 
