@@ -74,7 +74,7 @@ void LoginController::onSessionControllerPickedUp() {
         _params.setValue(stationStateKey, std::to_string(static_cast<int>(state)));
     }
     if (mayUseAutologon() && _safeStore.getBool("CredentialsStored", false)) {
-        useStoredCredentials(state);
+        useStoredCredentials();
     } else if (hasKeyCredentials()) {
         if (isLogonScreenShown()) {
             startCheckingProvider();
@@ -116,8 +116,9 @@ bool LoginController::mayUseAutologon() {
     return false;
 }
 
-void LoginController::useStoredCredentials(StationState state) {
-    if (std::exchange(_hasUsedStoredCredentials, true)) return;
+// Whoever has locked the computer finds nobody else signed in.
+bool LoginController::isStoredUserAwaited() {
+    const auto state = common::util::getConsoleLogonState();
     const auto active = common::wts::GetSessionDomainAndUserName(consoleSession());
     const auto stored = common::util::base64DecodeToWString(_safeStore.getValue("Username"));
     _logger.info("station state: '%s', active user: '%s'", toString(state), text::toUtf8(active).c_str());
@@ -126,8 +127,13 @@ void LoginController::useStoredCredentials(StationState state) {
     } else if (state == StationState::Logon) {
         _logger.info("try to login with user: '%s'", text::toUtf8(stored).c_str());
     } else {
-        return;
+        return false;
     }
+    return true;
+}
+
+void LoginController::useStoredCredentials() {
+    if (std::exchange(_hasUsedStoredCredentials, true) || !isStoredUserAwaited()) return;
     // With it, the logon screen shows what it can sign in with.
     _worker.run([this] { return injectCtrlAltDel(_params, false); },
                 [this](bool) { injectWhenProviderIsReady(); });
@@ -164,7 +170,9 @@ void LoginController::injectWhenProviderIsReady() {
         loadPeriodMs);
 }
 
+// Seconds have passed since the pick-up.
 void LoginController::injectStoredCredentials() {
+    if (!mayUseAutologon() || !isStoredUserAwaited()) return;
     const auto quoted = [this](const char* key) { return text::quoted(text::toWide(_params.getValue(key))); };
     const auto command = common::util::makeToolsCommand(
         L"-InjectCredentials -Encrypted " + quoted("Encrypted") + L" -Salt " + quoted("Salt"), {});

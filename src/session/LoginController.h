@@ -46,7 +46,8 @@ private:
 
     // With stored credentials.
     bool mayUseAutologon();
-    void useStoredCredentials(StationState state);
+    bool isStoredUserAwaited();
+    void useStoredCredentials();
     void injectWhenProviderIsReady();
     void injectStoredCredentials();
     void restoreStation(StationState state);
