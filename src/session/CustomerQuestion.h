@@ -1,39 +1,36 @@
 #pragma once
 
-#include <algorithm>
-#include <chrono>
-#include <map>
+#include <cstdint>
 #include <string>
 #include <utility>
 
 #include "interprocess/messages/AttendedMessages.h"
+#include "system/ISafeStore.h"
 #include "text/Random.h"
 
 namespace solvane::service {
 
 // Who has just said no is not asked the same again for a while, and with each no for a longer one. The first
-// is short: it may have been a mistake.
+// is short: it may have been a mistake. It outlives the process, which a technician can have crash.
 class RestAfterNo {
 public:
-    using Clock = std::chrono::steady_clock;
+    // The store must outlive the object. So many times, a no has no such consequence.
+    RestAfterNo(common::ISafeStore& store, const std::string& question, int freeNoes = 0)
+        : _store(store), _key("RestAfterNo " + question), _freeNoes(freeNoes) {}
 
-    explicit RestAfterNo(bool isFirstFree = false) : _isFree(isFirstFree) {}
-
-    void onAnswer(bool isNo) {
-        if (isNo && std::exchange(_isFree, false)) return;
-        _length = isNo ? std::min(_length == Clock::duration::zero() ? first : 8 * _length, longest)
-                       : Clock::duration::zero();
-        _end = Clock::now() + _length;
-    }
-    bool lasts() const { return Clock::now() < _end; }
+    void onAnswer(bool isNo) const;
+    bool lasts() const;
 
 private:
-    static constexpr Clock::duration first = std::chrono::milliseconds(1500),
-                                     longest = std::chrono::minutes(10);
+    struct Noes {
+        int count = 0;
+        std::int64_t last = 0;
+    };
+    Noes read() const;
 
-    bool _isFree;
-    Clock::duration _length{};
-    Clock::time_point _end{};
+    common::ISafeStore& _store;
+    const std::string _key;
+    const int _freeNoes;
 };
 
 // What the customer is being asked at the moment. Each time has an id of its own, and only an answer with it
@@ -41,11 +38,11 @@ private:
 // click on it.
 class CustomerQuestion {
 public:
+    // The store must outlive the object.
+    CustomerQuestion(common::ISafeStore& store, std::string name) : _store(store), _name(std::move(name)) {}
+
     // False when this technician has just had the answer: it is still no.
-    bool mayAsk(const std::string& technician = {}) const {
-        const auto found = _rests.find(technician);
-        return found == _rests.end() || !found->second.lasts();
-    }
+    bool mayAsk(const std::string& technician = {}) const { return !restOf(technician).lasts(); }
     const interprocess::ipcmessages::QuestionId& ask(const std::string& technician = {}) {
         _technician = technician;
         return _id = common::util::generateUuid();
@@ -56,14 +53,17 @@ public:
     bool takes(const Answer& answer) {
         const bool isAsked = _id && answer.questionId == _id;
         if (isAsked) _id.reset();
-        if (isAsked) _rests[_technician].onAnswer(answer.decline);
+        if (isAsked) restOf(_technician).onAnswer(answer.decline);
         return isAsked || answer.decline;
     }
 
 private:
+    RestAfterNo restOf(const std::string& technician) const { return {_store, _name + ' ' + technician}; }
+
+    common::ISafeStore& _store;
+    const std::string _name;
     interprocess::ipcmessages::QuestionId _id;
     std::string _technician;
-    std::map<std::string, RestAfterNo> _rests;
 };
 
 } // namespace solvane::service

@@ -44,10 +44,13 @@ Elevation::Credentials::~Credentials() {
     wipe(password);
 }
 
-Elevation::Elevation(ISessionController& session, common::IParams& params, common::ITaskScheduler& scheduler)
+Elevation::Elevation(ISessionController& session, common::IParams& params, common::ISafeStore& store,
+                     common::ITaskScheduler& scheduler)
     : _session(session),
       _params(params),
       _taskQueue(scheduler.createTaskQueue("Elevation")),
+      // The system's prompt is easily declined by mistake.
+      _rest(store, "Elevation", 1),
       _launcherEnd(scheduler.mainLoop(), [this] { onLauncherEnded(); }) {
     _session.addObserver(this);
 }

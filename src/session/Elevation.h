@@ -23,7 +23,8 @@ namespace solvane::service {
 class Elevation final : private ISessionControllerClient {
 public:
     // All must outlive the object.
-    Elevation(ISessionController& session, common::IParams& params, common::ITaskScheduler& scheduler);
+    Elevation(ISessionController& session, common::IParams& params, common::ISafeStore& store,
+              common::ITaskScheduler& scheduler);
     // Nobody else waits for an open prompt: it goes.
     ~Elevation() override;
 
@@ -69,8 +70,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     std::future<void> _worker;
     bool _isUnderWay = false;
-    // The system's prompt is easily declined by mistake.
-    RestAfterNo _rest{true};
+    const RestAfterNo _rest;
     Start _start;
     common::util::ProcessEnd _launcherEnd;
 };

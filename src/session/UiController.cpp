@@ -21,8 +21,12 @@ bool isUi(const std::string& name) {
 } // namespace
 
 UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                           consent::TechnicianRights& rights)
-    : _ipcController(ipcController), _session(session), _rights(rights) {
+                           consent::TechnicianRights& rights, common::ISafeStore& store)
+    : _ipcController(ipcController),
+      _session(session),
+      _rights(rights),
+      _remoteControlQuestion(store, "RemoteControl"),
+      _filesQuestion(store, "Files") {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<CustomerCloseRequest>(ui, [this](const CustomerCloseRequest& request) {
         if (!request.logoff) _rights.say(consent::No::Ended);

@@ -17,7 +17,7 @@ class UiController final : private interprocess::IIpcControllerClient, private I
 public:
     // All must outlive the object.
     UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                 consent::TechnicianRights& rights);
+                 consent::TechnicianRights& rights, common::ISafeStore& store);
     ~UiController() override;
 
     // Whether these answer what the customer has last been asked.

@@ -33,11 +33,13 @@ std::filesystem::path makeFolder() {
 
 UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                                          interprocess::IIpcController& ipcController, common::IParams& params,
-                                         IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler)
+                                         common::ISafeStore& store, IQtNetworkPlugin& platform,
+                                         common::ITaskScheduler& scheduler)
     : _session(session),
       _rights(rights),
       _ipcController(ipcController),
       _params(params),
+      _question(store, "UnattendedAccess"),
       _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"),
                                              std::make_unique<common::Logger>("Downloader"), platform)),
       _worker(scheduler.createTaskQueue("UnattendedInstaller")) {

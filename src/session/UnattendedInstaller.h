@@ -29,7 +29,8 @@ public:
     // All must outlive the object.
     UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                         interprocess::IIpcController& ipcController, common::IParams& params,
-                        IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler);
+                        common::ISafeStore& store, IQtNetworkPlugin& platform,
+                        common::ITaskScheduler& scheduler);
     ~UnattendedInstaller() override;
 
     // The customer's.

@@ -113,7 +113,7 @@ TEST_CASE(
     TestSession test;
     test.connect();
     test.receive(accepted({}));
-    auto windows = std::make_unique<UiController>(test.links, *test.session, *test.rights);
+    auto windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, *test.safeStore);
     Builder question;
     test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question)));
     test.receive(pickedUp("1", 1).live());
@@ -125,7 +125,7 @@ TEST_CASE(
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
 
     // The windows are asked again, and what is answered then counts.
-    windows = std::make_unique<UiController>(test.links, *test.session, *test.rights);
+    windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, *test.safeStore);
     test.links.toUi.clear();
     test.session->sendChatHistory();
     test.settle();

@@ -16,9 +16,9 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     test.receive(accepted({pickedUp("1", 1)}));
     auto& sessionTasks = *test.scheduler.queue;
     RunningPlatform platform;
-    const UiController windows(test.links, *test.session, *test.rights);
-    const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
-                                        test.scheduler);
+    const UiController windows(test.links, *test.session, *test.rights, *test.safeStore);
+    const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *test.safeStore,
+                                        *platform, test.scheduler);
     const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
     const auto connect = [&] {
         test.rights->set(consent::Obstacle::QuestionOpen, false);
@@ -44,7 +44,7 @@ TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    const UiController windows(test.links, *test.session, *test.rights);
+    const UiController windows(test.links, *test.session, *test.rights, *test.safeStore);
     REQUIRE(test.rights->may(consent::Right::Control));
     test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
                       helper::ApplicationType::AttendedUi,
@@ -53,11 +53,15 @@ TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it
     CHECK_FALSE(test.rights->may(consent::Right::Control));
 }
 
-TEST_CASE("Who has just said no is not asked the same again for a while") {
+TEST_CASE("Who has just said no is not asked the same again for a while, nor by the next process") {
     TestSession test;
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
-    UiController windows(test.links, *test.session, *test.rights);
+    std::unique_ptr<UiController> windows;
+    const auto begin = [&] {
+        test.connect();
+        test.receive(accepted({pickedUp("1", 1)}));
+        windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, *test.safeStore);
+    };
+    begin();
     const auto ask = [&] {
         test.links.toUi.clear();
         test.session->requestFileBrowserPermission();
@@ -69,16 +73,20 @@ TEST_CASE("Who has just said no is not asked the same again for a while") {
     };
     const auto question = ask();
     REQUIRE(question);
-    CHECK(windows.takes(FileBrowserPermissionResponse{true, question}));
+    CHECK(windows->takes(FileBrowserPermissionResponse{true, question}));
     test.session->fileBrowserPermissionResponse(true);
     test.settle();
     CHECK_FALSE(ask());
     CHECK_FALSE(test.rights->may(consent::Right::ReadFiles));
+    windows = nullptr;
+    test.startProcess();
+    begin();
+    CHECK_FALSE(ask());
 }
 
 TEST_CASE("A text is pasted at once or never: later, other windows are in front") {
     TestSession test;
-    const UiController windows(test.links, *test.session, *test.rights);
+    const UiController windows(test.links, *test.session, *test.rights, *test.safeStore);
     const auto paste = [&](const char* text, bool isForced) {
         test.session->notify(&ISessionControllerClient::onSessionControllerSetClipboardText, text, isForced);
         return std::exchange(test.links.toUi, {}).size();
