@@ -28,6 +28,8 @@ struct HelpedComputer : SupportSession {
         REQUIRE(isListedAs("arrived"));
         technician("pick-up 1 Anna");
         REQUIRE(isListedAs("picked up"));
+        // Before, the technician may change nothing.
+        REQUIRE(client.waitForLog("VeyradeskService.exe", "onConnected to AttendedUi", "srv"));
     }
 
     void command(const std::string& name, const std::string& values = "{}") const {
