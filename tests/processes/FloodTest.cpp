@@ -9,10 +9,13 @@
 
 #include "session/protocol/backend_generated.h"
 #include "support/Customer.h"
+#include "support/Sanitized.h"
 #include "support/ScreenSession.h"
 #include "support/SupportSession.h"
 
 namespace {
+
+constexpr std::uintmax_t allowedMegabytes = isSanitized ? 1000 : 300;
 
 std::uintmax_t megabytesOf(unsigned process) {
     std::ifstream file("/proc/" + std::to_string(process) + "/status");
@@ -88,7 +91,7 @@ TEST_CASE("A server that floods the client fills neither the memory nor the disk
             mostDisk = std::max(mostDisk, megabytesIn(session.client.folder() / "appdata"));
         }
     }
-    CHECK(mostMemory < 300);
+    CHECK(mostMemory < allowedMegabytes);
     CHECK(mostDisk < 100);
     session.technician("chat 1 Sorry!");
     CHECK(customer::sees("Sorry!"));
@@ -109,6 +112,6 @@ TEST_CASE("What a flood brings for the windows waits at the server too") {
     const auto end = flood(session.backend, 8, clipboardText(100'000));
     while (end.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready)
         most = std::max({most, megabytesOf(service), megabytesOf(windows)});
-    CHECK(most < 300);
+    CHECK(most < allowedMegabytes);
     CHECK(session.client.waitForProcess("VeyradeskUi.exe") == windows);
 }

@@ -418,7 +418,8 @@ TEST_CASE("Nothing is called any more once the handlers are reset") {
 TEST_CASE("A disk that hangs does not keep the process from ending") {
     const TestMachine machine;
     const auto path = machine.folder() / "file";
-    const auto holder = holdUp(path);
+    // For good: the thread that is left behind must not wake up while the process ends.
+    [[maybe_unused]] static const auto* const holder = new auto(holdUp(path));
     auto platform = std::make_unique<RunningPlatform>();
     auto query = (*platform)->createHttpQuery();
     query->setUrl("https://localhost/");

@@ -5,16 +5,11 @@
 #include <fstream>
 #include <sstream>
 
+#include "support/Sanitized.h"
 #include "text/Base64.h"
 #include "text/Text.h"
 
 namespace {
-
-#ifdef __SANITIZE_ADDRESS__
-constexpr bool isSanitized = true;
-#else
-constexpr bool isSanitized = false;
-#endif
 
 std::string read(const std::filesystem::path& path) {
     // Of a process that ends meanwhile, it may be nothing.
@@ -73,7 +68,6 @@ std::vector<std::filesystem::path> SecretSearch::filesWith(const std::filesystem
 }
 
 std::string SecretSearch::inMemoryOf(unsigned process) const {
-    // The sanitizer keeps what has been given back, and has terabytes of its own beside it.
     if (isSanitized) return {};
     const auto folder = "/proc/" + std::to_string(process);
     std::ifstream memory(folder + "/mem", std::ios::binary), regions(folder + "/maps");
