@@ -1,16 +1,16 @@
-#include <unistd.h>
-
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <algorithm>
 #include <chrono>
 #include <future>
+#include <memory>
 #include <string>
 #include <thread>
 #include <vector>
 
 #include <benchmark/benchmark.h>
 
+#include "ClientPrograms.h"
 #include "common/logging/Logger.h"
 #include "interprocess/IpcMessage.h"
 #include "support/Peer.h"
@@ -112,19 +112,26 @@ int answer() {
     return process.scheduler().run({});
 }
 
+// Both go before Qt's own static objects do.
+struct MainProcess {
+    Sender sender;
+    Peer process{"Attended", "bench"};
+};
+std::unique_ptr<MainProcess> mainProcess;
+
 void controllers(benchmark::State& state) {
-    static Peer process("Attended", "bench");
-    static Sender sender;
+    if (!mainProcess) mainProcess = std::make_unique<MainProcess>();
+    auto& [sender, process] = *mainProcess;
     if (!sender.isConnected) {
         process.links.addObserver(&sender);
         process.links.start();
-        if (fork() == 0) execl("/proc/self/exe", "IpcBenchmark", "answer", nullptr);
-        process.scheduler().runWhile([] { return !sender.isConnected; });
+        clientprograms::startWindows();
+        process.scheduler().runWhile([] { return !mainProcess->sender.isConnected; });
     }
     const auto json = chatMessage();
     sender.journeys.run(
-        state, [&] { process.links.send(helper::ApplicationType::AttendedUi, json); },
-        [&](const auto& condition) { process.scheduler().runWhile(condition); });
+        state, [&] { mainProcess->process.links.send(helper::ApplicationType::AttendedUi, json); },
+        [&](const auto& condition) { mainProcess->process.scheduler().runWhile(condition); });
 }
 BENCHMARK(controllers)->Arg(1)->Arg(MessageCount)->Unit(benchmark::kMillisecond)->UseRealTime();
 
@@ -178,9 +185,10 @@ BENCHMARK(barePair)->Arg(1)->Arg(MessageCount)->Unit(benchmark::kMillisecond)->U
 } // namespace
 
 int main(int argc, char** argv) {
-    if (argc == 2 && argv[1] == std::string("answer")) return answer();
-    // The first static object is the last to go.
-    static const TestMachine machine;
+    if (clientprograms::runsAs(clientprograms::windows)) return answer();
+    if (!clientprograms::runsAs(clientprograms::mainProcess))
+        return clientprograms::runAsMainProcess(argc, argv);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
+    mainProcess.reset();
 }

@@ -1,19 +1,16 @@
 #include <sys/wait.h>
-#include <unistd.h>
 
 #include <chrono>
-#include <cstdlib>
-#include <filesystem>
 #include <string>
 
 #include <benchmark/benchmark.h>
 
+#include "ClientPrograms.h"
 #include "common/logging/Logger.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "interprocess/IpcController.h"
 #include "interprocess/IpcLocalSocketController.h"
 #include "qt-platform/QtCorePlatform.h"
-#include "support/TestMachine.h"
 
 // How long texts of 1 KB take to another process, over message queues and beside them over local sockets: one
 // alone, and a thousand in one go. The other process answers when it has them all.
@@ -22,7 +19,6 @@ namespace {
 using namespace std::chrono_literals;
 using namespace interprocess;
 using Kind = helper::ApplicationType;
-namespace fs = std::filesystem;
 
 struct Process final : IIpcControllerClient {
     Process(Kind kind, bool overQueues) {
@@ -63,12 +59,7 @@ int answer(bool overQueues) {
 
 void send(benchmark::State& state, bool overQueues) {
     Process process(Kind::Attended, overQueues);
-    const auto other = fork();
-    if (other == 0) {
-        const auto program = fs::canonical("/proc/self/exe").replace_filename("VeyradeskUi.exe");
-        execl(program.c_str(), "VeyradeskUi.exe", overQueues ? "queues" : "sockets", nullptr);
-        _exit(1);
-    }
+    const auto other = clientprograms::startWindows(overQueues ? "queues" : "sockets");
     process.scheduler->runWhile([&] { return !process.isConnected; });
     const std::string text(1000, 'x');
     for (auto _ : state) {
@@ -90,18 +81,9 @@ BENCHMARK_CAPTURE(send, overQueues, true)->Apply(measure);
 } // namespace
 
 int main(int argc, char** argv) {
-    const auto own = fs::canonical("/proc/self/exe");
-    if (own.filename() == "VeyradeskUi.exe") return answer(argv[1] == std::string("queues"));
-    if (own.filename() != "VeyradeskService.exe") {
-        // Links over queues are made between the client's programs, which are known by their files.
-        const TestMachine machine;
-        for (const auto* name : {"VeyradeskUi.exe", "VeyradeskService.exe"}) {
-            fs::copy_file(own, machine.folder() / name);
-        }
-        std::string command = "'" + (machine.folder() / "VeyradeskService.exe").string() + "'";
-        for (int i = 1; i < argc; ++i) command += std::string(" '") + argv[i] + "'";
-        return std::system(command.c_str());
-    }
+    if (clientprograms::runsAs(clientprograms::windows)) return answer(argv[1] == std::string("queues"));
+    if (!clientprograms::runsAs(clientprograms::mainProcess))
+        return clientprograms::runAsMainProcess(argc, argv);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -2,19 +2,22 @@
 // back, beside a bare WebSocket and a bare pair of links between processes; a reconnect with a long history;
 // many reconnects.
 
-#include <unistd.h>
-
 #include <QEventLoop>
+#include <QFile>
+#include <QSslConfiguration>
+#include <QSslKey>
 #include <QWebSocket>
 #include <QWebSocketServer>
 #include <atomic>
 #include <chrono>
 #include <fstream>
 #include <future>
+#include <memory>
 #include <thread>
 
 #include <benchmark/benchmark.h>
 
+#include "ClientPrograms.h"
 #include "ProcessFigures.h"
 #include "application/Application.h"
 #include "common/params/ComputerParams.h"
@@ -22,7 +25,9 @@
 #include "session/ServiceMessages.h"
 #include "session/SessionController.h"
 #include "session/files/FileManager.h"
+#include "support/Built.h"
 #include "support/Peer.h"
+#include "support/ServerProcess.h"
 
 namespace {
 
@@ -62,6 +67,19 @@ int playCustomer() {
     return process.scheduler().run({});
 }
 
+constexpr char authorityVariable[] = "BENCHMARK_AUTHORITY";
+
+// The client goes to nobody who has none.
+QSslConfiguration ownCertificate() {
+    const auto path = qEnvironmentVariable(authorityVariable) + "/service.";
+    QFile key(path + "key");
+    key.open(QIODevice::ReadOnly);
+    auto configuration = QSslConfiguration::defaultConfiguration();
+    configuration.setLocalCertificateChain(QSslCertificate::fromPath(path + "crt"));
+    configuration.setPrivateKey(QSslKey(&key, QSsl::Ec));
+    return configuration;
+}
+
 // The service's end of the link, on a thread of its own. It greets whoever comes with what it is told to.
 class Service {
 public:
@@ -71,7 +89,8 @@ public:
             // Sockets need the thread's loop from the beginning.
             QEventLoop loop;
             _loop = &loop;
-            QWebSocketServer server("bench", QWebSocketServer::NonSecureMode);
+            QWebSocketServer server("bench", QWebSocketServer::SecureMode);
+            server.setSslConfiguration(ownCertificate());
             server.listen(QHostAddress::LocalHost);
             port = server.serverPort();
             QObject::connect(&server, &QWebSocketServer::newConnection, [&] {
@@ -141,7 +160,7 @@ struct Client : Peer, IIpcControllerClient {
     Client() : Peer("Attended", "bench") {
         links.addObserver(this);
         links.start();
-        if (fork() == 0) execl("/proc/self/exe", "SessionBenchmark", "customer", nullptr);
+        clientprograms::startWindows();
         runUntil([this] { return isLinked; });
     }
 
@@ -155,9 +174,11 @@ struct Client : Peer, IIpcControllerClient {
     bool isLinked = false;
 };
 
+// Goes before Qt's own static objects do.
+std::unique_ptr<Client> theClient;
+
 Client& client() {
-    static Client client;
-    return client;
+    return *theClient;
 }
 
 struct Session {
@@ -165,7 +186,7 @@ struct Session {
         : controller(client().scheduler(), std::move(link), params, rights, *safeStore, client().links,
                      files) {
         params.setSessionId("bench");
-        params.setWebsocketUrl("ws://127.0.0.1:" + std::to_string(port));
+        params.setWebsocketUrl("wss://127.0.0.1:" + std::to_string(port));
         controller.startSession();
     }
 
@@ -214,7 +235,8 @@ public:
             QObject::connect(&socket, &QWebSocket::binaryMessageReceived, [this](const QByteArray& message) {
                 _queue->push([this, message](bool&, std::uint32_t) { toCustomer(message); });
             });
-            socket.open(QUrl(QString("ws://127.0.0.1:%1").arg(port)));
+            socket.ignoreSslErrors();
+            socket.open(QUrl(QString("wss://127.0.0.1:%1").arg(port)));
             running.set_value();
             loop.exec();
         });
@@ -364,13 +386,17 @@ BENCHMARK(thousandReconnects)->Iterations(1)->Unit(benchmark::kMillisecond)->Use
 } // namespace
 
 int main(int argc, char** argv) {
-    if (argc == 2 && argv[1] == std::string("customer")) return playCustomer();
-    // The first static object is the last to go.
-    static const TestMachine machine;
+    if (clientprograms::runsAs(clientprograms::windows)) return playCustomer();
+    if (!clientprograms::runsAs(clientprograms::mainProcess))
+        return clientprograms::runAsMainProcess(argc, argv, [] {
+            trustAuthority();
+            setenv(authorityVariable, built("authority").c_str(), 1);
+        });
     // Somebody takes the log's lines, as in every process.
     common::Logger::init("Benchmark", common::ILogger::Level::Info);
     // Brings Qt, which the threads of the services need.
-    client();
+    theClient = std::make_unique<Client>();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
+    theClient.reset();
 }
