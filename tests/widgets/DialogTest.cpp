@@ -134,7 +134,8 @@ TEST_CASE_METHOD(WindowsFixture,
     }
 }
 
-TEST_CASE_METHOD(WindowsFixture, "a dialog is wide enough for its title, also for one that comes later") {
+TEST_CASE_METHOD(WindowsFixture,
+                 "a dialog is wide enough for its title, also for one that comes later, and for its text") {
     const auto hasRoom = [](QDialog& dialog) {
         settle();
         auto font = QApplication::font("QMdiSubWindowTitleBar");
@@ -157,6 +158,13 @@ TEST_CASE_METHOD(WindowsFixture, "a dialog is wide enough for its title, also fo
     auto* const notice = createNotice("A title", "Yes.", QMessageBox::Ok, &entry);
     openBeside(notice);
     CHECK(hasRoom(*notice));
+
+    const QString text = "A text that takes more room than such a title, and stands on one line.";
+    auto* const longer = createNotice("A title", text, QMessageBox::Ok, &entry);
+    openBeside(longer);
+    settle();
+    const auto* const label = longer->findChild<QLabel*>("qt_msgbox_label");
+    CHECK(label->width() >= label->fontMetrics().horizontalAdvance(text));
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a proxy gets both credentials, or hears that there are none") {

@@ -7,8 +7,10 @@
 #include "widgets/dialogs/HurryGuard.h"
 
 void openBeside(QDialog* dialog) {
-    if (auto* const text = dialog->findChild<QLabel*>("qt_msgbox_label")) {
-        text->setMinimumWidth(titleWidth(*dialog));
+    // The last column has the text, which keeps the width that it needs itself.
+    if (auto* const layout = qobject_cast<QGridLayout*>(dialog->layout());
+        layout && qobject_cast<QMessageBox*>(dialog)) {
+        layout->setColumnMinimumWidth(layout->columnCount() - 1, titleWidth(*dialog));
     }
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setWindowModality(Qt::NonModal);
