@@ -205,7 +205,7 @@ void Session::end() {
 // What the customer has allowed, or not, holds from the moment in which somebody helps.
 void Session::continueHelp() {
     // Clients drop the question then.
-    if (_answer == Answer::Asked) _answer = Answer::None;
+    if (_answer == Answer::Asked) stayWithoutAnswer(Answer::None);
     _resumesAfterAnswer = false;
     const auto change = [this](const char* what) {
         happen(remoteAccess, {{"event_type", what},
@@ -285,14 +285,22 @@ void Session::take(const protocol::ClientMessage& message) {
 
 void Session::takeAnswer(protocol::PermissionResponse response) {
     using Response = protocol::PermissionResponse;
-    _answer = response == Response::Accepted ? Answer::Accepted
-              : response == Response::NoUser ? Answer::NoUser
-                                             : Answer::Denied;
+    if (response == Response::NoUser) {
+        stayWithoutAnswer(Answer::NoUser);
+    } else {
+        _isRefused = response != Response::Accepted;
+        _answer = _isRefused ? Answer::Denied : Answer::Accepted;
+    }
     // Nobody has to be there.
     if (_facts.device && _answer == Answer::NoUser) _answer = Answer::Accepted;
     if (_facts.device && _answer == Answer::Accepted && _stage == Stage::Arrived) pickUp(_facts.technician);
     if (_resumesAfterAnswer && _stage == Stage::OnHold) resume();
     tellState();
+}
+
+// Clients take no earlier no back for that.
+void Session::stayWithoutAnswer(Answer otherwise) {
+    _answer = _isRefused ? Answer::Denied : otherwise;
 }
 
 void Session::takeEvent(const protocol::CustomerSessionEventPayload& event) {

@@ -94,6 +94,7 @@ private:
     void takeEvent(const SolvaneProtocol::CustomerSessionEventPayload& event);
     void takeFileEvent(const SharedFiles::Payload& event);
     void takeAnswer(SolvaneProtocol::PermissionResponse response);
+    void stayWithoutAnswer(Answer otherwise);
     void continueHelp();
     void adaptReports();
     void tellState() const { _tellPage(state()); }
@@ -120,6 +121,8 @@ private:
     bool _isReporting = false;
     std::string _computer;
     Answer _answer;
+    // The last answer that somebody gave was a no.
+    bool _isRefused = false;
     bool _resumesAfterAnswer = false;
     // The last of each kind.
     std::map<std::string, std::string> _statuses;

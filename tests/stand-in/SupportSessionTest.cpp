@@ -124,6 +124,11 @@ service.tell("ask 1 Robin")
 print("again", client.next_event()[0], asked())
 client.status(22, {0: byte(1)})
 print("no", client.next_event()[0], client.next_event()[1].number(0, "B"))
+# Nobody there takes no earlier no back.
+service.tell("ask 1 Robin")
+client.next_event(), asked()
+client.status(22, {0: byte(2)})
+client.next_event()
 
 # What is said twice happens once.
 for command in 1, 1, 2: client.event(10, {0: byte(command), 1: {}, 2: Number("h", 1)})
@@ -154,7 +159,7 @@ while client.receive()[0] != 1: pass
 page = WebSocket(service, "/page/events")
 while (event := json.loads(page.receive_bytes()))["event"] != "sessions": pass
 session = event["all"][0]
-print(session["events"][-1]["event"], *session["statuses"])
+print(session["answer"], session["events"][-1]["event"], *session["statuses"])
 
 client.event(4, {})
 while "ended" not in service.tell("customers"): pass
@@ -175,7 +180,7 @@ hand-over 1 Sam 16 Sam
 8 https://example.org/?a=b c
 5 {"type": "offer"}
 [400, 400, 400, 400]
-{'enabled': True} ConnectToSession RemoteControlPermissionResponse
+denied {'enabled': True} ConnectToSession RemoteControlPermissionResponse
 400
 )");
 }
