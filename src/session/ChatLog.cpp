@@ -29,8 +29,8 @@ void ChatLog::count(std::size_t textSize) {
 }
 
 void ChatLog::add(const SystemMessage& message) {
-    if (isFull()) return;
-    if (_systemMessageIds.insert(message.messageId).second) {
+    // Shown in a full chat too: that the session is being recorded, say.
+    if (!isFull() && _systemMessageIds.insert(message.messageId).second) {
         count(0);
         _systemMessages.push_back(message);
     }

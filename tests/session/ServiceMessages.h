@@ -58,6 +58,10 @@ inline Event back(std::string id, std::int64_t seconds) {
     return {std::move(id), seconds, events::SessionEvent::ReturnedFromTechnicalHold,
             [](Builder& builder) { return events::CreateReturnedFromTechnicalHold(builder).Union(); }};
 }
+inline Event recordingStarted(std::string id, std::int64_t seconds) {
+    return {std::move(id), seconds, events::SessionEvent::RecordingStarted,
+            [](Builder& builder) { return events::CreateRecordingStarted(builder).Union(); }};
+}
 inline Event ended(std::string id, std::int64_t seconds, events::EndReason reason) {
     return {std::move(id), seconds, events::SessionEvent::Ended,
             [reason](Builder& builder) { return events::CreateEnded(builder, reason).Union(); }};

@@ -89,6 +89,10 @@ TEST_CASE("A server that never stops talking fills no memory") {
     const auto shown = test.shownChat().size();
     CHECK(shown > 100);
     CHECK(shown < 500);
+    // The customer learns all the same what happens to them.
+    const auto told = test.count<interprocess::ipcmessages::SystemMessage>();
+    test.receive(recordingStarted("2000", 3).live());
+    CHECK(test.count<interprocess::ipcmessages::SystemMessage>() > told);
 }
 
 TEST_CASE("Who says yes several times is heard as often, whatever dies in between") {
