@@ -1,11 +1,16 @@
+#include <QFile>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QRegularExpression>
+#include <QSettings>
+#include <QTemporaryDir>
 #include <QTimer>
 #include <QTranslator>
+#include <QTreeView>
 
 #include "widgets/WindowsFixture.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
+#include "widgets/dialogs/FileDialog.h"
 #include "widgets/dialogs/Notice.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
@@ -204,4 +209,22 @@ TEST_CASE_METHOD(WindowsFixture, "a proxy gets both credentials, or hears that t
         cancel();
         CHECK(answers == std::vector<std::wstring>{L"cancelled"});
     }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "who chooses a file can read how large and how old each is") {
+    const QTemporaryDir settings, folder;
+    // Qt keeps the widths of the last time.
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, settings.path());
+    QFile file(folder.filePath("photo.jpeg"));
+    REQUIRE(file.open(QIODevice::WriteOnly));
+    file.resize(123'456);
+    const std::unique_ptr<QFileDialog> dialog(createFileDialog(nullptr));
+    dialog->setDirectory(folder.path());
+    dialog->show();
+    const auto* const files = dialog->findChild<QTreeView*>("treeView");
+    REQUIRE(QTest::qWaitFor([&] { return files->model()->rowCount(files->rootIndex()) == 1; }));
+    settle();
+    for (int column = 1; column < files->model()->columnCount(); ++column)
+        CHECK(files->columnWidth(column) >=
+              static_cast<const QAbstractItemView*>(files)->sizeHintForColumn(column));
 }

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include <QDir>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPainter>
 
 #include "widgets/Drawing.h"
+#include "widgets/dialogs/FileDialog.h"
 #include "widgets/dialogs/Notice.h"
 
 namespace {
@@ -116,7 +116,7 @@ void ChatUserInputWidget::sendFile() {
         return;
     }
     if (comesBack(_fileChoice)) return;
-    auto* const dialog = new QFileDialog(window());
+    auto* const dialog = createFileDialog(window());
     _fileChoice = dialog;
     dialog->setFileMode(QFileDialog::ExistingFile);
     dialog->setDirectory(QDir::home());

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include <QDir>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QPainter>
@@ -12,6 +11,7 @@
 #include "widgets/Drawing.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/ChatMetrics.h"
+#include "widgets/dialogs/FileDialog.h"
 #include "widgets/dialogs/Notice.h"
 
 using namespace chatmetrics;
@@ -132,7 +132,7 @@ void FileTransferItemWidget::end(State state) {
 void FileTransferItemWidget::chooseTarget() {
     if (comesBack(_targetChoice)) return;
     const QDir downloads(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation));
-    auto* const dialog = new QFileDialog(window());
+    auto* const dialog = createFileDialog(window());
     _targetChoice = dialog;
     connect(this, &QObject::destroyed, dialog, &QObject::deleteLater);
     dialog->setAcceptMode(QFileDialog::AcceptSave);

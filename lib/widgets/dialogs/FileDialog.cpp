@@ -1,0 +1,18 @@
+#include "widgets/dialogs/FileDialog.h"
+
+#include <QHeaderView>
+#include <QListView>
+#include <QTreeView>
+
+QFileDialog* createFileDialog(QWidget* parent) {
+    auto* const dialog = new QFileDialog(parent);
+    // The system's own dialog has neither of these. Qt gives them a width that cuts most sizes, dates and
+    // places.
+    if (auto* const files = dialog->findChild<QTreeView*>("treeView")) {
+        files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    }
+    if (auto* const places = dialog->findChild<QListView*>("sidebar"))
+        places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
+    return dialog;
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+#include <QFileDialog>
+
+// Where the customer chooses a file, for openBeside.
+QFileDialog* createFileDialog(QWidget* parent);
