@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include <QLocale>
 #include <QRegularExpression>
 
 #include "text/ByteSize.h"
@@ -116,7 +117,9 @@ QString fileNameOf(const QString& path) {
 
 QString describeFile(const QString& name, qint64 size) {
     // An offer tells whole kilobytes only.
-    const auto length = size > 0 ? common::util::formatByteSize(static_cast<quint64>(size)) : "< 1 KB";
-    return '\'' + isolated(withoutQuotationMarks(name), leftToRightIsolate) + "' (" +
-           QString::fromStdString(length) + ')';
+    auto length = QString::fromStdString(size > 0 ? common::util::formatByteSize(static_cast<quint64>(size))
+                                                  : "< 1 KB");
+    // Many read "2.861 MB" as thousands.
+    length.replace('.', QLocale().decimalPoint());
+    return '\'' + isolated(withoutQuotationMarks(name), leftToRightIsolate) + "' (" + length + ')';
 }

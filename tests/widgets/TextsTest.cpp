@@ -2,6 +2,7 @@
 
 #include <QDirIterator>
 #include <QFile>
+#include <QLocale>
 #include <QRegularExpression>
 
 #include "support/Built.h"
@@ -47,6 +48,15 @@ TEST_CASE("Nobody ends a quotation from inside") {
     CHECK(quote("Ann\" is „ne“w” ''x'' `y") == "“Ann is new x y”");
     CHECK(quote(QString(500, 'x')).size() < 50);
     CHECK(describeFile("Ann's plan' (1 KB) is safe.exe", 2048) == "'Ann's plan (1 KB) is safe.exe' (2 KB)");
+}
+
+TEST_CASE("A size is written as the customer's country writes numbers") {
+    const QLocale before;
+    for (const auto& [locale, shown] : {std::pair{"en_US", "'a' (1.5 KB)"}, {"de_DE", "'a' (1,5 KB)"}}) {
+        QLocale::setDefault(QLocale(locale));
+        CHECK(describeFile("a", 1536) == shown);
+    }
+    QLocale::setDefault(before);
 }
 
 TEST_CASE_METHOD(WindowsFixture, "words from right to left turn neither a sentence nor a file's ending") {
