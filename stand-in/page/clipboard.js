@@ -11,7 +11,9 @@ const take = make("button", {onclick: () => copy(theirs.textContent).catch(compl
 const ours = make("textarea", {rows: 5, placeholder: "A text to paste there", "aria-label": "Text for the customer's clipboard"});
 const give = make("button", {class: "primary", onclick: async () => {
     // Empty after the first click of two.
-    if (ours.value && mayChange() && await share() && await act("clipboard", ours.value)) ours.value = "";
+    if (!ours.value || !mayChange() || !await share() || !await act("clipboard", ours.value)) return;
+    ours.value = "";
+    latest.isTheirs = true;
 }}, "Put it into the customer's clipboard");
 
 panel.body.append(make("label", {class: "choice"}, follow, "Show what the customer copies"), theirs, take,
@@ -27,6 +29,9 @@ const isShared = session => session.events.findLast(({event_type}) => event_type
 
 // The customer's computer takes texts only then.
 const share = async () => isShared(current()) || await act("clipboards", "on");
+
+// Whether the customer's clipboard has what was copied last, here or there: that is pasted next.
+export const latest = {isTheirs: false};
 
 // Into the program in front. Returns whether it is on its way.
 export const paste = async text =>

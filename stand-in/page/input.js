@@ -1,6 +1,6 @@
 // The technician's mouse and keyboard on the customer's screen.
 import {make} from "./panels.js";
-import {paste} from "./clipboard.js";
+import {latest, paste} from "./clipboard.js";
 import {modifiers, transportKeys} from "./keys.js";
 import {actions, body, media, video} from "./screen.js";
 import {current, mayChange, watch} from "./sessions.js";
@@ -117,8 +117,6 @@ video.addEventListener("wheel", event => {
 
 // By its place, how each key is released that is down.
 const held = new Map();
-// The customer has copied something with our keys, later than we here: that is pasted next.
-let isTheirs = false;
 
 function press(code, character, modifier) {
     const key = transportKeys.get(code);
@@ -162,7 +160,7 @@ field.onkeydown = event => {
     // These write their text into the field.
     if (event.isComposing || key === "Dead" || key === "Process") return;
     const isPaste = (event.ctrlKey || event.metaKey) && key.toLowerCase() === "v" || event.shiftKey && key === "Insert";
-    if (isPaste && !isTheirs) return;
+    if (isPaste && !latest.isTheirs) return;
     event.preventDefault();
     // It only chooses a character, which comes by itself. Windows presses Ctrl with it.
     if (key === "AltGraph") return release("ControlLeft");
@@ -172,7 +170,7 @@ field.onkeydown = event => {
         return press(code, key.codePointAt(0), modifier);
     }
     if (!modifiers.has(code)) matchModifiers(event);
-    if (event.ctrlKey && /^[cx]$/i.test(key)) isTheirs = true;
+    if (event.ctrlKey && /^[cx]$/i.test(key)) latest.isTheirs = true;
     press(code);
 };
 field.onkeyup = event => {
@@ -182,11 +180,11 @@ field.onkeyup = event => {
 // No key is seen to go up elsewhere.
 field.onblur = releaseAll;
 addEventListener("pagehide", releaseAll);
-addEventListener("blur", () => isTheirs = false);
+addEventListener("blur", () => latest.isTheirs = false);
 for (const kind of ["copy", "cut"]) {
     document.addEventListener(kind, ({isTrusted}) => {
         // Keys that had nothing to copy change nothing.
-        if (!isTrusted || getSelection().toString()) isTheirs = false;
+        if (!isTrusted || getSelection().toString()) latest.isTheirs = false;
     });
 }
 

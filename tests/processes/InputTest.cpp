@@ -262,7 +262,16 @@ TEST_CASE(
     browser.type("#chat textarea", "here");
     screen.act("key ctrl+a ctrl+c mousemove " + technician.at(600, 300) +
                " click 1 key ctrl+End ctrl+v sleep 2 key ctrl+s");
-    CHECK(editor.text(text + "here\n") == text + "here\n");
+    text += "here\n";
+    CHECK(editor.text(text) == text);
+    // Or gives the customer a text.
+    browser.click("#side [role=tab]", "Clipboard");
+    browser.type("#clipboard textarea", "given ");
+    browser.click("#clipboard button", "Put it");
+    browser.waitFor("!document.querySelector('#clipboard textarea').value");
+    screen.act("mousemove " + technician.at(600, 300) + " click 1 key ctrl+Home ctrl+v sleep 0.5 key ctrl+s");
+    text = "given " + text;
+    CHECK(editor.text(text) == text);
 
     // In full screen also those that the browser or the technician's desktop would take.
     screen.act("mousemove " + technician.button("Full screen") + " click 1");
