@@ -11,8 +11,9 @@ const chooser = make("input", {type: "file", multiple: true, class: "unseen", ta
     chooser.value = "";
 }});
 const list = make("ul", {class: "transfers", "aria-live": "polite"});
-panel.body.append(make("button", {class: "send-file", onclick: () => chooser.click()}, "Send a file"),
-                  make("span", {class: "muted"}, " or drop it anywhere"), chooser, list, folders);
+const sender = make("div", {}, make("button", {onclick: () => chooser.click()}, "Send a file"),
+                    make("span", {class: "muted"}, " or drop it anywhere"), chooser);
+panel.body.append(sender, list, folders);
 
 const isMine = session => session?.stage === "picked up" && session.technician === me.name;
 
@@ -121,24 +122,27 @@ function lineOf({name: given, size, facts, done, actions, mood = ""}) {
                 make("span", {class: "actions"}, ...actions), share);
 }
 
-function lineOfKnown([guid, file]) {
+function lineOfKnown(session, [guid, file]) {
     // An offer tells whole kilobytes only.
     const exact = progress.get(guid), {done = 0, size = file.size_kib * 1024} = exact ?? {};
     const length = exact || size ? sizeOf(size) : "Less than 1 KB";
     const isHere = !file.isOurs && ["FileUploaded", "FileDownloadStarted", "FileTransferFinished"].includes(file.stage);
+    const isLost = session.stage === "ended" && !isHere && !isOver(file);
+    const stage = isLost ? "Did not arrive before the end" : stageTexts[file.stage](file);
     return lineOf({
-        name: file.name, size, facts: `${length} · ${stageTexts[file.stage](file)}`, done: isMoving(file) ? done : undefined,
+        name: file.name, size, facts: `${length} · ${stage}`, done: isMoving(file) && !isLost ? done : undefined,
         mood: file.stage === "FileTransferFinished" ? "good" : file.stage === "FileTransferCancelled" ? "bad" : "",
         actions: [isHere && make("button", {class: file.stage === "FileUploaded" ? "primary" : "", onclick: () => save(guid)}, "Save"),
-                  !isOver(file) && make("button", {onclick: () => act("cancel-file", guid)}, "Cancel")].filter(Boolean),
+                  isMine(session) && !isOver(file) && make("button", {onclick: () => act("cancel-file", guid)}, "Cancel")].filter(Boolean),
     });
 }
 
 function show(session) {
+    sender.hidden = !isMine(session);
     panel.show(isMine(session) || session && filesOf(session).size > 0);
     if (!session) return;
     const sending = [...leaving].filter(each => each.session === session.number).map(
         each => lineOf({...each, facts: `${sizeOf(each.size)} · Is leaving`, actions: [make("button", {onclick: each.cancel}, "Cancel")]}));
-    list.replaceChildren(...sending, ...[...filesOf(session)].reverse().map(lineOfKnown));
+    list.replaceChildren(...sending, ...[...filesOf(session)].reverse().map(each => lineOfKnown(session, each)));
 }
 watch(show);

@@ -6,7 +6,9 @@ import {act, me, onCustomer, watch} from "./sessions.js";
 export const {body, actions, show: showPanel} = addPanel("picture", "screen", "Screen");
 export const video = make("video", {autoplay: true, playsinline: true, tabindex: 0, "aria-label": "The customer's screen"});
 video.muted = true;
-const reason = make("div", {class: "reason", role: "status"});
+const why = make("span");
+const here = make("button", {onclick: () => media.offer()}, "Show it here");
+const reason = make("div", {class: "reason", role: "status"}, why, here);
 body.append(video, reason);
 
 const monitors = make("select", {"aria-label": "Monitor", hidden: true});
@@ -67,20 +69,19 @@ watch(now => {
 function explain() {
     if (!session) return;
     const login = session.statuses.LoginScreenEvent?.event;
+    const elsewhere = "Another window shows this screen.";
     const text = !session.isHere ? "The computer is not connected. The picture comes back with it." :
         session.stage === "on hold" ? "The session is on hold." :
         session.answer === "denied" ? "The customer does not allow it." :
         session.isPaused ? "The customer has paused sharing the screen." :
         login === "Locked" ? "The computer is locked." :
         login === "SignedOut" ? "Nobody is signed in." :
-        state === "taken" ? "Another window shows this screen." :
+        state === "taken" ? elsewhere :
         state === "lost" ? "The connection to the screen is lost. It is being built up again." :
         failure ? failure :
         !isSeen ? session.statuses.ComponentFailure?.message ?? "The screen is on its way …" : "";
-    if (reason.textContent !== text) {
-        reason.replaceChildren(text);
-        if (state === "taken") reason.append(make("button", {onclick: () => media.offer()}, "Show it here"));
-    }
+    if (why.textContent !== text) why.textContent = text;
+    here.hidden = text !== elsewhere;
     reason.hidden = !text;
     // Without a picture there is nothing to judge.
     quality.hidden = !!text || !quality.title;

@@ -114,8 +114,21 @@ TEST_CASE("A technician helps a customer from the page") {
     browser.click(".customer", "With you");
     CHECK_NOTHROW(browser.waitFor("document.querySelector('#chat textarea').value == 'Good'"));
 
+    browser.click("[role=tab]", "Files");
+    browser.waitFor(R"((() => {
+        const files = new DataTransfer(), chooser = document.querySelector('#files input');
+        files.items.add(new File(['.'], 'manual.txt'));
+        chooser.files = files.files;
+        return chooser.dispatchEvent(new Event('change'));
+    })())");
+    shows("Waits for the customer");
+
     press("e");
     browser.click("dialog button", "End");
+    // Nothing is offered any more that would only fail.
+    shows("Did not arrive before the end");
+    browser.waitFor("![...document.querySelectorAll('#files button')].some(each => each.checkVisibility())");
+    browser.click("[role=tab]", "Chat");
     shows("The session is over.");
     shows("Over since ");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
