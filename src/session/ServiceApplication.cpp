@@ -122,13 +122,6 @@ void ServiceApplication::setProxyHandlers() {
 
 void ServiceApplication::addMessages() {
     constexpr auto ui = ApplicationType::AttendedUi;
-    _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
-        if (_uiController.takes(answer))
-            _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
-    });
-    _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
-        if (_uiController.takes(answer)) _session.fileBrowserPermissionResponse(answer.decline);
-    });
     _messages.on<QuestionsOnScreen>(ui, [this](const QuestionsOnScreen& questions) {
         _customersWindows.setQuestions(questions.areOpen);
     });

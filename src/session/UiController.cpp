@@ -31,6 +31,13 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     _messages.on<CustomerCloseRequest>(ui, [this](const CustomerCloseRequest& request) {
         if (!request.logoff) _rights.say(consent::No::Ended);
     });
+    _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
+        if (_remoteControlQuestion.takes(answer))
+            _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
+    });
+    _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
+        if (_filesQuestion.takes(answer)) _session.fileBrowserPermissionResponse(answer.decline);
+    });
     _messages.on<AllPermissionsGranted>(ui, [this](const AllPermissionsGranted&) {
         _logger.info("Permission status arrived from UI");
         _session.permissionsGranted();

@@ -20,14 +20,6 @@ public:
                  consent::TechnicianRights& rights, common::ISafeStore& store);
     ~UiController() override;
 
-    // Whether these answer what the customer has last been asked.
-    bool takes(const interprocess::ipcmessages::RemoteControlPermissionResponse& answer) {
-        return _remoteControlQuestion.takes(answer);
-    }
-    bool takes(const interprocess::ipcmessages::FileBrowserPermissionResponse& answer) {
-        return _filesQuestion.takes(answer);
-    }
-
 private:
     using Connection = interprocess::ipcmessages::AttendedConnectionState::State;
 

@@ -73,8 +73,9 @@ TEST_CASE("Who has just said no is not asked the same again for a while, nor by 
     };
     const auto question = ask();
     REQUIRE(question);
-    CHECK(windows->takes(FileBrowserPermissionResponse{true, question}));
-    test.session->fileBrowserPermissionResponse(true);
+    test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                      helper::ApplicationType::AttendedUi,
+                      persistence::json_serialize(FileBrowserPermissionResponse{true, question}));
     test.settle();
     CHECK_FALSE(ask());
     CHECK_FALSE(test.rights->may(consent::Right::ReadFiles));
