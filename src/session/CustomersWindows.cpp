@@ -7,7 +7,6 @@
 namespace solvane::service {
 namespace {
 
-using common::SessionChangeEvent;
 using consent::Obstacle;
 
 // Somebody who has just signed in may wait so long for a desktop.
@@ -28,11 +27,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
-            using State = LogonScreen::State;
-            if (event.change == SessionChangeEvent::Locked) _logonScreen.set(State::Lock);
-            if (event.change == SessionChangeEvent::SignedOut) _logonScreen.set(State::Logon);
-            if (event.change == SessionChangeEvent::Unlocked || event.change == SessionChangeEvent::SignedIn)
-                _logonScreen.set(State::None);
+            _logonScreen.heed(event.change);
             look();
         });
     // It asks for the logon screen, which takes its time.

@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "common/events/SessionChangeEvent.h"
 #include "system/Users.h"
 
 namespace solvane::service {
@@ -14,9 +15,11 @@ public:
     // Goes on beside the caller: it asks for every process, and the answer is seldom needed at once.
     void look() { _look = std::async(std::launch::async, common::util::getConsoleLogonState); }
     // What an event says holds, whatever was seen before.
-    void set(State state) {
-        _look = {};
-        _state = state;
+    void heed(common::SessionChangeEvent change) {
+        using Change = common::SessionChangeEvent;
+        if (change == Change::Locked) set(State::Lock);
+        if (change == Change::SignedOut) set(State::Logon);
+        if (change == Change::Unlocked || change == Change::SignedIn) set(State::None);
     }
 
     State state() {
@@ -26,6 +29,11 @@ public:
     bool isUserAway() { return common::util::isUserAway(state()); }
 
 private:
+    void set(State state) {
+        _look = {};
+        _state = state;
+    }
+
     State _state = State::Unknown;
     std::future<State> _look;
 };

@@ -87,20 +87,17 @@ void SessionController::stopSessionNow(StopType type) {
 void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
     _logger.info("handleSessionChangeEvent: %s", toString(change));
     _params.setLogonSessionChangeEvent(static_cast<std::int32_t>(change));
-    const auto tell = [this](LogonState state, SolvaneProtocol::LoginScreenChange event) {
-        _logonScreen.set(state);
-        send(ComposeLoginScreenEvent(event));
-    };
+    _logonScreen.heed(change);
+    using Told = SolvaneProtocol::LoginScreenChange;
     auto reason = StopType::None;
     switch (change) {
         case SessionChangeEvent::Locked:
-            return tell(LogonState::Lock, SolvaneProtocol::LoginScreenChange::Locked);
+            return send(ComposeLoginScreenEvent(Told::Locked));
         case SessionChangeEvent::Unlocked:
-            return tell(LogonState::None, SolvaneProtocol::LoginScreenChange::Unlocked);
+            return send(ComposeLoginScreenEvent(Told::Unlocked));
         case SessionChangeEvent::SignedIn:
-            return tell(LogonState::None, SolvaneProtocol::LoginScreenChange::SignedIn);
+            return send(ComposeLoginScreenEvent(Told::SignedIn));
         case SessionChangeEvent::SignedOut:
-            _logonScreen.set(LogonState::Logon);
             reason = StopType::SignOut;
             break;
         case SessionChangeEvent::EndSession:
