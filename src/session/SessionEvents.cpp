@@ -69,11 +69,12 @@ void IncomingMessages::addRemoteAccessEvents() {
             setTechnicianShows(true);
             _logger.info("SolvaneProtocol - Started - Tech!");
         } else if (event.initiator()->party() == RemoteAccessParty::Customer) {
-            const bool isPaused = _rights.stands(Obstacle::Paused) && !_params.getAgentScreenShareStarted();
+            const bool doesTechnicianShow = _rights.stands(Obstacle::TechnicianShows);
+            const bool isPaused = _rights.stands(Obstacle::Paused) && !doesTechnicianShow;
             _logger.info("SolvaneProtocol - Started - Customer%s! - %s",
-                         _params.getAgentScreenShareStarted() ? " overrode to Technician"
-                         : isPaused                           ? " overrode to Paused"
-                                                              : "",
+                         doesTechnicianShow ? " overrode to Technician"
+                         : isPaused         ? " overrode to Paused"
+                                            : "",
                          origin(isHistory));
             if (isPaused) _session.sendScreenShareCommand(true);
         }
