@@ -19,7 +19,7 @@ public:
     explicit Backlog(std::function<void()> onRoom = {}) : _onRoom(std::move(onRoom)) {}
 
     // None when there is no room yet, after a short wait for it. What is longer than all room gets in alone.
-    // There is none either while the client's other processes are behind with what this one has for them.
+    // There is none either while too much is unread behind the main thread, see below.
     Place enter(std::size_t bytes);
 
     // The same for a reader that asks first, and can't wait.
@@ -41,7 +41,8 @@ private:
     bool _hasEnded = false;
 };
 
-// What one of the client's other processes has not read yet of what was written for it.
+// What the main thread has heard and nobody has dealt with yet: one of the client's other processes has not
+// read it, or it waits for something before it.
 class UnreadBytes {
 public:
     UnreadBytes() = default;

@@ -3,6 +3,7 @@
 #include "session/EncryptedString.h"
 #include "session/IncomingMessages.h"
 #include "session/MessageComposer.h"
+#include "session/ReceivedText.h"
 #include "session/SessionController.h"
 
 namespace solvane::service {
@@ -18,7 +19,7 @@ void IncomingMessages::addCustomerCommands() {
     commands.on<RemoteControlPermissionRequest>(
         noRight, [this](const RemoteControlPermissionRequest& request) {
             const auto* const name = request.technician_name();
-            _session.raise(Event::RemoteControlPermissionRequest, name ? name->str() : _technicianName);
+            _session.raise(Event::RemoteControlPermissionRequest, name ? beginningOf(name) : _technicianName);
         });
     // A number that the customer is about to paste would be another one.
     commands.on<SetClipboardText>(Right::ChangeComputer, [this](const SetClipboardText& command) {

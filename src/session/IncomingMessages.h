@@ -8,6 +8,7 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskQueue.h"
 #include "connection/IConnectionController.h"
+#include "qt-platform/Backlog.h"
 #include "session/CommandHandlers.h"
 #include "session/SessionParams.h"
 #include "session/protocol/backend_generated.h"
@@ -87,7 +88,11 @@ private:
     std::string _technicianName;
     RemoteAccessType _remoteAccessType{};
     // The first is being handled; a long history takes several tasks.
-    std::deque<common::Bytes> _waiting;
+    struct Waiting {
+        common::Bytes message;
+        UnreadBytes size;
+    };
+    std::deque<Waiting> _waiting;
     bool _isShowingHistory = false;
 };
 

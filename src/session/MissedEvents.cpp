@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "session/IncomingMessages.h"
+#include "session/ReceivedText.h"
 #include "session/SessionController.h"
 
 namespace solvane::service {
@@ -17,8 +18,9 @@ using common::SystemMessageType;
 using remoteaccess::RemoteAccessEvent;
 using remoteaccess::RemoteAccessEventPayload;
 
-// How many events of a history are shown before other tasks have their turn.
-constexpr std::size_t eventsAtOnce = 50;
+// How much of a history is shown before other tasks have their turn: some 50 events, or one long line.
+constexpr std::size_t bytesAtOnce = 1 << 20;
+constexpr std::size_t leastSize = bytesAtOnce / 50;
 
 // The service counts seconds, the user interface milliseconds.
 std::int64_t toMilliseconds(std::int64_t seconds) {
@@ -29,14 +31,10 @@ std::int64_t toMilliseconds(std::int64_t seconds) {
 
 // What a technician writes, as much of it as anybody reads: a line of megabytes holds up the customer's
 // windows, and with them the button that ends the session.
-std::string readablePart(std::string line) {
+std::string readablePart(const flatbuffers::String* line) {
     constexpr std::size_t longest = 100'000;
-    if (line.size() <= longest) return line;
-    auto end = longest;
-    const auto isInsideCharacter = [&] { return (line[end] & 0xC0) == 0x80; };
-    while (end > 0 && isInsideCharacter()) --end;
-    line.resize(end);
-    return line + "...";
+    const auto text = beginningOf(line, longest);
+    return line && text.size() < line->size() ? text + "..." : text;
 }
 
 // Who has started or ended a remote access.
@@ -53,8 +51,7 @@ const remoteaccess::RemoteAccessInitiator* initiatorOf(const SessionEventPayload
 std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const SessionEventPayload*>& missed,
                                                        const std::string& lastKnownId) {
     using Position = std::size_t;
-    std::vector<Position> positions;
-    // Of these, only the latest counts.
+    // Of each kind, only the latest counts.
     std::map<std::pair<SessionEvent, std::int16_t>, Position> latest;
     bool isNew = false;
     for (Position i = 0; i < missed.size(); ++i) {
@@ -62,8 +59,6 @@ std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const S
         switch (event.event_type()) {
             case SessionEvent::PickedUp:
             case SessionEvent::Transferred:
-                positions.push_back(i);
-                break;
             case SessionEvent::PutOnTechnicalHold:
             case SessionEvent::ReturnedFromTechnicalHold:
             case SessionEvent::ClipboardSyncToggled:
@@ -73,8 +68,9 @@ std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const S
                 if (const auto* const initiator = initiatorOf(event); initiator && isNew)
                     latest[{event.event_type(), static_cast<std::int16_t>(initiator->party())}] = i;
         }
-        isNew = isNew || flatbuffers::GetString(event.id()) == lastKnownId;
+        isNew = isNew || beginningOf(event.id()) == lastKnownId;
     }
+    std::vector<Position> positions;
     for (const auto& [kind, position] : latest) positions.push_back(position);
     std::sort(positions.begin(), positions.end(), [&](Position one, Position other) {
         return std::pair(missed[one]->time(), one) < std::pair(missed[other]->time(), other);
@@ -118,7 +114,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     if (isThoughtPaused && !_rights.stands(consent::Obstacle::Paused)) _session.sendScreenShareCommand(false);
 
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
-    _params.setLastEventId(missed.empty() ? std::string() : flatbuffers::GetString(missed.back()->id()));
+    _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
     _session.startRemoteControl();
     showHistory(missed);
 }
@@ -127,14 +123,16 @@ void IncomingMessages::showHistory(std::vector<const SessionEventPayload*> event
     _isShowingHistory = true;
     const auto show = [this, events = std::move(events), link = _session.link(), next = std::size_t{0},
                        technician = std::string()](bool& runAgain, std::uint32_t) mutable {
-        const auto end = std::min(events.size(), next + eventsAtOnce);
-        for (; next < end; ++next) {
+        for (std::size_t shown = 0; next < events.size() && shown < bytesAtOnce; ++next) {
             const auto& event = *events[next];
+            const auto* const chat = event.event_as<ChatMessageReceived>();
+            shown += leastSize + (chat && chat->text() ? chat->text()->size() : 0);
             const auto* const pickedUp = event.event_as<PickedUp>();
-            if (pickedUp && pickedUp->technician_name()) technician = pickedUp->technician_name()->str();
+            if (pickedUp && pickedUp->technician_name())
+                technician = beginningOf(pickedUp->technician_name());
             const auto* const transferred = event.event_as<Transferred>();
             if (transferred && transferred->technician_name())
-                technician = transferred->technician_name()->str();
+                technician = beginningOf(transferred->technician_name());
             showInChat(event, technician, true);
         }
         runAgain = next < events.size();
@@ -149,16 +147,16 @@ void IncomingMessages::showHistory(std::vector<const SessionEventPayload*> event
 
 void IncomingMessages::showInChat(const SessionEventPayload& event, const std::string& technician,
                                   bool isHistory) {
-    const auto id = flatbuffers::GetString(event.id());
+    const auto id = beginningOf(event.id());
     const auto time = toMilliseconds(event.time());
     const auto show = [&](SystemMessageType type, SystemMessage message,
                           const std::vector<std::string>& arguments = {}) {
         _session.sendSystemMessageToUi(type, message, id, time, arguments);
     };
     if (const auto* const chat = event.event_as<ChatMessageReceived>()) {
-        const auto sender = chat->sender_name() ? chat->sender_name()->str() : technician;
-        auto text = flatbuffers::GetString(chat->text());
-        if (chat->source() == MessageSource::Technician) text = readablePart(std::move(text));
+        const auto sender = chat->sender_name() ? beginningOf(chat->sender_name()) : technician;
+        const auto text = chat->source() == MessageSource::Technician ? readablePart(chat->text())
+                                                                      : flatbuffers::GetString(chat->text());
         return _session.sendChatMessageToUi(text, id, time, chat->source(), sender, isHistory);
     }
     if (const auto* const transfer = event.event_as<FileTransfers::FileTransferEventPayload>())

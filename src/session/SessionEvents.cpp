@@ -3,6 +3,7 @@
 
 #include "session/IncomingMessages.h"
 #include "session/MessageComposer.h"
+#include "session/ReceivedText.h"
 #include "session/SessionController.h"
 
 namespace solvane::service {
@@ -19,7 +20,7 @@ const char* origin(bool isHistory) {
 } // namespace
 
 void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isHistory) {
-    const auto id = flatbuffers::GetString(event.id());
+    const auto id = beginningOf(event.id());
     const auto* const name = sessionevents::EnumNameSessionEvent(event.event_type());
     if (!isHistory) _params.setLastEventId(id);
     _logger.debug("session event received: '%s', id: '%s'", name, id.c_str());
@@ -31,7 +32,7 @@ void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
-        if (event.technician_name()) setTechnician(event.technician_name()->str());
+        if (event.technician_name()) setTechnician(beginningOf(event.technician_name()));
         // An old one says nothing of a question that is still open.
         if (!isHistory) _session.forgetPermissionAnswer();
         setHelping(true, isHistory);
@@ -41,7 +42,7 @@ void IncomingMessages::addSessionEvents() {
     events.on<ReturnedFromTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool) {
-        if (event.technician_name()) setTechnician(event.technician_name()->str());
+        if (event.technician_name()) setTechnician(beginningOf(event.technician_name()));
     });
     events.on<Ended>([this](const Ended& event, const auto&, bool) {
         _session.post(Event::Ended, event.reason());

@@ -1,13 +1,12 @@
 // A server that has been broken into, and says more than anybody can deal with.
 
 #include <algorithm>
-#include <cstdio>
 #include <fstream>
 #include <future>
 
 #include <catch2/catch.hpp>
 
-#include "session/protocol/backend_generated.h"
+#include "session/ServiceMessages.h"
 #include "support/Customer.h"
 #include "support/Sanitized.h"
 #include "support/ScreenSession.h"
@@ -35,34 +34,38 @@ std::uintmax_t megabytesIn(const std::filesystem::path& folder) {
     return bytes >> 20;
 }
 
-using namespace SolvaneProtocol;
+using namespace servicemessages;
 
-// In hexadecimal digits.
-template <typename Payload>
-std::string message(flatbuffers::FlatBufferBuilder& builder, ServerPayload type, Payload payload) {
-    builder.Finish(CreateMessage(builder, type, payload.Union()));
+std::string inHexadecimal(const Bytes& bytes) {
+    constexpr char digits[] = "0123456789abcdef";
     std::string text;
-    for (std::size_t i = 0; i < builder.GetSize(); ++i) {
-        char digits[3];
-        std::snprintf(digits, sizeof(digits), "%02x", builder.GetBufferPointer()[i]);
-        text += digits;
-    }
+    for (const auto byte : bytes) (text += digits[byte >> 4]) += digits[byte & 0xF];
     return text;
 }
 
 std::string signal(std::size_t size) {
-    flatbuffers::FlatBufferBuilder builder;
+    Builder builder;
     const auto text = builder.CreateString(std::string(size, 'x'));
-    return message(builder, ServerPayload::MediaMessage, CreateMediaMessage(builder, text));
+    return inHexadecimal(finish(builder, SolvaneProtocol::CreateMediaMessage(builder, text)));
 }
 
 std::string clipboardText(std::size_t size) {
-    using namespace Customer::CustomerCommands;
-    flatbuffers::FlatBufferBuilder builder;
+    Builder builder;
     const auto text = builder.CreateString(std::string(size, 'x'));
-    const auto command = CreateSetClipboardText(builder, text).Union();
-    return message(builder, ServerPayload::SolvaneProtocol_Customer_CustomerCommands_CustomerCommandPayload,
-                   CreateCustomerCommandPayload(builder, CustomerCommand::SetClipboardText, command));
+    return inHexadecimal(command(builder, commands::CreateSetClipboardText(builder, text)));
+}
+
+// A history in which each event shares what it can with the others, so that it takes few bytes.
+template <typename Table>
+std::string history(int count, Builder& builder, flatbuffers::Offset<Table> table) {
+    constexpr auto type = events::SessionEventTraits<Table>::enum_value;
+    std::vector<flatbuffers::Offset<events::SessionEventPayload>> happened;
+    for (int i = 0; i < count; ++i) {
+        const auto id = builder.CreateString(std::to_string(i));
+        happened.push_back(events::CreateSessionEventPayload(builder, id, 1, 0, type, table.Union()));
+    }
+    return inHexadecimal(finish(
+        builder, SolvaneProtocol::CreateConnectToSessionAccepted(builder, builder.CreateVector(happened))));
 }
 
 // The connection for other commands is busy with it.
@@ -114,4 +117,25 @@ TEST_CASE("What a flood brings for the windows waits at the server too") {
         most = std::max({most, megabytesOf(service), megabytesOf(windows)});
     CHECK(most < allowedMegabytes);
     CHECK(session.client.waitForProcess("VeyradeskUi.exe") == windows);
+}
+
+TEST_CASE("A server that tells a long history fills no memory with it, nor with what it says meanwhile") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    const auto process = session.client.waitForProcess("VeyradeskService.exe");
+    const auto hear = [&](const std::string& message) { session.backend.tell("send-bytes all " + message); };
+    Builder names, lines, visits;
+    const auto name = names.CreateString(std::string(1'000'000, 'x'));
+    const auto line = lines.CreateString(std::string(10'000'000, 'x'));
+    hear(history(2000, names, events::CreateTransferred(names, name)));
+    hear(history(2000, lines,
+                 events::CreateChatMessageReceived(lines, events::MessageSource::Customer, line)));
+    hear(history(300'000, visits, events::CreatePickedUp(visits)));
+
+    std::uintmax_t most = 0;
+    const auto end = flood(session.backend, 5, signal(100'000));
+    while (end.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready)
+        most = std::max(most, megabytesOf(process));
+    CHECK(most > 0);
+    CHECK(most < allowedMegabytes);
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "session/MessageComposer.h"
+#include "session/ReceivedText.h"
 
 namespace solvane::service {
 
@@ -40,9 +41,7 @@ std::string fileName(const std::string& offered) {
 
 // Empty for an event that this client doesn't know.
 std::string guidOf(const FileTransferEventPayload& event) {
-    const auto read = [&](const auto* table) {
-        return table ? flatbuffers::GetString(table->guid()) : std::string();
-    };
+    const auto read = [&](const auto* table) { return table ? beginningOf(table->guid()) : std::string(); };
     switch (event.event_type()) {
         case FileTransferEvent::FileOffered:
             return read(event.event_as_FileOffered());
@@ -168,8 +167,8 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
                                bool isHistory) {
     constexpr std::int64_t kibibyte = 1024;
     FileTransferInfo info;
-    info.guid = offered.guid()->str();
-    info.name = info.path = fileName(flatbuffers::GetString(offered.name()));
+    info.guid = beginningOf(offered.guid());
+    info.name = info.path = fileName(beginningOf(offered.name()));
     info.size = offered.size_kib() * kibibyte;
     info.isAutoDownload = offered.auto_download();
     info.transferType = static_cast<std::int32_t>(TransferType::Offered);
