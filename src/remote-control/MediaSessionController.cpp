@@ -15,6 +15,10 @@ constexpr auto displayName = "Veyradesk Remote Support";
 // Only what the library could not catch itself.
 constexpr int quietLogLevel = 4;
 constexpr auto logInterval = std::chrono::minutes(1);
+// Some ten thousand messages: a technician may have a long text typed at once.
+constexpr std::size_t mostUnheardBytes = 16 << 20;
+// What the shortest message takes here.
+constexpr std::size_t leastSize = 200;
 
 const char* yesOrNo(bool value) {
     return value ? "Yes" : "No";
@@ -142,7 +146,20 @@ void MediaSessionController::setJingleLogLevel(int level) {
 
 void MediaSessionController::post(std::function<void()> task) {
     if (isStopped()) return;
-    _queue->push([this, task = std::move(task)](bool&, std::uint32_t) {
+    const std::lock_guard lock(_mutex);
+    _tasks.push_back(std::move(task));
+    if (_tasks.size() == 1) pushNext();
+}
+
+void MediaSessionController::pushNext() {
+    _queue->push([this](bool&, std::uint32_t) {
+        std::function<void()> task;
+        {
+            const std::lock_guard lock(_mutex);
+            task = std::move(_tasks.front());
+            _tasks.pop_front();
+            if (!_tasks.empty()) pushNext();
+        }
         if (!isStopped()) task();
     });
 }
@@ -171,7 +188,17 @@ void MediaSessionController::onNetworkMessage(const char* json) {
 }
 
 void MediaSessionController::onDataChannelMessage(const char* text) {
-    post([this, message = std::string(text)] { _dataChannel.onMessage(message.c_str()); });
+    if (_unheardBytes > mostUnheardBytes) {
+        logWarningRateLimited(_logger, logInterval, "The technician's page says more than can be heard");
+        return;
+    }
+    std::string message(text);
+    const auto size = leastSize + message.size();
+    _unheardBytes += size;
+    post([this, size, message = std::move(message)] {
+        _unheardBytes -= size;
+        _dataChannel.onMessage(message.c_str());
+    });
 }
 
 void MediaSessionController::onSessionError(std::uint8_t, const char* message) {

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <atomic>
+#include <deque>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "common/events/Stoppable.h"
@@ -82,7 +85,10 @@ private:
     void info(const char* message) override;
     void warning(const char* message) override;
 
+    // One after the other, with everybody else's tasks in between: however much a technician sends, the
+    // customer is heard.
     void post(std::function<void()> task);
+    void pushNext();
     void sendToSession(const interprocess::ipcmessages::IpcMessage& message) const;
     void reportFailure(const std::string& message) const;
 
@@ -90,6 +96,9 @@ private:
     const std::unique_ptr<common::ITaskQueue> _queue;
     IDataChannelHandler& _dataChannel;
     const std::shared_ptr<const qdmmedialib::ProxyInfo> _proxy;
+    std::mutex _mutex;
+    std::deque<std::function<void()>> _tasks;
+    std::atomic<std::size_t> _unheardBytes = 0;
     // Before that, the library's complaints are rationed.
     std::atomic<bool> _isLogLevelSet = false;
     const std::unique_ptr<qdmmedialib::IZizovIzovevIdi, Releaser> _client;

@@ -3,14 +3,17 @@
 #include <algorithm>
 #include <fstream>
 #include <future>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
+#include "remote-control/protocol/datachannel_generated.h"
 #include "session/ServiceMessages.h"
 #include "support/Customer.h"
 #include "support/Sanitized.h"
 #include "support/ScreenSession.h"
 #include "support/SupportSession.h"
+#include "text/Base64.h"
 
 namespace {
 
@@ -138,4 +141,32 @@ TEST_CASE("A server that tells a long history fills no memory with it, nor with 
         most = std::max(most, megabytesOf(process));
     CHECK(most > 0);
     CHECK(most < allowedMegabytes);
+}
+
+TEST_CASE("A technician's page that floods the client fills no memory, and the customer's pause is heard") {
+    using namespace rc::datachannel;
+    const ScreenSession session("1280x800");
+    const ScreenPage page(session.backend);
+    const auto& browser = page.browser();
+    const auto process = session.client.waitForProcess("VeyradeskService.exe");
+    browser.waitFor("document.querySelector('#screen video').videoWidth");
+    browser.waitFor(R"((() => {
+        const send = RTCDataChannel.prototype.send;
+        RTCDataChannel.prototype.send = function(text) { send.call(window.channel = this, text); };
+        return true;
+    })())");
+    browser.waitFor("!!window.channel");
+    Builder builder;
+    const auto rectangle = CreateDrawRectangle(builder, 0, 0, 1280, 700, 5, 1, 1).Union();
+    builder.Finish(CreateToCustomer(builder, InboundPayload::DrawRectangle, rectangle));
+    const auto message = common::util::base64Encode(builder.GetBufferPointer(), builder.GetSize());
+    browser.waitFor("setInterval(() => { while (channel.bufferedAmount < 1e6) channel.send('" + message +
+                    "'); }, 4)");
+
+    std::this_thread::sleep_for(std::chrono::seconds(12));
+    CHECK(megabytesOf(process) < allowedMegabytes);
+    customer::play("pause");
+    page.isTold("The customer has paused");
+    // Nobody had to end it for that.
+    CHECK(session.client.running("VeyradeskService.exe") == std::vector{process});
 }
