@@ -1,6 +1,7 @@
 #include "Agent.h"
 
 #include <algorithm>
+#include <optional>
 #include <stdexcept>
 
 #include "Programs.h"
@@ -11,9 +12,12 @@
 #include "common/ParseJson.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
+#include "common/params/CommandLineParams.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/ProcessParams.h"
 #include "system/AgentPrograms.h"
 #include "system/FileVersion.h"
+#include "system/ProcessMutex.h"
 #include "system/ProgramStart.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
@@ -63,10 +67,40 @@ std::string companyIn(const std::string& settings) {
     return company;
 }
 
-std::wstring serviceNameOf(const fs::path& folder) {
-    const JsonFileParams params(text::toWide((folder / parameterFile).string()),
-                                common::IParams::AccessLevel::ReadOnly);
-    return common::serviceutils::getServiceName(helper::ApplicationType::Unattended, &params, false);
+std::wstring serviceNameOf(const std::string& company, bool legacy = false) {
+    common::CommandLineParams none({});
+    common::ProcessParams params(none);
+    params.setHere("CompanyId", company);
+    return common::serviceutils::getServiceName(helper::ApplicationType::Unattended, &params, legacy);
+}
+
+// Two packages that work on one agent would take each other's files away.
+class Turn {
+public:
+    explicit Turn(const std::wstring& serviceName) {
+        constexpr int polls = 600;
+        using Result = common::ProcessMutex::CreateResult;
+        for (int i = 0; i < polls; ++i) {
+            if (_mutex.emplace("VeyradeskPackage" + text::toUtf8(serviceName), 0).create() !=
+                Result::AlreadyExists)
+                return;
+            // Who waits must not be taken for who is at work.
+            _mutex.reset();
+            Sleep(500);
+        }
+        throw std::runtime_error("Another package does not come to its end");
+    }
+
+private:
+    std::optional<common::ProcessMutex> _mutex;
+};
+
+// The system takes no change, not even none, to a service that is being deleted.
+bool isInstalled(const std::wstring& serviceName) {
+    const auto service = common::serviceutils::FindService(serviceName);
+    return service &&
+           ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, SERVICE_NO_CHANGE,
+                                nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 // An agent that removes itself leaves its folder for some seconds, to whoever then clears it.
@@ -101,6 +135,28 @@ fs::path programOf(const std::wstring& serviceName) {
     return common::util::programOf(configuration->lpBinaryPathName);
 }
 
+void replaceAgent(const std::wstring& serviceName, const fs::path& folder) {
+    common::Logger logger("Update");
+    const auto name = text::toUtf8(serviceName);
+    logger.info("Updating %s in %s", name.c_str(), folder.c_str());
+    std::error_code error;
+    if (!fs::equivalent(programOf(serviceName).parent_path(), folder, error) || error)
+        throw std::runtime_error("No service of this name runs there: " + name);
+    if (const auto version = common::util::agentVersion(folder);
+        isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())), version))
+        throw std::runtime_error("The agent there is newer than this package: " + version);
+
+    // Everything that can go wrong does so while the old agent is at work. It goes on with the old programs,
+    // which stay on the disk until it has ended.
+    const Staging staging(folder);
+    unpackPrograms(staging.path);
+    replacePrograms(staging.path, folder);
+    startGuard(serviceName, folder);
+    common::serviceutils::StopService(serviceName, folder);
+    if (common::serviceutils::startService(serviceName) != common::serviceutils::StartResult::Started)
+        throw std::runtime_error("The service could not be started again: " + name);
+}
+
 } // namespace
 
 void install(const std::string& settingsUrl, const common::IParams& starter) {
@@ -108,14 +164,24 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     const auto settings = fetchSettings(settingsUrl);
     const auto company = companyIn(settings);
     const auto folder = common::util::agentsFolder() / company;
-    if (common::serviceutils::isServiceRunning(serviceNameOf(folder))) {
+    const auto serviceName = serviceNameOf(company);
+    const Turn turn(serviceName);
+    if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
-        return update(serviceNameOf(folder), folder);
+        try {
+            return replaceAgent(serviceName, folder);
+        } catch (const std::exception& failure) {
+            if (isInstalled(serviceName)) throw;
+            logger.info("It was being removed: %s", failure.what());
+        }
     }
 
     waitForRemoval(folder);
     logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
-    const bool isNew = fs::create_directories(folder);
+    // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
+    const bool isNew = !isInstalled(serviceName) && !isInstalled(serviceNameOf(company, true));
+    if (isNew) fs::remove_all(folder);
+    fs::create_directories(folder);
     try {
         {
             const Staging staging(folder);
@@ -140,25 +206,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
 }
 
 void update(const std::wstring& serviceName, const fs::path& folder) {
-    common::Logger logger("Update");
-    const auto name = text::toUtf8(serviceName);
-    logger.info("Updating %s in %s", name.c_str(), folder.c_str());
-    std::error_code error;
-    if (!fs::equivalent(programOf(serviceName).parent_path(), folder, error) || error)
-        throw std::runtime_error("No service of this name runs there: " + name);
-    if (const auto version = common::util::agentVersion(folder);
-        isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())), version))
-        throw std::runtime_error("The agent there is newer than this package: " + version);
-
-    // Everything that can go wrong does so while the old agent is at work. It goes on with the old programs,
-    // which stay on the disk until it has ended.
-    const Staging staging(folder);
-    unpackPrograms(staging.path);
-    replacePrograms(staging.path, folder);
-    startGuard(serviceName, folder);
-    common::serviceutils::StopService(serviceName, folder);
-    if (common::serviceutils::startService(serviceName) != common::serviceutils::StartResult::Started)
-        throw std::runtime_error("The service could not be started again: " + name);
+    const Turn turn(serviceName);
+    replaceAgent(serviceName, folder);
 }
 
 } // namespace package

@@ -74,6 +74,8 @@ bool uninstall(common::Params& params, common::Logger& logger) {
         return common::serviceutils::ServiceMessageSender(service, static_cast<int>(control));
     }
     logger.info("Unattended service not running, doing manual cleanup");
+    // First, or an update that has stopped the service would start it again meanwhile.
+    common::serviceutils::deleteServiceEntry(service);
     endProcesses(agent);
     removeCredentialProvider(params);
     const bool hasBegun = common::util::cleanUpApplicationFiles(params, true);

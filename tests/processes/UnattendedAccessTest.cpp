@@ -2,11 +2,13 @@
 
 #include <csignal>
 #include <fstream>
+#include <future>
 #include <iterator>
 #include <thread>
 
 #include <catch2/catch.hpp>
 
+#include "common/ScopedHandle.h"
 #include "network/proxy/ProxyPasswords.h"
 #include "support/ActAs.h"
 #include "support/Browser.h"
@@ -25,6 +27,7 @@
 #include "support/UserProxy.h"
 #include "system/AgentPrograms.h"
 #include "system/CredentialStorage.h"
+#include "system/ElevatedStart.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SignCertificate.h"
@@ -44,16 +47,18 @@ struct Reach {
         machine.play("set consent accept");
     }
 
-    bool installs(const std::string& company,
-                  const std::filesystem::path& package = built("tools/unattended-updater.exe"),
-                  const std::string& host = {}) const {
+    std::string installation(const std::string& company,
+                             const std::filesystem::path& package = built("tools/unattended-updater.exe"),
+                             const std::string& host = {}) const {
         const auto invitation = service.tell("invite " + company);
         const auto code = invitation.substr(invitation.find("code ") + 5, 20);
         const auto url = service.url();
         const auto address = host.empty() ? url : "https://" + host + url.substr(url.rfind(':'));
-        const auto command =
-            package.string() + " -settings '" + address + "/unattendedSettings?code=" + code + "'";
-        return std::system(command.c_str()) == 0;
+        return package.string() + " -settings '" + address + "/unattendedSettings?code=" + code + "'";
+    }
+    template <typename... Arguments>
+    bool installs(const Arguments&... arguments) const {
+        return std::system(installation(arguments...).c_str()) == 0;
     }
     void install(const std::string& company) const { REQUIRE(installs(company)); }
     std::filesystem::path folder(const std::string& company) const {
@@ -300,11 +305,64 @@ TEST_CASE("An agent that is removed in the middle of its update leaves no folder
     const auto updater = updaterOf(folder);
     kill(updater, SIGSTOP);
     reach.service.tell("uninstall 1");
-    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(folder); }));
+    // An agent that it had stopped already hears of it when it is back.
+    CHECK(Installation::waitFor([&] { return contains(reach.machine.play("services"), "1001  stopped"); }));
     kill(updater, SIGCONT);
     CHECK(Installation::waitFor([&] { return kill(updater, 0) != 0; }));
-    CHECK_FALSE(std::filesystem::exists(folder));
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(folder); }));
     CHECK(contains(reach.machine.play("services"), "VDKRemoteSupport_1001  stopped  deleted"));
+}
+
+TEST_CASE("An agent that its user removes while an update has stopped it does not come back") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    const auto folder = reach.folder("1001");
+    // Another company's agent has the remover wait.
+    common::ScopedHandle busy;
+    {
+        const ActAs administrator(platform::systemIdentity());
+        busy.reset(CreateMutexW(nullptr, FALSE, L"Global\\OstrelSolvaneCredProvMutex"));
+        REQUIRE(WaitForSingleObject(busy.get(), 10'000) == WAIT_OBJECT_0);
+    }
+    reach.service.tell("update 1 6.2");
+    REQUIRE(Installation::waitFor([&] { return contains(reach.machine.play("services"), "1001  stop"); }));
+    common::ScopedHandle remover;
+    REQUIRE(common::util::startElevated(folder / "VeyradeskUnattendedRemover.exe", {}, remover));
+    CHECK(WaitForSingleObject(remover.get(), 60'000) == WAIT_OBJECT_0);
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(folder); }));
+    CHECK(reach.machine.running(agent).empty());
+    CHECK(contains(reach.service.tell("devices"), "away"));
+}
+
+TEST_CASE("Who installs an agent has one, also beside another package or just after its removal") {
+    const Reach reach;
+    const auto installTwice = [&] {
+        const auto one = reach.installation("1001"), other = reach.installation("1001");
+        auto first = std::async(std::launch::async, [&] { return std::system(one.c_str()); });
+        CHECK(std::system(other.c_str()) == 0);
+        CHECK(first.get() == 0);
+        CHECK(reach.lists({"1 ", "Windows 10"}));
+    };
+    installTwice();
+    installTwice();
+
+    reach.service.tell("uninstall 1");
+    reach.install("1001");
+    CHECK(reach.lists({"2 ", "Windows 10"}));
+
+    // The computer is switched off before the folder is gone.
+    reach.service.tell("uninstall 2");
+    DWORD cleanup = common::wts::noProcess;
+    REQUIRE(Installation::waitFor([&] {
+        cleanup = common::wts::FindProcessByName(L"cmd.exe");
+        return cleanup != common::wts::noProcess;
+    }));
+    kill(static_cast<pid_t>(cleanup), SIGKILL);
+    REQUIRE(Installation::waitFor([&] { return contains(reach.machine.play("services"), "deleted"); }));
+    REQUIRE(std::filesystem::exists(reach.folder("1001") / "unattended.json"));
+    reach.install("1001");
+    CHECK(reach.lists({"3 ", "Windows 10"}));
 }
 
 TEST_CASE("What is hidden in the package's signature neither comes with the agent nor with an update") {
