@@ -76,7 +76,8 @@ public:
     explicit Reach(std::string address) : _address(std::move(address)) {}
 
     int run() {
-        start();
+        // Some answers come at once, and would end the loop before it begins.
+        _environment.postDelayed(0, [this] { start(); });
         _loop.run();
         return _result;
     }

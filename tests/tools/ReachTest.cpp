@@ -61,6 +61,10 @@ TEST_CASE("Somebody who looks for a fault sees each step to an address") {
         REQUIRE(at != std::string::npos);
     }
     CHECK(outcome.told.find("geheim") == std::string::npos);
+
+    const auto without = reach("service.test", "", server);
+    CHECK(without.status != 0);
+    CHECK(without.told.find("This is no address") != std::string::npos);
 }
 
 TEST_CASE("Lines pass both ways over a WebSocket") {
