@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <string>
 #include <vector>
@@ -23,6 +24,8 @@ public:
         std::string path = {};
         // What had the same name in the chat then. The next process gets that once more.
         std::vector<std::string> earlier = {};
+        // Of a file that comes from the technician.
+        std::int64_t size = 0;
     };
 
     static constexpr char linesKey[] = "UnreturnedChatLines";

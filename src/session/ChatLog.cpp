@@ -28,13 +28,15 @@ void ChatLog::count(std::size_t textSize) {
     if (isFull()) common::Logger("ChatLog").error("The chat is full, what comes now is left out");
 }
 
-void ChatLog::add(const SystemMessage& message) {
-    // Shown in a full chat too: that the session is being recorded, say.
-    if (!isFull() && _systemMessageIds.insert(message.messageId).second) {
+void ChatLog::add(SystemMessage message) {
+    if (isFull()) {
+        // Shown all the same: that the session is being recorded, say. But the windows would keep the id.
+        message.messageId.clear();
+    } else if (_systemMessageIds.insert(message.messageId).second) {
         count(0);
         _systemMessages.push_back(message);
     }
-    send(message);
+    send(std::move(message));
 }
 
 bool ChatLog::add(const ChatMessage& message) {

@@ -23,7 +23,7 @@ public:
 
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue);
 
-    void add(const SystemMessage& message);
+    void add(SystemMessage message);
     // False, and nothing more, when the line is there already or has no room.
     bool add(const ChatMessage& message);
     // A new file, or what has become of one. Comes by the queue as the lines do, so that it stays behind

@@ -87,6 +87,8 @@ void SessionController::refuseFolder(const std::string& path) {
 }
 
 void SessionController::sendRequestedFile(const std::string& path) {
+    // Each has its line there.
+    if (_chat.isFull()) return _logger.warning("No more files are sent: the chat is full");
     _fileManager.prepareFileTransfer(path, TransferType::Requested,
                                      [this](const auto& info) { sendTransferGuid(info); });
 }

@@ -17,7 +17,7 @@ namespace {
 
 // One thing that happens to a file.
 Event file(FileTransferEvent type, const std::string& guid, Party party = Party::Customer,
-           const std::string& name = "notes.txt") {
+           const std::string& name = "notes.txt", int kibibytes = 3) {
     constexpr auto fileTransfer =
         events::SessionEvent::SolvaneProtocol_FileTransfer_FileTransferEvents_FileTransferEventPayload;
     return {guid + EnumNameFileTransferEvent(type), 5, fileTransfer, [=](Builder& builder) {
@@ -25,7 +25,8 @@ Event file(FileTransferEvent type, const std::string& guid, Party party = Party:
                 // The other tables hold less, and the rest is skipped.
                 const auto table =
                     type == Happened::FileOffered
-                        ? CreateFileOffered(builder, id, builder.CreateString(name), 3, false, party).Union()
+                        ? CreateFileOffered(builder, id, builder.CreateString(name), kibibytes, false, party)
+                              .Union()
                         : CreateFileTransferCancelled(builder, id, party).Union();
                 return CreateFileTransferEventPayload(builder, type, table).Union();
             }};
@@ -242,6 +243,31 @@ TEST_CASE("No file leaves that this client has not prepared, and what another pr
     CHECK(session.shown("half here").status == Status::Failed);
     CHECK(session.shown("here").status == Status::Finished);
     CHECK(session.shown("waiting").status == Status::New);
+}
+
+TEST_CASE("A file that the customer has taken does not grow while the client starts again") {
+    const int size = GENERATE(3, 2'000'000'000);
+    FileSession session;
+    session.happens(file(Happened::FileOffered, "1", Party::Technician));
+    session.disconnect();
+    session.session->requestFileDownload("1", "/home/anna/notes.txt");
+    session.settle();
+    session.startProcess();
+    session.connect();
+    session.receive(
+        accepted({pickedUp("1", 1), file(Happened::FileOffered, "1", Party::Technician, "notes.txt", size)}));
+    CHECK(session.done() == (size == 3 ? Lines{"download 1 to /home/anna/notes.txt"} : Lines{}));
+}
+
+TEST_CASE("A technician who asks for files without end fills no memory") {
+    FileSession session({}, SessionHost::Agent);
+    Builder builder;
+    const auto path = builder.CreateString("/home/anna/notes.txt");
+    const auto request =
+        finish(builder, CreateFileBrowserCommandPayload(builder, FileBrowserCommand::RequestFile,
+                                                        CreateRequestFile(builder, path).Union()));
+    for (int i = 0; i < 40'000; ++i) session.receive(request);
+    CHECK(session.fileManager.files.size() < 35'000);
 }
 
 TEST_CASE("Nobody looks into the customer's folders or takes a file before the customer allows it") {

@@ -68,6 +68,18 @@ TEST_CASE_METHOD(ChatFixture, "what one person says without a break stands under
                                  "This session is being recorded.", "You", "after it", "Agent", "somebody"});
 }
 
+TEST_CASE_METHOD(ChatFixture, "of endless notices the latest is seen, and not all are kept") {
+    window.show();
+    for (int i = 0; i < 3000; ++i)
+        chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecordingStopped, 0, {});
+    chat.addMessage("Ann", "one", false, 0, true);
+    for (int i = 0; i < 2000; ++i)
+        chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecording, 0, {});
+    const auto shown = lines();
+    CHECK(shown.size() < 1100);
+    CHECK(shown.mid(shown.size() - 2) == QStringList{"one", "This session is being recorded."});
+}
+
 TEST_CASE_METHOD(ChatFixture, "markup may make words bold, and nothing else") {
     QTcpServer server;
     REQUIRE(server.listen(QHostAddress::LocalHost));

@@ -24,6 +24,9 @@ constexpr int notificationMs = 10'000;
 constexpr int notificationPauseMs = 200;
 // A notification has room for a glance, not for a book.
 constexpr int longestNotification = 250;
+// In all the days of a session with a bad line there are fewer. Beyond, the latest takes the place of the one
+// before it: a server could fill the memory with them.
+constexpr int mostNotices = 1000;
 // After a restart of the windows the older ones come again.
 constexpr qint64 newsMs = 10'000;
 
@@ -102,10 +105,14 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
     doForOthers(this, [=] {
         QStringList values;
         for (const auto& value : args) values.append(quote(nameOf(value)));
-        auto* const item = createSystemMessageItem(time);
-        item->setIcon(_theme.asset(iconName(type)));
-        item->setText(fill(SystemMessageTranslator::translateSystemMessage(message), values));
-        if (QDateTime::currentMSecsSinceEpoch() - time < newsMs) _announcement->say(item->text());
+        if (_notices < mostNotices || _lastItemType != ChatItemType::System) {
+            _lastNotice = createSystemMessageItem(time);
+            ++_notices;
+        }
+        _lastNotice->setTime(time, _theme.color("Chat.MessageBoxForeground"));
+        _lastNotice->setIcon(_theme.asset(iconName(type)));
+        _lastNotice->setText(fill(SystemMessageTranslator::translateSystemMessage(message), values));
+        if (QDateTime::currentMSecsSinceEpoch() - time < newsMs) _announcement->say(_lastNotice->text());
         finishAdding(ChatItemType::System);
     });
 }

@@ -73,6 +73,8 @@ private:
     const QColor _background;
     ChatItemType _lastItemType = ChatItemType::None;
     ChatMessageGroupWidget* _lastGroup = nullptr;
+    SystemMessageItem* _lastNotice = nullptr;
+    int _notices = 0;
     std::map<std::string, Transfer> _transfers;
     std::function<void(const std::string&)> _onCancel;
     std::function<void(const std::string&, const std::string&)> _onDownload;

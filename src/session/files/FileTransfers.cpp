@@ -99,7 +99,7 @@ void FileTransfers::download(const std::string& guid, const std::string& target)
         return _logger.warning("There is no file to download with this guid: %s", guid.c_str());
     _transfers[guid].target = target;
     _unsaved.remove(guid);
-    _unsaved.add({guid, info.name, true, target});
+    _unsaved.add({guid, info.name, true, target, {}, info.size});
     _unsaved.keep();
     goOn(guid);
 }
@@ -180,7 +180,9 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
         transfer.isOurs = true;
         info.path = ours->path;
     }
-    if (const auto* const taken = _unsaved.find(info.guid)) transfer.target = taken->path;
+    // The customer has taken one of that size, and not whatever is offered under its id now.
+    if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size)
+        transfer.target = taken->path;
     _manager.addFileInfo(info.guid, info);
     _chat.add({info, isHistory});
 }
