@@ -47,9 +47,8 @@ export class MediaConnection {
         const isOpen = this.connection.signalingState === "have-local-offer";
         const offer = data.match(/^a=x-offer:(\S+)/m)?.[1];
         if (offer && offer !== numberOf(this.connection.localDescription.sdp)) {
-            // To an offer that this page has given up, or to a page that has come later: the last one wins.
-            if (isOpen) return;
-            this.close();
+            // To another page: the last one wins. That may still be this one, until it has had an answer itself.
+            if (!isOpen) this.close();
             this.listener.state?.("taken");
         } else if (isOpen) {
             await this.connection.setRemoteDescription({type, sdp: data});

@@ -197,6 +197,22 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     }
     page.browser().click("button", "Take over");
     isSeen();
+    {
+        // Both ask for the picture at once, and only one gets it.
+        const ScreenPage twin(session.backend);
+        session.backend.tell("hand-over 1 Sam");
+        page.browser().waitFor("!document.querySelector('#screen').checkVisibility()");
+        twin.browser().waitFor("!document.querySelector('#screen').checkVisibility()");
+        session.backend.tell("hand-over 1 Alex");
+        const std::string isElsewhere =
+            "String(document.querySelector('#screen .reason').innerText.includes('Another window'))";
+        CHECK(Installation::waitFor([&] {
+            return (page.browser().waitFor(isElsewhere) == "\"true\"") !=
+                   (twin.browser().waitFor(isElsewhere) == "\"true\"");
+        }));
+    }
+    page.reload();
+    isSeen();
 
     session.client.play("lock");
     page.isTold("The computer is locked");
