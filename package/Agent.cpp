@@ -135,6 +135,12 @@ fs::path programOf(const std::wstring& serviceName) {
     return common::util::programOf(configuration->lpBinaryPathName);
 }
 
+void checkVersion(const fs::path& folder) {
+    if (const auto version = common::util::agentVersion(folder);
+        isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())), version))
+        throw std::runtime_error("The agent there is newer than this package: " + version);
+}
+
 void replaceAgent(const std::wstring& serviceName, const fs::path& folder) {
     common::Logger logger("Update");
     const auto name = text::toUtf8(serviceName);
@@ -142,9 +148,7 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder) {
     std::error_code error;
     if (!fs::equivalent(programOf(serviceName).parent_path(), folder, error) || error)
         throw std::runtime_error("No service of this name runs there: " + name);
-    if (const auto version = common::util::agentVersion(folder);
-        isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())), version))
-        throw std::runtime_error("The agent there is newer than this package: " + version);
+    checkVersion(folder);
 
     // Everything that can go wrong does so while the old agent is at work. It goes on with the old programs,
     // which stay on the disk until it has ended.
@@ -181,6 +185,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
     const bool isNew = !isInstalled(serviceName) && !isInstalled(serviceNameOf(company, true));
     if (isNew) fs::remove_all(folder);
+    checkVersion(folder);
     fs::create_directories(folder);
     try {
         {

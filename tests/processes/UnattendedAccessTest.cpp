@@ -266,6 +266,15 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     kill(updaterOf(reach.folder("1001")), SIGKILL);
     REQUIRE(isBack());
 
+    // A stopped agent is not replaced by an older one either.
+    {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::StopService(L"VDKRemoteSupport_1001", reach.folder("1001")));
+    }
+    CHECK_FALSE(reach.installs("1001", old));
+    reach.install("1001");
+    REQUIRE(isBack());
+
     // Still the same device.
     CHECK(parameterIn(parameters, "DeviceToken") == identity.secret());
     CHECK_FALSE(contains(reach.service.tell("devices"), "\n2 "));
