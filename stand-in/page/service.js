@@ -18,7 +18,7 @@ function announce(message) {
 // Returns the answer; throws with the reason when the command can't be followed.
 export async function tell(...words) {
     const response = await fetch("/control/", {method: "POST", body: words.join(" ")});
-    const answer = (await response.text()).trim();
+    const answer = (await response.text()).trimEnd();
     if (!response.ok) throw new Error(answer);
     return answer;
 }
