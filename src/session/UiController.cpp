@@ -120,10 +120,9 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     tellClipboard();
 }
 
-// Switching it off empties the clipboard, which waits for who has said no.
+// Once it is on, its end empties the clipboard, be it that of the session.
 void UiController::tellClipboard() {
-    const bool mayTell = _isClipboardShared || !_rights.isRefused();
-    if (!mayTell || _isClipboardToldShared == _isClipboardShared) return;
+    if (!_rights.may(consent::Right::ChangeComputer) || _isClipboardToldShared == _isClipboardShared) return;
     _isClipboardToldShared = _isClipboardShared;
     sendIfThere(EnableClipboardSyncRequest{_isClipboardShared});
 }
@@ -141,8 +140,8 @@ void UiController::onIpcClientConnected(const std::string& name) {
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     if (_connection) setConnection(*_connection);
-    _isClipboardToldShared = _isClipboardShared;
-    if (_isClipboardShared) sendIfThere(EnableClipboardSyncRequest{true});
+    _isClipboardToldShared = false;
+    tellClipboard();
     _session.sendChatHistory();
 }
 

@@ -334,7 +334,6 @@ TEST_CASE("A pause ends by the customer's word alone, and what is copied meanwhi
         R"({"event_type":"Resumed","event":{}})");
     restart();
     const auto restarted = now();
-    REQUIRE(customer::sees("clipboard shared"));
     CHECK_FALSE(isSent("my-password"));
     CHECK(page.browser().waitFor("String(document.querySelector('#screen video').videoWidth)") == "\"0\"");
     CHECK(sight.lastAfter(restarted) < 0s);

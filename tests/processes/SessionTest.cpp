@@ -50,6 +50,11 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     customer::play("decline");
     session.technician("ask 1 Anna");
     REQUIRE(customer::sees("question RemoteControl Anna"));
+    // Switched off again, it would empty the clipboard of somebody who has allowed nothing.
+    session.technician("clipboards 1 on");
+    session.technician(R"(happen 1 ChatMessageReceived {"source":"Technician","text":"May I?"})");
+    REQUIRE(customer::sees("May I?"));
+    CHECK_FALSE(contains(customer::play("look"), "clipboard shared"));
     customer::play("allow");
     session.technician("pick-up 1 Anna");
     session.technician("chat 1 How can I help?");
@@ -57,7 +62,7 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     customer::play("say My printer is asleep.");
     CHECK(session.copies("My printer is asleep.") == once);
 
-    session.technician("clipboards 1 on");
+    REQUIRE(customer::sees("clipboard shared"));
     session.technician("clipboard 1 wake-up");
     REQUIRE(customer::sees("clipboard wake-up"));
     customer::play("copy snore");
