@@ -5,11 +5,25 @@
 #include <vector>
 
 #include "common/Folders.h"
+#include "common/ScopedHandle.h"
 #include "system/SignedArchive.h"
+#include "text/Text.h"
 
 namespace package {
 
 namespace fs = std::filesystem;
+
+namespace {
+
+// After a loss of power, a file that is not on the disk yet is there and empty.
+void bringToDisk(const fs::path& path) {
+    const common::ScopedHandle file(CreateFileW(text::toWide(path.string()).c_str(), GENERIC_WRITE, 0,
+                                                nullptr, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr));
+    if (!file.isValid() || !FlushFileBuffers(file.get()))
+        throw std::runtime_error("This can't be brought to the disk: " + path.string());
+}
+
+} // namespace
 
 void unpackPrograms(const fs::path& folder) {
     fs::create_directories(folder);
@@ -23,6 +37,7 @@ void unpackPrograms(const fs::path& folder) {
         using fs::perms;
         fs::permissions(path, perms::owner_all | perms::group_read | perms::group_exec | perms::others_read |
                                   perms::others_exec);
+        bringToDisk(path);
     }
 }
 

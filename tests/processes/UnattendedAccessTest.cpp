@@ -1,5 +1,11 @@
 // The computer that nobody sits at, from the installation of its agent to its end, as technicians see it.
 
+#include <fcntl.h>
+#include <linux/fiemap.h>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
 #include <csignal>
 #include <fstream>
 #include <future>
@@ -95,6 +101,20 @@ pid_t updaterOf(const std::filesystem::path& folder) {
         }
     }
     throw std::runtime_error("no update is under way");
+}
+
+// Whether the file would outlive a loss of power. Some file systems can't tell.
+bool isOnDisk(const std::filesystem::path& path) {
+    constexpr int most = 100;
+    alignas(fiemap) char room[sizeof(fiemap) + most * sizeof(fiemap_extent)]{};
+    auto& map = reinterpret_cast<fiemap&>(room);
+    map.fm_length = FIEMAP_MAX_OFFSET;
+    map.fm_extent_count = most;
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool isKnown = ioctl(file, FS_IOC_FIEMAP, &map) == 0;
+    close(file);
+    return !isKnown || std::none_of(map.fm_extents, map.fm_extents + map.fm_mapped_extents,
+                                    [](const auto& part) { return part.fe_flags & FIEMAP_EXTENT_DELALLOC; });
 }
 
 } // namespace
@@ -358,6 +378,8 @@ TEST_CASE("Who installs an agent has one, also beside another package or just af
 
     reach.service.tell("uninstall 1");
     reach.install("1001");
+    for (const auto* const file : {agent, "libVeyradeskRemoteSupport.so"})
+        CHECK(isOnDisk(reach.folder("1001") / file));
     CHECK(reach.lists({"2 ", "Windows 10"}));
 
     // The computer is switched off before the folder is gone.
