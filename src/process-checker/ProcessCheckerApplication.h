@@ -106,6 +106,7 @@ private:
     // Polls of a main process that may hang; true to go on.
     bool watchMediaCreation(int polls);
     bool watchStopping(int polls);
+    bool watchRemoval(int polls);
 
     void push(std::function<void()> task, Priority priority = Priority::Normal);
     void repeat(std::function<bool(int polls)> poll, std::int64_t periodMs);

@@ -14,6 +14,8 @@ namespace {
 
 constexpr std::int64_t mediaPeriod = 100;
 constexpr std::int64_t stoppingPeriod = 500;
+constexpr std::int64_t removalPeriod = 1000;
+constexpr int removalPolls = 15;
 // An update that has neither failed nor replaced us by then has failed.
 constexpr std::int64_t longestUpdate = 300'000;
 
@@ -216,8 +218,22 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
             _msiUninstall = true;
             [[fallthrough]];
         case CustomControlMessage::UninstallYourself:
-            tellMain(CustomerUninstallRequest{}, true);
+            tellMain(CustomerUninstallRequest{}, false);
+            repeat([this](int polls) { return watchRemoval(polls); }, removalPeriod);
     }
+}
+
+// Whoever has asked for it has been told that it goes on. So an agent that crashes or hangs meanwhile does
+// not stay: the next one hears of it, too.
+bool ProcessCheckerApplication::watchRemoval(int polls) {
+    if (_finalQuit || _bundle.mainComponent().type == ApplicationType::Attended) return false;
+    if (polls % removalPolls == 0) {
+        _logger.warning("The main process does not remove itself, kill it.");
+        _bundle.killMainComponent();
+    } else {
+        tellMain(CustomerUninstallRequest{}, false);
+    }
+    return true;
 }
 
 void ProcessCheckerApplication::onIpcListening(const std::string& ownName) {

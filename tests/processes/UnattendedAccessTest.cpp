@@ -67,6 +67,12 @@ struct Reach {
         return std::system(installation(arguments...).c_str()) == 0;
     }
     void install(const std::string& company) const { REQUIRE(installs(company)); }
+    // As the computer's administrator does.
+    void remove(const std::string& company) const {
+        common::ScopedHandle remover;
+        REQUIRE(common::util::startElevated(folder(company) / "VeyradeskUnattendedRemover.exe", {}, remover));
+        REQUIRE(WaitForSingleObject(remover.get(), 60'000) == WAIT_OBJECT_0);
+    }
     std::filesystem::path folder(const std::string& company) const {
         return machine.machine().folder() / "Program Files" / "Veyradesk Remote Support Unattended" / company;
     }
@@ -356,12 +362,23 @@ TEST_CASE("An agent that its user removes while an update has stopped it does no
     }
     reach.service.tell("update 1 6.2");
     REQUIRE(Installation::waitFor([&] { return contains(reach.machine.play("services"), "1001  stop"); }));
-    common::ScopedHandle remover;
-    REQUIRE(common::util::startElevated(folder / "VeyradeskUnattendedRemover.exe", {}, remover));
-    CHECK(WaitForSingleObject(remover.get(), 60'000) == WAIT_OBJECT_0);
+    reach.remove("1001");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(folder); }));
     CHECK(reach.machine.running(agent).empty());
     CHECK(contains(reach.service.tell("devices"), "away"));
+}
+
+TEST_CASE("An agent that hangs, or crashes when it is to remove itself, is removed all the same") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    const auto process = static_cast<pid_t>(reach.machine.waitForProcess(agent));
+    const bool crashes = GENERATE(false, true);
+    kill(process, SIGSTOP);
+    reach.remove("1001");
+    if (crashes) kill(process, SIGKILL);
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1001")); }));
+    CHECK(reach.machine.running(agent).empty());
 }
 
 TEST_CASE("Who installs an agent has one, also beside another package or just after its removal") {
