@@ -219,7 +219,7 @@ void ScreenCapturer::simulateError() {
 }
 
 void ScreenCapturer::run() {
-    Lock lock(_mutex);
+    std::unique_lock lock(_mutex);
     while (_isRunning) {
         if (!isWanted()) {
             _changed.wait(lock);

@@ -64,7 +64,21 @@ public:
 
 private:
     using Clock = std::chrono::steady_clock;
-    using Lock = std::unique_lock<std::mutex>;
+
+    // Lets everybody in turn in. A plain mutex may go back to the thread that has just released it, and that has
+    // the next picture to take at once when they take long: a pause would wait for ever.
+    class Mutex {
+    public:
+        void lock() {
+            const std::lock_guard turn(_turn);
+            _mutex.lock();
+        }
+        void unlock() { _mutex.unlock(); }
+
+    private:
+        std::mutex _turn;
+        std::mutex _mutex;
+    };
 
     struct ServerDestroyer {
         void operator()(IQDMScreenServer* server) const { DestroyScreenServer(server); }
@@ -97,8 +111,8 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
 
     // For everything that follows.
-    mutable std::mutex _mutex;
-    std::condition_variable _changed;
+    mutable Mutex _mutex;
+    std::condition_variable_any _changed;
     FrameWindowFilter _filter;
     // The only ones that are shown, if there is a choice.
     CQDMWindows _sharedWindows;

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <atomic>
 #include <catch2/catch.hpp>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <fstream>
 #include <future>
 #include <mutex>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -25,6 +27,8 @@
 #include "support/MachineScreen.h"
 #include "support/TestMachine.h"
 #include "tools/capture/WindowChoice.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -216,6 +220,30 @@ TEST_CASE("A window that was away when somebody asked what to hide is not seen w
     CHECK(sink.shows(200, 150, 0x204060));
     sink.waitForMore();
     CHECK(sink.leaks == 0);
+}
+
+TEST_CASE("A pause waits for one picture at most, however long each takes") {
+    struct SlowFilter final : IQDMWindowFilter {
+        bool AddFilteredWindows(CQDMWindows&) const override {
+            std::this_thread::sleep_for(100ms);
+            return true;
+        }
+    };
+    const TestMachine machine;
+    const MachineScreen screen("400x300");
+    const SlowFilter hidden;
+    rc::CaptureOptions options;
+    options.hidden = &hidden;
+    Searcher sink;
+    const auto capturer = capture(options, sink);
+    REQUIRE(Installation::waitFor([&] { return sink.count > 0; }));
+    for (int i = 0; i < 5; ++i) {
+        const auto asked = std::chrono::steady_clock::now();
+        capturer->pauseCapturing();
+        CHECK(std::chrono::steady_clock::now() - asked < 1s);
+        capturer->startCapturing();
+        std::this_thread::sleep_for(150ms);
+    }
 }
 
 TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a picture of the monitor's size") {
