@@ -65,8 +65,8 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
-    // Lets everybody in turn in. A plain mutex may go back to the thread that has just released it, and that has
-    // the next picture to take at once when they take long: a pause would wait for ever.
+    // Lets everybody in turn in. A plain mutex may go back to the thread that has just released it, and that
+    // has the next picture to take at once when they take long: a pause would wait for ever.
     class Mutex {
     public:
         void lock() {
