@@ -4,7 +4,6 @@
 #include <catch2/catch.hpp>
 #include <fstream>
 #include <sstream>
-#include <thread>
 
 #include "support/Built.h"
 #include "support/HostPrograms.h"
@@ -71,9 +70,7 @@ struct Office {
 TEST_CASE("A customer who types a proxy's password gets into the session without it, and types on") {
     Office office(true);
     REQUIRE(office.reader.reads(question));
-    REQUIRE(office.reader.hasFocus("text: Username:"));
-    // Nobody answers what they have not read.
-    std::this_thread::sleep_for(std::chrono::seconds(1));
+    REQUIRE(office.reader.hasReadQuestion("text: Username:"));
     setAsking(office.proxy, false);
     REQUIRE(Installation::waitFor([&] {
         runOnHost("xdotool key x BackSpace a");

@@ -6,7 +6,6 @@
 #include <fstream>
 #include <iterator>
 #include <memory>
-#include <thread>
 
 #include "support/ActAs.h"
 #include "support/Built.h"
@@ -127,9 +126,7 @@ TEST_CASE("The icon follows its agent whatever is killed, and keeps what the use
 
     REQUIRE(agent.waitForExit(agent.start(InstalledAgent::program, {"-regsvc"})) == 0u);
     REQUIRE(desk.sees("label: Enter your proxy information. (127.0.0.1:"));
-    REQUIRE(desk.reader.hasFocus("text: Username:"));
-    // Nobody answers what they have not read.
-    std::this_thread::sleep_for(std::chrono::seconds(1));
+    REQUIRE(desk.reader.hasReadQuestion("text: Username:"));
     typeText("anna");
     pressKeys("Tab");
     typeText("geheim");
@@ -151,7 +148,7 @@ TEST_CASE("The icon follows its agent whatever is killed, and keeps what the use
     typeText("wrong");
     pressKeys("Return");
     REQUIRE(desk.sees("label: Login failed with that username and password."));
-    REQUIRE(desk.reader.hasFocus("push button: OK"));
+    REQUIRE(desk.reader.hasReadQuestion("push button: OK"));
     pressKeys("Return");
     REQUIRE(desk.reader.hasFocus("password text: Password:"));
     typeText(secret);
@@ -252,7 +249,7 @@ TEST_CASE("Who uninstalls an agent in the tray is rid of it, and of nothing else
     const auto confirm = [&] {
         tray.choose("Uninstall");
         REQUIRE(reader.reads("Are you sure you want to uninstall Veyradesk Remote Support?"));
-        REQUIRE(reader.hasFocus("dialog: Uninstall Veyradesk Remote Support?"));
+        REQUIRE(reader.hasReadQuestion("dialog: Uninstall Veyradesk Remote Support?"));
         pressKeys("Return");
     };
     const auto isLogged = [&](const std::string& text) {

@@ -5,7 +5,6 @@
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <cstdio>
-#include <thread>
 
 #include "support/Built.h"
 #include "support/ScreenReader.h"
@@ -75,9 +74,7 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     reader.start();
 
     CHECK(reader.reads("label: Enter your proxy information. (127.0.0.1:"));
-    REQUIRE(reader.hasFocus("text: Username:"));
-    // Nobody answers what they have not read.
-    std::this_thread::sleep_for(std::chrono::seconds(1));
+    REQUIRE(reader.hasReadQuestion("text: Username:"));
     runOnHost("xdotool type --delay 5 anna");
     runOnHost("xdotool key Tab type --delay 5 geheim");
     runOnHost("xdotool key Return");

@@ -2,6 +2,7 @@
 
 #include <catch2/catch.hpp>
 #include <cstdlib>
+#include <thread>
 
 #include "support/Built.h"
 #include "support/Installation.h"
@@ -60,6 +61,12 @@ bool ScreenReader::hasFocus(const std::string& item) const {
                const auto window = outputOf("xdotool getwindowfocus 2> /dev/null");
                return !window.empty() && window == outputOf("xdotool getactivewindow 2> /dev/null");
            });
+}
+
+bool ScreenReader::hasReadQuestion(const std::string& item) const {
+    if (!hasFocus(item)) return false;
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    return true;
 }
 
 // The focus returns to the text with everything that arrives, and with the window's own way to the front.

@@ -20,6 +20,8 @@ public:
     bool reads(const std::string& text) const;
     // Whether the keys come to go to such an item, as "text: Username:". Earlier ones would be lost.
     bool hasFocus(const std::string& item) const;
+    // The same for what has only just come up: it takes no answer from somebody who can't have read it yet.
+    bool hasReadQuestion(const std::string& item) const;
     // In the customer's chat: the keys go back from the text to this button, once it is there.
     void pressButton(const std::string& name, const std::string& keys) const;
     // The menu that a command of the host opens and goes into: its entries, a line each, such as "About" or
