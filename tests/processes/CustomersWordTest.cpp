@@ -284,9 +284,8 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     std::this_thread::sleep_for(5s);
     // Nor through windows that a technician has crash before anybody can click.
     const auto gone = now();
-    windows = client.waitForProcess(userInterface, windows);
+    client.waitForProcess(userInterface, windows);
     while (!client.running(userInterface).empty()) session.backend.tell("chat 1 /diag sim_crash_ui");
-    const auto closed = now();
     std::this_thread::sleep_for(4s);
     CHECK(sight.lastAfter(gone) < 0s);
     std::this_thread::sleep_for(6s);
@@ -294,8 +293,9 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     const auto main = client.waitForProcess(service);
     kill(static_cast<pid_t>(main), SIGKILL);
     client.waitForProcess(service, main);
-    client.waitForProcess(userInterface, windows);
-    CHECK(sight.lastAfter(closed) < 6s);
+    for (auto last = sight.lastAfter(gone); client.running(userInterface).empty();
+         last = sight.lastAfter(gone))
+        CHECK(last < 0s);
     sight.moves();
 }
 
