@@ -17,6 +17,9 @@ namespace {
 constexpr int ticksPerSecond = 90'000;
 // Of 0 to 63. Text looks the same with both, and weighs half as much with the second.
 constexpr unsigned sharp = 10, sharpEnough = 50;
+// A second, for the rate control. For fewer it would plan more with each, and one that sharpens a screen at
+// rest would fill a thin line for seconds.
+constexpr double fewestPictures = 5;
 // The library's name for a part of the picture each time.
 constexpr int sharpenInTurns = 3;
 
@@ -85,7 +88,7 @@ public:
         if (!_isOpen || rates.bitrate.get_sum_bps() == 0) return;
         _settings.rc_target_bitrate = std::max(rates.bitrate.get_sum_kbps(), 1U);
         aom_codec_enc_config_set(&_encoder, &_settings);
-        _framesPerSecond = std::max(rates.framerate_fps, 1.0);
+        _framesPerSecond = std::max(rates.framerate_fps, fewestPictures);
     }
 
     int32_t Encode(const webrtc::VideoFrame& frame,
