@@ -31,7 +31,8 @@ constexpr char help[] = R"(Saves a picture of every window that the customer can
   gallery FOLDER [LANGUAGE ...]
 
   In both themes, at three scales, and in all languages or the given ones: en de es fr it hu pt-br. The
-  folder's index.html shows them side by side. It needs no display.
+  folder's index.html shows them side by side. It needs no display, and has one of 800x800 pixels: at larger
+  scales the sharing bar is the short one, for want of room.
 )";
 
 const QStringList languages{"en", "de", "es", "fr", "it", "hu", "pt-br"};

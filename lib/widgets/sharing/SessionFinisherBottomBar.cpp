@@ -104,6 +104,8 @@ void SessionFinisherBottomBar::setShort(bool isShort) {
 
 void SessionFinisherBottomBar::place() {
     const auto available = QGuiApplication::primaryScreen()->availableGeometry();
+    // Large letters on a small screen leave no room for the words.
+    if (sizeHint().width() > available.width() && !_text->isHidden()) return setShort(true);
     auto place = geometry();
     place.moveLeft((available.left() + available.right()) / 2 - (place.width() - 1) / 2);
     place.moveBottom(available.bottom() - distanceFromBottom);
