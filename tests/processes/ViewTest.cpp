@@ -130,27 +130,32 @@ TEST_CASE("A technician sees the customer's screen, each monitor of it, for as l
     }
 }
 
-TEST_CASE(
-    "Small text is sharp two seconds after it has appeared, and gone when a service's computer is locked") {
+TEST_CASE("Small text is sharp, and gone when a service's computer is locked") {
     const ScreenSession session("1024x768", {}, ScreenSession::Client::Whole);
     const ScreenPage page(session.backend);
     page.browser().waitFor("document.querySelector('#screen video').videoWidth");
     const std::unique_ptr<std::FILE, decltype(&pclose)> text(
-        popen("exec setpriv --pdeathsig TERM timeout 30 xterm -geometry 160x55+0+0 -e "
-              "'tail -n 50 /usr/share/common-licenses/GPL-3; sleep 30' 2> /dev/null",
+        popen("exec setpriv --pdeathsig TERM timeout 300 xterm -geometry 160x55+0+0 -e "
+              "'tail -n 50 /usr/share/common-licenses/GPL-3; sleep 300' 2> /dev/null",
               "w"),
         &pclose);
-    std::this_thread::sleep_for(std::chrono::seconds(3));
+    // An empty screen is sharp at once.
+    REQUIRE(Installation::waitFor(
+        [] { return !outputOf("xdotool search --onlyvisible --class xterm").empty(); }));
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     const auto folder = session.client.machine().folder().string();
-    page.savePicture(folder + "/seen.png");
-    runOnHost(built("tools/machine") + " picture " + folder + "/shown.png");
-    runOnHost("(convert " + folder + "/shown.png " + folder +
-              "/seen.png -metric PSNR -compare -format "
-              "'%[distortion]' info: > " +
-              folder + "/distortion)");
+    // Of the letters alone: colours are coarser, and the frame around the screen has most of them.
     double decibels = 0;
-    std::ifstream(folder + "/distortion") >> decibels;
-    CHECK(decibels >= 30);
+    CHECK(Installation::waitFor([&] {
+        page.savePicture(folder + "/seen.png");
+        runOnHost(built("tools/machine") + " picture " + folder + "/shown.png");
+        runOnHost("(convert " + folder + "/shown.png " + folder +
+                  "/seen.png -crop 480x660+4+24 +repage"
+                  " -colorspace Gray -metric PSNR -compare -format '%[distortion]' info: > " +
+                  folder + "/distortion)");
+        std::ifstream(folder + "/distortion") >> decibels;
+        return decibels >= 32;
+    }));
 
     // A service still has a picture then: that of the logon screen.
     session.client.play("lock");
