@@ -151,7 +151,8 @@ Figures measureVnc(const Browser& browser, Signal& signal, double unseen) {
         socket.addEventListener('message', ({data}) => window.received += data.byteLength);
         return socket;
     }})))");
-    browser.click("#noVNC_connect_button");
+    // Its logo may still be in front, on its way out.
+    browser.waitFor("(document.querySelector('#noVNC_connect_button').click(), true)");
     const auto figures = measure(browser, signal, "#noVNC_container canvas", "window.received", unseen);
     browser.open("about:blank");
     return figures;
