@@ -242,6 +242,32 @@ TEST_CASE("What appears while the line is away is seen when it is back, also whe
     CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(3));
 }
 
+TEST_CASE("A good line is used soon, also when the browser was busy as the first packets came") {
+    const TestMachine machine;
+    Customer customer;
+    const Technician technician;
+    MediaLine line;
+    line.holdFirstPackets();
+    technician.connect(customer, line);
+    customer.session->startLocalStream(0, true);
+    technician.waitForColour("20 5 5");
+
+    // Takes all that it can get.
+    std::vector<std::uint32_t> noise(640 * 480);
+    std::minstd_rand random;
+    const auto play = [&](std::chrono::milliseconds time) {
+        for (const auto end = std::chrono::steady_clock::now() + time; std::chrono::steady_clock::now() < end;
+             std::this_thread::sleep_for(std::chrono::milliseconds(33))) {
+            for (auto& pixel : noise) pixel = 0xFF000000 | static_cast<std::uint32_t>(random());
+            customer.painter.paint(noise, 640, 480);
+        }
+    };
+    play(std::chrono::seconds(3));
+    const auto before = line.carried();
+    play(std::chrono::seconds(2));
+    CHECK(line.carried() - before > 1'500'000);
+}
+
 TEST_CASE("A small change after a rest does not flood a thin line") {
     const TestMachine machine;
     Customer customer;

@@ -16,6 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds longestWait{300};
+constexpr std::chrono::milliseconds firstWait{60};
 // IP and UDP add it to each packet.
 constexpr std::size_t headerSize = 28;
 
@@ -40,6 +41,11 @@ std::uint16_t portOf(int socket) {
     socklen_t size = sizeof address;
     getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
     return ntohs(address.sin_port);
+}
+
+// Not of what sets the connection up.
+bool isPicture(const std::string& packet) {
+    return packet.size() > 500 && (packet[0] & 0xC0) == 0x80;
 }
 
 } // namespace
@@ -76,10 +82,14 @@ void MediaLine::join(const Browser& browser) {
 
 void MediaLine::carry() {
     std::queue<std::pair<Clock::time_point, std::string>> packets;
-    Clock::time_point isFree;
+    Clock::time_point isFree, firstEnd;
     sockaddr_in browser{};
     const auto send = [&](const sockaddr_in& to, const std::string& packet) {
         sendto(_socket, packet.data(), packet.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+    };
+    const auto sendUp = [&](const std::string& packet) {
+        send(browser, packet);
+        _carried += packet.size();
     };
     while (!_isEnding) {
         using std::chrono::milliseconds;
@@ -90,7 +100,7 @@ void MediaLine::carry() {
         const bool hasPacket = poll(&source, 1, std::clamp(static_cast<int>(next.count()), 0, 50)) > 0;
         const auto now = Clock::now();
         for (; !packets.empty() && packets.front().first <= now; packets.pop()) {
-            if (!_isDead) send(browser, packets.front().second);
+            if (!_isDead) sendUp(packets.front().second);
         }
         if (!hasPacket) continue;
 
@@ -104,8 +114,13 @@ void MediaLine::carry() {
         if (ntohs(from.sin_port) != _program) {
             browser = from;
             send(localAddress(_program), packet);
+            continue;
+        }
+        if (isPicture(packet) && _areFirstHeld.exchange(false)) firstEnd = now + firstWait;
+        if (now < firstEnd) {
+            packets.emplace(firstEnd, std::move(packet));
         } else if (const int rate = _rate; rate == 0) {
-            send(browser, packet);
+            sendUp(packet);
         } else if (const auto start = std::max(now, isFree); start - now <= longestWait) {
             isFree = start + std::chrono::microseconds((packet.size() + headerSize) * 8000 /
                                                        static_cast<std::size_t>(rate));

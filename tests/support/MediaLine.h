@@ -23,12 +23,16 @@ public:
     void lead(const Browser& browser) const;
     void join(const Browser& browser);
 
+    // The browser, busy with its start, reads what comes first of the pictures in one go.
+    void holdFirstPackets() { _areFirstHeld = true; }
     // Nothing arrives, in neither direction.
     void setDead(bool isDead) { _isDead = isDead; }
     // In kbit/s; 0 is without limit. What would wait longer than 300 ms for its turn is lost.
     void setRate(int rate) { _rate = rate; }
     // The bytes that were.
     std::size_t lost() const { return _lost; }
+    // Those that the browser was sent.
+    std::size_t carried() const { return _carried; }
 
 private:
     void carry();
@@ -38,7 +42,9 @@ private:
     std::atomic<std::uint16_t> _program = 0;
     std::atomic<bool> _isDead = false;
     std::atomic<int> _rate = 0;
+    std::atomic<bool> _areFirstHeld = false;
     std::atomic<std::size_t> _lost = 0;
+    std::atomic<std::size_t> _carried = 0;
     std::atomic<bool> _isEnding = false;
     std::thread _thread;
 };

@@ -16,7 +16,10 @@ class Controller final : public NetworkControllerInterface {
 public:
     Controller(std::unique_ptr<NetworkControllerInterface> own, Sending& sending,
                const TargetRateConstraints& limits)
-        : _own(std::move(own)), _sending(sending), _limits(limits) {
+        : _own(std::move(own)),
+          _sending(sending),
+          _limits(limits),
+          _start(limits.starting_rate.value_or(DataRate::Zero())) {
         _sending.forgetLine();
     }
 
@@ -27,8 +30,11 @@ public:
     NetworkControlUpdate OnTransportPacketsFeedback(TransportPacketsFeedback report) override {
         std::int64_t firstArrived = -1, lastArrived = -1;
         auto way = TimeDelta::Zero();
-        bool isFull = false;
+        bool isFull = false, isTrialOver = false;
         for (const auto& packet : report.packet_feedbacks) {
+            const bool isTrial =
+                packet.sent_packet.pacing_info.probe_cluster_id != PacedPacketInfo::kNotAProbe;
+            isTrialOver |= std::exchange(_isTrial, isTrial) && !isTrial;
             if (packet.IsReceived()) {
                 if (firstArrived < 0) firstArrived = packet.sent_packet.sequence_number;
                 lastArrived = std::max(lastArrived, packet.sent_packet.sequence_number);
@@ -40,7 +46,8 @@ public:
         if (lastArrived >= 0) _sending.onPacketsArrived(firstArrived, lastArrived);
         isFull |= way > longestWay;
         const auto time = report.feedback_time;
-        return withoutCollapse(_own->OnTransportPacketsFeedback(std::move(report)), isFull, time);
+        auto update = withoutCollapse(_own->OnTransportPacketsFeedback(std::move(report)), isFull, time);
+        return isTrialOver ? untilKnown(std::move(update), isFull, time) : update;
     }
 
     NetworkControlUpdate OnNetworkAvailability(NetworkAvailability about) override {
@@ -80,6 +87,20 @@ public:
     }
 
 private:
+    // The first packets try how much the line takes. A browser that is busy reads them in one go, which says
+    // nothing, and the library would feel its way up for a quarter of a minute. So they are sent again.
+    NetworkControlUpdate untilKnown(NetworkControlUpdate update, bool isFull, Timestamp time) {
+        if (isFull || _rate >= _start * 2) _trialsLeft = 0;
+        if (_trialsLeft == 0) return update;
+        --_trialsLeft;
+        NetworkRouteChange line;
+        line.at_time = time;
+        line.constraints = _limits;
+        line.constraints.at_time = time;
+        line.constraints.starting_rate = _start;
+        return _own->OnNetworkRouteChange(line);
+    }
+
     // At the least delay the library goes down to what has arrived of late. After a still picture that is
     // next to nothing, and a minute goes by until a good line is used again.
     NetworkControlUpdate withoutCollapse(NetworkControlUpdate update, bool isFull, Timestamp time) {
@@ -102,6 +123,9 @@ private:
     Sending& _sending;
     TargetRateConstraints _limits;
     DataRate _rate = DataRate::Zero();
+    const DataRate _start;
+    bool _isTrial = false;
+    int _trialsLeft = 3;
 };
 
 class Controllers final : public NetworkControllerFactoryInterface {
