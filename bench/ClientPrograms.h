@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <string>
 
+#include "support/Keeper.h"
 #include "support/TestMachine.h"
 
 // The client's links are made between its own programs, which are known by their files. A benchmark with such
@@ -23,6 +24,7 @@ inline bool runsAs(const std::string& program) {
 // Starts the benchmark again as the main process, on a machine of its own that can be prepared.
 inline int runAsMainProcess(
     int count, char** arguments, void (*prepare)() = [] {}) {
+    splitOff();
     const TestMachine machine;
     prepare();
     for (const auto* const name : {windows, mainProcess})

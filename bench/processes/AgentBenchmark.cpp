@@ -16,6 +16,7 @@
 #include "qt-platform/QtCorePlatform.h"
 #include "support/AgentLink.h"
 #include "support/InstalledAgent.h"
+#include "support/Keeper.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
 
@@ -178,6 +179,7 @@ BENCHMARK(reconnects)->Iterations(1000)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
     if (argc == 3 && argv[1] == std::string("beat")) return beat(argv[2]);
+    splitOff();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

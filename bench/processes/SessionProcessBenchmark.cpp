@@ -13,6 +13,7 @@
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "support/Installation.h"
+#include "support/Keeper.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
 
@@ -117,6 +118,7 @@ BENCHMARK(pickedUpAtRest)->Iterations(1)->Unit(benchmark::kSecond);
 
 int main(int argc, char** argv) {
     if (argc == 3 && argv[1] == std::string("hello")) return sayHello(argv[2]);
+    splitOff();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -1,75 +1,12 @@
-// Runs the tests of a program, and ends whatever they have started, however they end: also when they crash,
-// and when the program itself is killed because its time is up.
+// Runs the tests of a program.
 
 #define CATCH_CONFIG_RUNNER
-#include <sys/prctl.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <catch2/catch.hpp>
-#include <csignal>
-#include <fstream>
 
-namespace {
-
-// The id of a child stays its own until somebody has waited for it, so nobody else is hit. When it ends, its
-// own children become ours.
-void endChildren() {
-    do {
-        std::ifstream children("/proc/thread-self/children");
-        for (pid_t child; children >> child;) kill(child, SIGKILL);
-    } while (waitpid(-1, nullptr, 0) > 0);
-}
-
-// As a shell has it.
-int exitCodeOf(pid_t process) {
-    int status = 0;
-    if (waitpid(process, &status, 0) != process) return EXIT_FAILURE;
-    return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
-}
-
-// The forefather of all that the test starts, also of what leaves it as a daemon does. Ends with the test,
-// and ends the test with the program.
-[[noreturn]] void keep(pid_t test) {
-    sigset_t news;
-    sigemptyset(&news);
-    sigaddset(&news, SIGCHLD);
-    sigaddset(&news, SIGTERM);
-    for (int signal = 0; sigwait(&news, &signal) == 0 && signal == SIGCHLD;) {
-        siginfo_t ended{};
-        while (waitid(P_ALL, 0, &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && ended.si_pid != 0) {
-            const int code = exitCodeOf(ended.si_pid);
-            if (ended.si_pid != test) continue;
-            endChildren();
-            _exit(code);
-        }
-    }
-    endChildren();
-    _exit(EXIT_FAILURE);
-}
-
-// Returns in the process in which the tests run.
-void splitOff() {
-    const pid_t program = getpid();
-    if (const pid_t keeper = fork(); keeper != 0) _exit(exitCodeOf(keeper));
-
-    // What a terminal tells everybody is for the test.
-    sigset_t all, before;
-    sigfillset(&all);
-    sigprocmask(SIG_BLOCK, &all, &before);
-    prctl(PR_SET_CHILD_SUBREAPER, 1);
-    prctl(PR_SET_PDEATHSIG, SIGTERM);
-    if (getppid() != program) _exit(EXIT_FAILURE);
-    if (const pid_t test = fork(); test != 0) keep(test);
-    sigprocmask(SIG_SETMASK, &before, nullptr);
-    setenv("TEST_IS_KEPT", "1", 1);
-}
-
-} // namespace
+#include "support/Keeper.h"
 
 int main(int count, char* arguments[]) {
-    // A debugger wants a single process, and so does a test that starts its own program as one of the
-    // client's.
-    if (!Catch::isDebuggerActive() && !std::getenv("TEST_IS_KEPT")) splitOff();
+    // A debugger wants a single process.
+    if (!Catch::isDebuggerActive()) splitOff();
     return Catch::Session().run(count, arguments);
 }
