@@ -242,7 +242,7 @@ TEST_CASE("What appears while the line is away is seen when it is back, also whe
     CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(3));
 }
 
-TEST_CASE("A good line is used soon, also when the browser was busy as the first packets came") {
+TEST_CASE("A good line is used soon, when the browser was busy as the first packets came and after a gap") {
     const TestMachine machine;
     Customer customer;
     const Technician technician;
@@ -263,9 +263,17 @@ TEST_CASE("A good line is used soon, also when the browser was busy as the first
         }
     };
     play(std::chrono::seconds(3));
-    const auto before = line.carried();
+    auto before = line.carried();
     play(std::chrono::seconds(2));
     CHECK(line.carried() - before > 1'500'000);
+
+    line.setDead(true);
+    play(std::chrono::seconds(6));
+    line.setDead(false);
+    play(std::chrono::milliseconds(300));
+    before = line.carried();
+    play(std::chrono::seconds(1));
+    CHECK(line.carried() - before > 1'300'000);
 }
 
 TEST_CASE("A small change after a rest does not flood a thin line") {

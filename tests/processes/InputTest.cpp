@@ -365,7 +365,7 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
     const auto typePassword = [&] {
         screen.act("type --delay 20 " + password);
         browser.waitFor(
-            "import('/page/screen.js').then(({media}) => media.say('CharacterEvent', {text: '\u2603'})), "
+            "import('/page/screen.js').then(({media}) => media.say('CharacterEvent', {text: '\U0001F511'})), "
             "true");
     };
     {
@@ -373,7 +373,7 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
         screen.act("mousemove " + technician.at(300, 250) + " click 1");
         typePassword();
         screen.act("sleep 0.3 key Return");
-        CHECK(terminal.text(password + "\u2603\n") == password + "\u2603\n");
+        CHECK(terminal.text(password + "\U0001F511\n") == password + "\U0001F511\n");
     }
     client.play("lock");
     typePassword();
@@ -383,7 +383,7 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
     // Neither the text nor the numbers of its characters, wherever the machine writes.
     std::filesystem::remove(folder / "typed");
     CHECK(client.waitForLog("VeyradeskService.exe", "][ Trace"));
-    CHECK(outputOf("grep -rlE 'kraken|9731' --exclude='*.exe' --exclude='*.so' --exclude='*.dll' " +
+    CHECK(outputOf("grep -rlE 'kraken|\\b128273\\b' --exclude='*.exe' --exclude='*.so' --exclude='*.dll' " +
                    folder.string()) == "");
     for (const auto& sent : backend.batches()) CHECK(sent.find("kraken") == std::string::npos);
     CHECK(backend.output().find("kraken") == std::string::npos);

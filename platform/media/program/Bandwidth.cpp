@@ -43,10 +43,20 @@ public:
                 isFull = true;
             }
         }
-        if (lastArrived >= 0) _sending.onPacketsArrived(firstArrived, lastArrived);
         isFull |= way > longestWay;
+        const bool isBack = lastArrived >= 0 && _sending.onPacketsArrived(firstArrived, lastArrived);
         const auto time = report.feedback_time;
-        auto update = withoutCollapse(_own->OnTransportPacketsFeedback(std::move(report)), isFull, time);
+        const auto before = _rate;
+        auto update = _own->OnTransportPacketsFeedback(std::move(report));
+        if (update.target_rate) _rate = update.target_rate->target_rate;
+        if (isBack) {
+            // What was lost while the line was away says nothing of how much it takes.
+            update = withRate(before, std::move(update), time);
+        } else if (!isFull && _rate < before / 2) {
+            // At the least delay the library goes down to what has arrived of late. After a still picture that
+            // is next to nothing, and a minute goes by until a good line is used again.
+            update = withRate(before / 2, std::move(update), time);
+        }
         return isTrialOver ? untilKnown(std::move(update), isFull, time) : update;
     }
 
@@ -101,16 +111,10 @@ private:
         return _own->OnNetworkRouteChange(line);
     }
 
-    // At the least delay the library goes down to what has arrived of late. After a still picture that is
-    // next to nothing, and a minute goes by until a good line is used again.
-    NetworkControlUpdate withoutCollapse(NetworkControlUpdate update, bool isFull, Timestamp time) {
-        if (!update.target_rate) return update;
-        const auto least = std::min(std::exchange(_rate, update.target_rate->target_rate) / 2,
-                                    _limits.max_data_rate.value_or(DataRate::PlusInfinity()));
-        if (isFull || _rate >= least) return update;
+    NetworkControlUpdate withRate(DataRate rate, NetworkControlUpdate update, Timestamp time) {
         auto limits = _limits;
         limits.at_time = time;
-        limits.starting_rate = _rate = least;
+        limits.starting_rate = _rate = std::min(rate, _limits.max_data_rate.value_or(DataRate::PlusInfinity()));
         auto better = _own->OnTargetRateConstraints(limits);
         if (!better.target_rate) return update;
         better.probe_cluster_configs.insert(better.probe_cluster_configs.begin(),
@@ -122,8 +126,8 @@ private:
     const std::unique_ptr<NetworkControllerInterface> _own;
     Sending& _sending;
     TargetRateConstraints _limits;
-    DataRate _rate = DataRate::Zero();
     const DataRate _start;
+    DataRate _rate = _start;
     bool _isTrial = false;
     int _trialsLeft = 3;
 };

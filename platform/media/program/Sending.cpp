@@ -7,10 +7,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// A picture that stands still is looked after some times in quick succession (5 a second), then now and then,
-// and in the end not any more: by then a browser that does not answer has given the connection up.
-constexpr int quickLooks = 9, mostLooks = quickLooks + 30;
-constexpr auto lookInterval = 1s;
+// For so long a picture that stands still is looked after. By then a browser that does not answer has given the
+// connection up.
+constexpr auto longestCare = 30s;
 
 // Until the browser has said what has arrived: it does so up to 250 ms later, and the way takes its time.
 constexpr auto longestAnswer = 350ms;
@@ -44,8 +43,8 @@ void Sending::begin() {
 std::optional<Sending::Clock::time_point> Sending::nextLook() const {
     const Lock lock(_mutex);
     const bool isDone = _isEncoded && _isSharp && !_line.isSomethingUnderWay() && _now() >= _doubtEnd;
-    if (isDone || _looks >= mostLooks) return {};
-    return _lastLook + (_looks < quickLooks ? _repeatInterval : lookInterval);
+    if (isDone || _looks * _repeatInterval >= longestCare) return {};
+    return _lastLook + _repeatInterval;
 }
 
 bool Sending::isNeededAgain() {
@@ -103,16 +102,17 @@ void Sending::onPacketSent(std::int64_t packet) {
     _line.onSent(packet, _now());
 }
 
-void Sending::onPacketsArrived(std::int64_t first, std::int64_t last) {
+bool Sending::onPacketsArrived(std::int64_t first, std::int64_t last) {
     {
         const Lock lock(_mutex);
         const auto arrival = _line.onArrived(first, last, _now());
-        if (arrival.silence <= shortestGap) return;
+        if (arrival.silence <= shortestGap) return false;
         // The browser does not always know that it has missed something. If it does, what it asked for last
         // may be lost too.
         _isWholeNeeded |= arrival.hasLost;
     }
     _refresh();
+    return true;
 }
 
 void Sending::forgetLine() {

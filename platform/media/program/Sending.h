@@ -36,7 +36,8 @@ public:
     void onPart();
 
     void onPacketSent(std::int64_t packet);
-    void onPacketsArrived(std::int64_t first, std::int64_t last);
+    // Whether the line was away before.
+    bool onPacketsArrived(std::int64_t first, std::int64_t last);
     // Whoever was at its end is gone.
     void forgetLine();
 

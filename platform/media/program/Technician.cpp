@@ -58,7 +58,11 @@ Technician::Technician(webrtc::PeerConnectionFactoryInterface& factory,
                        webrtc::PeerConnectionDependencies dependencies, Tell tell)
     : _screen(std::move(screen)), _settings(settings), _tell(std::move(tell)) {
     dependencies.observer = this;
-    auto result = factory.CreatePeerConnectionOrError({}, std::move(dependencies));
+    PeerConnectionInterface::RTCConfiguration configuration;
+    // By default the library fills the line up to 100 kbit/s while something moves, with what it has sent
+    // before.
+    configuration.screencast_min_bitrate = 0;
+    auto result = factory.CreatePeerConnectionOrError(configuration, std::move(dependencies));
     if (result.ok()) {
         _connection = result.MoveValue();
     } else {
