@@ -31,6 +31,8 @@ public:
         return _sent - before;
     }
     void setLineAway(bool isAway) { _isLineAway = isAway; }
+    // Of the next picture not everything arrives.
+    void lose() { _hasLost = true; }
     // Leaves out the next pictures.
     void setEncoderBusy(bool isBusy) { _isEncoderBusy = isBusy; }
     // The browser asks for a whole picture before the next one.
@@ -47,7 +49,7 @@ private:
         // Each time it gets a little sharper.
         _sending.onEncoded(_sending.number(), std::max<std::size_t>(std::exchange(_left, _left / 10), 15));
         _sending.onPacketSent(++_packet);
-        if (!_isLineAway) _sending.onPacketsArrived(_packet, _packet);
+        if (!_isLineAway) _sending.onPacketsArrived(_packet, _packet, std::exchange(_hasLost, false));
     }
 
     Sending::Clock::time_point _now{1h};
@@ -56,6 +58,7 @@ private:
     std::int64_t _packet = 0;
     int _sent = 0;
     bool _isLineAway = false;
+    bool _hasLost = false;
     bool _isEncoderBusy = false;
     bool _isRequested = false;
 };
@@ -108,6 +111,20 @@ TEST_CASE("A picture without an answer is sent again for half a minute, and whol
     screen.show(100);
     screen.wait(60s);
     CHECK(screen.wait(60s) == 0);
+}
+
+TEST_CASE("After a loss pictures come for as long as the browser may ask for a whole one") {
+    PlayedScreen screen;
+    screen.show(100);
+    screen.wait(10s);
+    screen.lose();
+    screen.show(100);
+    CHECK(screen.wait(3s) > 10);
+    screen.request();
+    screen.wait(500ms);
+    CHECK(screen.wholePictures == 1);
+    screen.wait(10s);
+    CHECK(screen.wait(10s) == 0);
 }
 
 TEST_CASE("On a thin line a browser that has rested has to ask twice for a whole picture") {

@@ -30,7 +30,7 @@ public:
     NetworkControlUpdate OnTransportPacketsFeedback(TransportPacketsFeedback report) override {
         std::int64_t firstArrived = -1, lastArrived = -1;
         auto way = TimeDelta::Zero();
-        bool isFull = false, isTrialOver = false;
+        bool hasLost = false, isTrialOver = false;
         for (const auto& packet : report.packet_feedbacks) {
             const bool isTrial =
                 packet.sent_packet.pacing_info.probe_cluster_id != PacedPacketInfo::kNotAProbe;
@@ -40,11 +40,11 @@ public:
                 lastArrived = std::max(lastArrived, packet.sent_packet.sequence_number);
                 way = report.feedback_time - packet.sent_packet.send_time;
             } else {
-                isFull = true;
+                hasLost = true;
             }
         }
-        isFull |= way > longestWay;
-        const bool isBack = lastArrived >= 0 && _sending.onPacketsArrived(firstArrived, lastArrived);
+        const bool isFull = hasLost || way > longestWay;
+        const bool isBack = lastArrived >= 0 && _sending.onPacketsArrived(firstArrived, lastArrived, hasLost);
         const auto time = report.feedback_time;
         const auto before = _rate;
         auto update = _own->OnTransportPacketsFeedback(std::move(report));
@@ -53,8 +53,8 @@ public:
             // What was lost while the line was away says nothing of how much it takes.
             update = withRate(before, std::move(update), time);
         } else if (!isFull && _rate < before / 2) {
-            // At the least delay the library goes down to what has arrived of late. After a still picture that
-            // is next to nothing, and a minute goes by until a good line is used again.
+            // At the least delay the library goes down to what has arrived of late. After a still picture
+            // that is next to nothing, and a minute goes by until a good line is used again.
             update = withRate(before / 2, std::move(update), time);
         }
         return isTrialOver ? untilKnown(std::move(update), isFull, time) : update;
@@ -114,7 +114,8 @@ private:
     NetworkControlUpdate withRate(DataRate rate, NetworkControlUpdate update, Timestamp time) {
         auto limits = _limits;
         limits.at_time = time;
-        limits.starting_rate = _rate = std::min(rate, _limits.max_data_rate.value_or(DataRate::PlusInfinity()));
+        limits.starting_rate = _rate =
+            std::min(rate, _limits.max_data_rate.value_or(DataRate::PlusInfinity()));
         auto better = _own->OnTargetRateConstraints(limits);
         if (!better.target_rate) return update;
         better.probe_cluster_configs.insert(better.probe_cluster_configs.begin(),

@@ -7,8 +7,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// For so long a picture that stands still is looked after. By then a browser that does not answer has given the
-// connection up.
+// For so long a picture that stands still is looked after. By then a browser that does not answer has given
+// the connection up.
 constexpr auto longestCare = 30s;
 
 // Until the browser has said what has arrived: it does so up to 250 ms later, and the way takes its time.
@@ -19,7 +19,8 @@ constexpr auto longestAnswer = 350ms;
 constexpr auto shortestGap = 700ms;
 
 // A browser that has got nothing for 3 s asks for a whole picture, in case that it has missed something. If
-// it has, it asks again within 3 s for as long as pictures come.
+// it has, it asks again within 3 s for as long as pictures come. After a loss it may ask, too, and is
+// answered only with the next one.
 constexpr auto shortestRest = 2500ms, longestDoubt = 3500ms;
 
 // What a picture weighs that adds nothing to the one before, or next to nothing.
@@ -102,14 +103,17 @@ void Sending::onPacketSent(std::int64_t packet) {
     _line.onSent(packet, _now());
 }
 
-bool Sending::onPacketsArrived(std::int64_t first, std::int64_t last) {
+bool Sending::onPacketsArrived(std::int64_t first, std::int64_t last, bool hasLost) {
     {
         const Lock lock(_mutex);
-        const auto arrival = _line.onArrived(first, last, _now());
+        const auto now = _now();
+        const auto arrival = _line.onArrived(first, last, now);
+        hasLost |= arrival.hasLost;
+        if (hasLost) _doubtEnd = now + longestDoubt;
         if (arrival.silence <= shortestGap) return false;
         // The browser does not always know that it has missed something. If it does, what it asked for last
         // may be lost too.
-        _isWholeNeeded |= arrival.hasLost;
+        _isWholeNeeded |= hasLost;
     }
     _refresh();
     return true;

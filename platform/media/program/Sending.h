@@ -36,8 +36,9 @@ public:
     void onPart();
 
     void onPacketSent(std::int64_t packet);
-    // Whether the line was away before.
-    bool onPacketsArrived(std::int64_t first, std::int64_t last);
+    // Of those that a report is about, the first and the last that the browser has, and whether it lacks
+    // others. Tells whether the line was away before.
+    bool onPacketsArrived(std::int64_t first, std::int64_t last, bool hasLost);
     // Whoever was at its end is gone.
     void forgetLine();
 
