@@ -113,32 +113,26 @@ TEST_CASE("A picture without an answer is sent again for half a minute, and whol
     CHECK(screen.wait(60s) == 0);
 }
 
-TEST_CASE("After a loss pictures come for as long as the browser may ask for a whole one") {
-    PlayedScreen screen;
-    screen.show(100);
-    screen.wait(10s);
-    screen.lose();
-    screen.show(100);
-    CHECK(screen.wait(3s) > 10);
-    screen.request();
-    screen.wait(500ms);
-    CHECK(screen.wholePictures == 1);
-    screen.wait(10s);
-    CHECK(screen.wait(10s) == 0);
-}
-
-TEST_CASE("On a thin line a browser that has rested has to ask twice for a whole picture") {
-    PlayedScreen screen;
-    screen.show(100);
-    screen.wait(10s);
-    screen.request();
-    screen.show(100);
-    CHECK(screen.wholePictures == 0);
-    // It can ask again only while pictures come.
-    CHECK(screen.wait(3s) > 10);
-    screen.request();
-    screen.wait(500ms);
-    CHECK(screen.wholePictures == 1);
-    screen.wait(10s);
-    CHECK(screen.wait(10s) == 0);
+TEST_CASE(
+    "Pictures come for as long as a browser may ask for a whole one, and a thin line's has to ask twice") {
+    for (const bool isLoss : {true, false}) {
+        INFO((isLoss ? "after a loss" : "after a rest"));
+        PlayedScreen screen;
+        screen.show(100);
+        screen.wait(10s);
+        if (isLoss) {
+            screen.lose();
+        } else {
+            screen.request();
+        }
+        screen.show(100);
+        CHECK(screen.wholePictures == 0);
+        // It can ask only while they come.
+        CHECK(screen.wait(3s) > 10);
+        screen.request();
+        screen.wait(500ms);
+        CHECK(screen.wholePictures == 1);
+        screen.wait(10s);
+        CHECK(screen.wait(10s) == 0);
+    }
 }
