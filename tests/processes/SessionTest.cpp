@@ -544,7 +544,8 @@ TEST_CASE("A sign-out that meets the picture at its start is told as a sign-out"
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
     const auto& client = session.client;
-    REQUIRE(client.waitForLog(service, "MediaSessionCreated"));
+    // The first one starts; the one after the cut can't.
+    client.waitForProcess("ZizovIzovevIdi.exe");
     // As the system has it from the first moment of a sign-out on, and until this process ends.
     platform::closeSession(WTSGetActiveConsoleSessionId());
     session.technician("cut");
