@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/AtomicFile.h"
+#include "common/Folders.h"
 #include "common/logging/LogEvent.h"
 #include "text/Text.h"
 
@@ -24,8 +25,7 @@ void UpdaterLog::write(const common::LogRecord& record, int) {
 // The mark that no more follows stands in a field that nobody reads.
 void UpdaterLog::write(const std::filesystem::path& folder) const {
     if (_lines.empty()) return;
-    std::error_code ignored;
-    std::filesystem::create_directories(folder / "appdata", ignored);
+    common::util::createPrivateDirectory(folder / "appdata");
     common::replaceFile(text::toWide((folder / "appdata" / "UnattendedUpdater.csv").string()),
                         _lines.substr(0, _lines.size() - 1) + ";finished\n");
 }

@@ -5,7 +5,6 @@
 #include <filesystem>
 
 #include "common/ScopedHandle.h"
-#include "common/SharedFile.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -19,7 +18,7 @@ constexpr std::size_t spareSize = 16 * 1024;
 std::wstring unfinishedName(const std::wstring& path) {
     auto name = path + L'.' + std::to_wstring(GetCurrentProcessId()) + L'.' +
                 std::to_wstring(GetCurrentThreadId()) + text::toWide(unfinished);
-    if (removeForeign(text::toUtf8(name))) DeleteFileW(name.c_str());
+    DeleteFileW(name.c_str());
     return name;
 }
 
@@ -42,20 +41,16 @@ bool writeAll(HANDLE file, std::string_view content) {
 
 bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former) {
     if (ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr)) return true;
-    const auto cause = GetLastError();
-    const std::filesystem::path place = text::toUtf8(path);
-    if (cause == ERROR_FILE_NOT_FOUND || (isForeign(place) && removeForeign(place)))
-        return MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
-    SetLastError(cause);
-    return false;
+    return GetLastError() == ERROR_FILE_NOT_FOUND &&
+           MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
 }
 
 // Never shorter than before: what a file gives back is taken by others.
 bool fillSpare(const std::wstring& spare, std::string text, bool isNeeded) {
-    const std::filesystem::path path = text::toUtf8(spare);
-    const ScopedHandle file(openPrivateFile(path));
+    const ScopedHandle file(
+        CreateFileW(spare.c_str(), GENERIC_WRITE, 0, nullptr, OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr));
     std::error_code unknown;
-    const auto size = std::filesystem::file_size(path, unknown);
+    const auto size = std::filesystem::file_size(text::toUtf8(spare), unknown);
     text.resize(std::max(text.size(), unknown ? spareSize : std::max<std::size_t>(spareSize, size)), ' ');
     return file.isValid() && writeAll(file.get(), text) && (!isNeeded || FlushFileBuffers(file.get()));
 }

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "common/logging/Logger.h"
+#include "platform/system/OwnFolder.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -27,7 +28,10 @@ std::string getCompanyOfFolder() {
 
 fs::path getAppDataFolder() {
     const auto folder = getModuleDirectory() / "appdata";
-    return createAndSetFullAccessRightsToDirectory(folder) ? folder : fs::path();
+    const auto error = createPrivateDirectory(folder);
+    if (!error) return folder;
+    Logger("getAppDataFolder").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
+    return {};
 }
 
 fs::path getCurrentDirectory() {
@@ -41,31 +45,8 @@ fs::path getSystemDirectory() {
     return length > 0 && length < path.size() ? text::toUtf8(path.data()) : "";
 }
 
-bool createAndSetFullAccessRightsToDirectory(const fs::path& path) {
-    std::error_code error;
-    // Nobody but its owner removes or renames what lies there.
-    constexpr auto shared = fs::perms::all | fs::perms::sticky_bit;
-    const auto status = fs::status(path, error);
-    if (fs::exists(status)) {
-        const bool isOpen = (status.permissions() & fs::perms::others_write) != fs::perms::none;
-        if (isOpen) fs::permissions(path, fs::perms::sticky_bit, fs::perm_options::add, error);
-        return true;
-    }
-    fs::create_directories(path, error);
-    if (error) {
-        Logger("createAndSetFullAccessRightsToDirectory")
-            .error("cannot create directory %s, error code: %s", path.c_str(), error.message().c_str());
-        return false;
-    }
-    fs::permissions(path, shared, error);
-    return true;
-}
-
 std::error_code createPrivateDirectory(const fs::path& path) {
-    std::error_code error;
-    fs::create_directories(path, error);
-    if (!error) fs::permissions(path, fs::perms::owner_all, error);
-    return error;
+    return platform::makeOwnFolder(path);
 }
 
 } // namespace common::util

@@ -9,7 +9,7 @@
 
 #include <QFileInfo>
 
-#include "qt-platform/OwnFile.h"
+#include "platform/system/ChosenFile.h"
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtAddress.h"
 #include "qt-platform/QtSslErrors.h"
@@ -167,13 +167,7 @@ void HttpQuery::downloadFile(const std::string& path) {
 void HttpQuery::transferFile(const std::string& path) {
     settle(_fileNetwork());
     post(this, category(), "internalTransferFile",
-         [this, path = QString::fromStdString(path)] { internalTransferFile(path, false); });
-}
-
-void HttpQuery::transferOwnFile(const std::string& path) {
-    settle(_fileNetwork());
-    post(this, category(), "internalTransferFile",
-         [this, path = QString::fromStdString(path)] { internalTransferFile(path, true); });
+         [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
 }
 
 void HttpQuery::abort() {
@@ -247,14 +241,15 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     follow(reply);
 }
 
-void HttpQuery::internalTransferFile(const QString& path, bool isOwn) {
+void HttpQuery::internalTransferFile(const QString& path) {
     if (!prepare()) return;
     if (path.isEmpty()) {
         qCWarning(category, "File path is empty in transfer file.");
         return finish(Error::OperationCanceledError);
     }
     auto file = std::make_unique<QFile>(path);
-    if (!(isOwn ? openOwn(*file) : openChosen(*file))) {
+    const int descriptor = platform::openChosenFile(path.toStdString());
+    if (descriptor < 0 || !file->open(descriptor, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle)) {
         qCWarning(category).noquote()
             << "failed to open for read the requested file to transfer, file path:" << path
             << " Error:" << file->errorString();

@@ -51,7 +51,6 @@ public:
     void execute() override;
     void downloadFile(const std::string& path) override;
     void transferFile(const std::string& path) override;
-    void transferOwnFile(const std::string& path) override;
     void abort() override;
     void reset() override;
     bool waitForFinished(std::int32_t milliseconds) override;
@@ -74,7 +73,7 @@ private:
     // On the query's thread.
     void internalExecute();
     void internalDownloadFile(const QString& path);
-    void internalTransferFile(const QString& path, bool isOwn);
+    void internalTransferFile(const QString& path);
     void internalAbort();
     void stop();
     bool prepare();

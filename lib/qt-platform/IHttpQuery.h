@@ -95,8 +95,6 @@ public:
     virtual void ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) = 0;
     // Also forgets handler calls that are already on their way.
     virtual void resetHandlers() = 0;
-    // As transferFile, unless another user of the computer may have put the file there.
-    virtual void transferOwnFile(const std::string& path) = 0;
 };
 
 // The name of the value; "UnknownError" for any other number.

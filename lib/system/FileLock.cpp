@@ -2,9 +2,6 @@
 
 #include <memory>
 
-#include "common/SharedFile.h"
-#include "text/Text.h"
-
 namespace common {
 namespace {
 
@@ -34,10 +31,10 @@ bool FileLock::acquire(const std::wstring& path) {
 
 bool FileLock::lock() {
     do {
-        _file.reset(openPrivateFile(text::toUtf8(_path)));
-        // Another user's file that can't be put away says nothing about our processes.
-        if (!_file.isValid()) return isForeign(text::toUtf8(_path));
-        if (!LockFile(_file.get(), 0, 0, lockedBytes, 0)) {
+        _file.reset(CreateFileW(_path.c_str(), GENERIC_READ | GENERIC_WRITE,
+                                FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr, OPEN_ALWAYS,
+                                FILE_ATTRIBUTE_NORMAL, nullptr));
+        if (!_file.isValid() || !LockFile(_file.get(), 0, 0, lockedBytes, 0)) {
             _file.reset();
             return false;
         }

@@ -2,7 +2,6 @@
 
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
-#include "common/SharedFile.h"
 #include "text/Text.h"
 
 namespace common {
@@ -16,16 +15,10 @@ std::filesystem::path filePath(SessionStore::Owner owner) {
            (owner == SessionStore::Owner::Service ? "session-service.json" : "session.json");
 }
 
-// None where somebody else's file can't be removed. Nothing is kept then.
-std::wstring ownFile(SessionStore::Owner owner) {
-    const auto path = filePath(owner);
-    return removeForeign(path) ? text::toWide(path.string()) : std::wstring();
-}
-
 } // namespace
 
 SessionStore::SessionStore(const IParams& params, Owner owner)
-    : _file(ownFile(owner), IParams::AccessLevel::ReadWrite, true),
+    : _file(text::toWide(filePath(owner).string()), IParams::AccessLevel::ReadWrite, true),
       _content(_file, params.getValue("HostId"), params.getValue("Salt") + ownSalt) {}
 
 void SessionStore::remove() {

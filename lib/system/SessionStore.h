@@ -6,7 +6,7 @@
 namespace common {
 
 // What a session must not lose with a process, also where the disk is full: a protected store in the
-// application-data folder, where every user's processes may write. Only the same account can read it.
+// application-data folder. Only the same account can read it.
 class SessionStore {
 public:
     // Each has a file of its own, which no other process may read while it is written.

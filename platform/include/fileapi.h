@@ -17,12 +17,10 @@ constexpr DWORD OPEN_EXISTING = 3;
 constexpr DWORD OPEN_ALWAYS = 4;
 constexpr DWORD FILE_APPEND_DATA = 4;
 constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
-// Here: no link is followed, and what is no plain file, or has other names elsewhere, is not opened.
-constexpr DWORD FILE_FLAG_OPEN_REPARSE_POINT = 0x00200000;
 constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
 constexpr DWORD MOVEFILE_DELAY_UNTIL_REBOOT = 4;
 
-// With OPEN_ALWAYS, a new file can be read by everybody.
+// Other users of the computer can't read a new file.
 // Linux keeps nobody from opening a file that is open, whatever the share mode.
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, DWORD disposition,
                    DWORD attributes, HANDLE templateFile);

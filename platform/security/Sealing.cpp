@@ -12,6 +12,7 @@
 
 #include "platform/security/OpenSsl.h"
 #include "platform/state/MachineFolder.h"
+#include "platform/state/PrivateFolder.h"
 #include "platform/system/File.h"
 #include "text/Text.h"
 
@@ -54,10 +55,7 @@ bool writeKey(const std::filesystem::path& path, const Key& key) {
 
 // Whoever links a whole key to the account's name first has made it; the others take that one.
 std::optional<Key> makeKey(const std::filesystem::path& path) {
-    std::error_code error;
-    if (std::filesystem::create_directories(path.parent_path(), error)) {
-        std::filesystem::permissions(path.parent_path(), std::filesystem::perms::owner_all, error);
-    }
+    std::error_code error = makePrivateFolder(path.parent_path());
     Key key;
     if (RAND_bytes(key.data(), static_cast<int>(key.size())) != 1) return std::nullopt;
     auto draft = path;

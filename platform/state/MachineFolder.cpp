@@ -5,16 +5,15 @@
 
 #include <cstdlib>
 
+#include "platform/state/PrivateFolder.h"
+
 namespace platform {
 
 std::filesystem::path machineFolder() {
     std::filesystem::path folder = machineFolderOf(std::getenv);
     // A relative one would be another machine after each change of the current folder; see Database.cpp.
     if (folder.is_relative()) return folder;
-    std::error_code error;
-    if (std::filesystem::create_directories(folder, error)) {
-        std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
-    }
+    makePrivateFolder(folder);
     return folder;
 }
 

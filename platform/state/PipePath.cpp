@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "platform/state/MachineFolder.h"
+#include "platform/state/PrivateFolder.h"
 #include "text/Url.h"
 
 namespace platform {
@@ -41,11 +42,8 @@ std::string shortPath(const std::filesystem::path& folder) {
 
 std::string pipePath(std::string_view name) {
     const auto folder = machineFolder() / "pipes";
-    std::error_code error;
     // Only the accounts of this machine get in.
-    if (std::filesystem::create_directory(folder, error)) {
-        std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
-    }
+    makePrivateFolder(folder);
     const auto file = shorten(common::util::urlEncode(name));
     const auto path = (folder / file).string();
     return path.size() <= longestPath ? path : shortPath(folder) + "/" + file;

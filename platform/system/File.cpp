@@ -8,11 +8,9 @@
 #include <cstdio>
 
 #include "fileapi.h"
-#include "io.h"
 #include "platform/state/Database.h"
 #include "platform/state/PendingDeletions.h"
 #include "platform/system/Errors.h"
-#include "platform/system/FileOwner.h"
 #include "text/Text.h"
 #include "winbase.h"
 
@@ -26,26 +24,7 @@ File::~File() {
 
 using platform::failFromErrno;
 
-namespace {
-
-// Somebody else's file in a folder like /tmp may be opened, but not with O_CREAT: the system refuses that.
-int openOrMake(const std::string& path, int flags) {
-    while (true) {
-        int file = open(path.c_str(), flags);
-        if (file >= 0 || errno != ENOENT) return file;
-        file = open(path.c_str(), flags | O_CREAT | O_EXCL, S_IRUSR | S_IWUSR | S_IRGRP | S_IROTH);
-        if (file >= 0 || errno != EEXIST) return file;
-    }
-}
-
-bool isPlainFile(int descriptor) {
-    struct stat status {};
-    return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink <= 1;
-}
-
-} // namespace
-
-HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, DWORD attributes, HANDLE) {
+HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, DWORD, HANDLE) {
     int flags = O_CLOEXEC;
     flags |= access == (GENERIC_READ | GENERIC_WRITE) ? O_RDWR
              : access == GENERIC_WRITE                ? O_WRONLY
@@ -53,30 +32,13 @@ HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, 
                                                       : O_RDONLY;
     if (disposition == CREATE_NEW) flags |= O_CREAT | O_EXCL;
     if (disposition == CREATE_ALWAYS) flags |= O_CREAT | O_TRUNC;
-    const bool isLinkRefused = attributes & FILE_FLAG_OPEN_REPARSE_POINT;
-    // A pipe without a reader would keep us waiting.
-    if (isLinkRefused) flags |= O_NOFOLLOW | O_NONBLOCK;
-    const auto path = text::toUtf8(name);
-    const int descriptor =
-        disposition == OPEN_ALWAYS ? openOrMake(path, flags) : open(path.c_str(), flags, S_IRUSR | S_IWUSR);
+    if (disposition == OPEN_ALWAYS) flags |= O_CREAT;
+    const int descriptor = open(text::toUtf8(name).c_str(), flags, S_IRUSR | S_IWUSR);
     if (descriptor < 0) {
         failFromErrno();
         return INVALID_HANDLE_VALUE;
     }
-    if (isLinkRefused && !isPlainFile(descriptor)) {
-        close(descriptor);
-        SetLastError(ERROR_ACCESS_DENIED);
-        return INVALID_HANDLE_VALUE;
-    }
     return platform::openHandle(std::make_shared<platform::File>(descriptor));
-}
-
-int _open_osfhandle(std::intptr_t value, int) {
-    const auto handle = reinterpret_cast<HANDLE>(value);
-    const auto file = platform::objectOf<platform::File>(handle);
-    const int descriptor = file ? fcntl(file->descriptor(), F_DUPFD_CLOEXEC, 0) : -1;
-    CloseHandle(handle);
-    return descriptor;
 }
 
 BOOL CreateDirectoryW(LPCWSTR name, void*) {
@@ -183,9 +145,8 @@ BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD, 
     const auto source = text::toUtf8(replacement);
     struct stat old {};
     if (stat(target.c_str(), &old) != 0) return failFromErrno();
-    // Who may not give a file away keeps it, and with it the rights that it was made with. So does who finds
-    // another user's in its place.
-    if (!platform::isForeign(old, target) && chown(source.c_str(), old.st_uid, old.st_gid) == 0) {
+    // Who may not give a file away keeps it, and with it the rights that it was made with.
+    if (chown(source.c_str(), old.st_uid, old.st_gid) == 0) {
         chmod(source.c_str(), (old.st_mode & (S_IRWXU | S_IRWXG)) | S_IRUSR | S_IWUSR);
     }
     if (backup) {

@@ -1,6 +1,7 @@
 #include "consent/CustomersWord.h"
 
-#include "common/SharedFile.h"
+#include <fstream>
+
 #include "common/logging/Logger.h"
 
 namespace consent {
@@ -11,27 +12,27 @@ std::filesystem::path CustomersWord::fileOf(No no) const {
     return _folder / names[static_cast<int>(no)];
 }
 
+// On a full disk, too, there is room for an empty file.
 bool CustomersWord::stands(No no) const {
     std::error_code unknown;
-    return std::filesystem::exists(std::filesystem::symlink_status(fileOf(no), unknown)) &&
-           !common::isOthers(fileOf(no));
+    return std::filesystem::exists(fileOf(no), unknown);
 }
 
 std::int64_t CustomersWord::count(No no) const {
-    std::error_code unknown;
-    return stands(no) ? static_cast<std::int64_t>(std::filesystem::file_size(fileOf(no), unknown)) : 0;
+    std::error_code missing;
+    const auto size = std::filesystem::file_size(fileOf(no), missing);
+    return missing ? 0 : static_cast<std::int64_t>(size);
 }
 
 void CustomersWord::add(No no) const {
-    if (!stands(no)) common::removeForeign(fileOf(no));
-    common::appendToSharedFile(fileOf(no), ".");
+    std::ofstream(fileOf(no), std::ios::app) << '.';
     if (!stands(no)) common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
 }
 
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
     if (known && count(no) > *known) return false;
     std::error_code ignored;
-    std::filesystem::remove_all(fileOf(no), ignored);
+    std::filesystem::remove(fileOf(no), ignored);
     return true;
 }
 

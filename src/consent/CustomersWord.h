@@ -14,8 +14,7 @@ enum class No { Asked, Declined, Paused, Ended };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its
 // start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
-// process that holds the session takes one back: it has heard the yes from the customer. What another user of
-// the computer puts there says nothing.
+// process that holds the session takes one back: it has heard the yes from the customer.
 //
 // Asked stands for a question for remote control without an answer.
 class CustomersWord {

@@ -5,10 +5,8 @@
 #include <QLoggingCategory>
 #include <algorithm>
 
-#include "common/SharedFile.h"
-#include "io.h"
+#include "common/Folders.h"
 #include "logger-process/JsonDataTypes.h"
-#include "qt-platform/OwnFile.h"
 
 namespace loggerprocess {
 namespace {
@@ -21,11 +19,7 @@ constexpr auto openEventsFile = "appdata/CachedEvents.log";
 constexpr auto timeFormat = "yyyyMMdd__hh_mm_ss_zzz";
 
 QStringList listCacheFiles() {
-    const QDir files(folder);
-    const QStringList pattern{QString("%1*.log").arg(batchFiles)};
-    for (const auto& name : files.entryList(pattern, QDir::AllEntries | QDir::System))
-        common::removeForeign(files.filePath(name).toStdString());
-    return files.entryList(pattern, QDir::Files | QDir::NoSymLinks, QDir::Name);
+    return QDir(folder).entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files, QDir::Name);
 }
 
 // Length and text: the form that QDataStream gives a QByteArray.
@@ -54,13 +48,10 @@ std::vector<std::string> readRecords(QIODevice& file) {
 } // namespace
 
 LogCache::LogCache() : _openEvents(openEventsFile) {
-    QDir().mkpath(folder);
+    common::util::createPrivateDirectory(folder);
     for (const auto& unfinished : QDir(folder).entryList({QString("%1*.new").arg(batchFiles)}))
         QFile::remove(QDir(folder).filePath(unfinished));
-    const auto file = common::openPrivateFile(openEventsFile);
-    if (file == INVALID_HANDLE_VALUE ||
-        !_openEvents.open(_open_osfhandle(reinterpret_cast<std::intptr_t>(file), 0),
-                          QIODevice::ReadWrite | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
+    if (!_openEvents.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
         qCWarning(category) << "Couldn't open file with name:" << _openEvents.fileName();
 }
 
@@ -75,7 +66,7 @@ std::vector<LogCache::Batch> LogCache::readCachedLogs() {
 
         const auto path = QDir(folder).filePath(name);
         QFile file(path);
-        if (!openOwn(file)) {
+        if (!file.open(QIODevice::ReadOnly)) {
             qCWarning(category) << "Couldn't open cache file with name:" << name;
             continue;
         }
@@ -92,9 +83,7 @@ LogCache::Batch LogCache::writeCachedLogs(std::string records) {
     // Under another name until it is whole.
     QFile file(name + ".new");
     const auto record = toRecord(records);
-    // It tells of the session, which is nobody else's business.
     if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered) ||
-        !file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner) ||
         file.write(record) != record.size() || !file.rename(name)) {
         qCWarning(category) << "Couldn't open file with name:" << batchFiles << file.errorString();
         file.remove();

@@ -5,13 +5,12 @@
 #include <QDir>
 #include <QFile>
 
-#include <algorithm>
 #include <atomic>
+#include <fstream>
 #include <memory>
 #include <mutex>
 
 #include "common/Folders.h"
-#include "common/SharedFile.h"
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/LogRecord.h"
 #include "common/logging/Logger.h"
@@ -42,11 +41,7 @@ OwnLog& ownLog() {
 }
 
 QFileInfoList listFiles(QDir::SortFlags order) {
-    auto files = ownLog().folder.entryInfoList({QString("*%1*").arg(processName)},
-                                               QDir::Files | QDir::NoSymLinks, order);
-    const auto isForeign = [](const auto& file) { return common::isForeign(file.filePath().toStdString()); };
-    files.erase(std::remove_if(files.begin(), files.end(), isForeign), files.end());
-    return files;
+    return ownLog().folder.entryInfoList({QString("*%1*").arg(processName)}, QDir::Files, order);
 }
 
 void removeOldOwnLogFiles() {
@@ -78,7 +73,7 @@ void ownLogMessageHandler(QtMsgType type, const QMessageLogContext& context, con
         removeOldOwnLogFiles();
         ownLog().path = createOwnLogFile();
     }
-    common::appendToSharedFile(ownLog().path.toStdString(), (line + message + "\r\n").toStdString());
+    std::ofstream(ownLog().path.toStdString(), std::ios::app) << (line + message + "\r\n").toStdString();
 }
 
 // The libraries' troubles, such as a crash handler that can't be started.

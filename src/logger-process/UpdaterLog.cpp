@@ -4,9 +4,7 @@
 #include <QLoggingCategory>
 #include <algorithm>
 
-#include "common/SharedFile.h"
 #include "common/logging/LogEvent.h"
-#include "qt-platform/OwnFile.h"
 
 namespace loggerprocess {
 namespace {
@@ -32,12 +30,12 @@ constexpr std::string common::LogEvent::*fields[] = {
 } // namespace
 
 bool updaterLogExists() {
-    return common::removeForeign(updaterLog) && QFile::exists(updaterLog);
+    return QFile::exists(updaterLog);
 }
 
 bool isUpdaterFinished() {
     QFile file(updaterLog);
-    if (!openOwn(file)) return false;
+    if (!file.open(QIODevice::ReadOnly)) return false;
     file.seek(std::max<qint64>(0, file.size() - endBytes));
     if (!file.read(endBytes).contains(finishMark)) return false;
     qCInfo(category, "Finished signal found.");
@@ -46,7 +44,7 @@ bool isUpdaterFinished() {
 
 std::vector<std::string> readUpdaterLog() {
     QFile file(updaterLog);
-    if (!openOwn(file)) {
+    if (!file.open(QIODevice::ReadOnly)) {
         qCWarning(category, "Cannot open updater log file");
         return {};
     }

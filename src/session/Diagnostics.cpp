@@ -11,7 +11,6 @@
 
 #include "common/Constants.h"
 #include "common/Folders.h"
-#include "common/SharedFile.h"
 #include "common/logging/Masking.h"
 #include "session/SettableParams.h"
 #include "text/Number.h"
@@ -141,11 +140,6 @@ void Diagnostics::offerLogs() {
     std::filesystem::directory_iterator file(common::util::getAppDataFolder(), failed);
     for (; !failed && file != std::filesystem::directory_iterator(); file.increment(failed)) {
         if (file->path().extension() != ".log") continue;
-        // Everybody may put a link there, to what only this process may read.
-        if (common::isForeign(file->path())) {
-            _logger.warning("%s is not offered: it is a link or another user's", file->path().c_str());
-            continue;
-        }
         _fileManager.prepareFileTransfer(file->path(), TransferType::LogFile,
                                          [this](const auto& info) { _session.sendTransferGuid(info); });
     }

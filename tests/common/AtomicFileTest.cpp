@@ -108,26 +108,6 @@ TEST_CASE("A file with a spare one is replaced on a full disk too") {
     umount(disk.c_str());
 }
 
-TEST_CASE("What another user has put in a file's place goes, and gives him no right to the new one") {
-    if (geteuid() != 0) return;
-    const TestMachine machine;
-    constexpr uid_t stranger = 65534;
-    const auto file = machine.folder() / "file";
-    const auto folder = machine.folder() / "folder";
-    std::ofstream(file) << "his";
-    fs::permissions(file, fs::perms::all);
-    fs::create_directories(folder / "inner");
-    for (const auto& path : {file, folder}) {
-        REQUIRE(chown(path.c_str(), stranger, stranger) == 0);
-        REQUIRE(common::replaceFile(wide(path), "ours"));
-        CHECK(contentOf(path) == "ours");
-        CHECK(modeOf(path) == 0600);
-        struct stat status {};
-        REQUIRE(stat(path.c_str(), &status) == 0);
-        CHECK(status.st_uid == 0);
-    }
-}
-
 TEST_CASE("A folder that does not exist gives a failure") {
     const TestMachine machine;
     CHECK_FALSE(common::replaceFile(wide(machine.folder() / "missing" / "params.json"), "x"));

@@ -1,15 +1,10 @@
 #include "common/logging/FileSink.h"
 
-#include <sys/stat.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <catch2/catch.hpp>
 #include <fstream>
 #include <iterator>
 
 #include "common/Folders.h"
-#include "common/SharedFile.h"
 #include "common/logging/Logger.h"
 #include "support/TestMachine.h"
 #include "text/Random.h"
@@ -48,45 +43,6 @@ TEST_CASE("a log file gets whole lines that end with CR LF, also after somebody 
     sink.write(second, 23);
     sink.flush();
     CHECK(read(path) == second.toLine(23) + "\r\n");
-}
-
-TEST_CASE("nobody can lead a log into another file") {
-    const TestMachine machine;
-    const auto folder = machine.folder() / "appdata";
-    REQUIRE(common::util::createAndSetFullAccessRightsToDirectory(folder));
-    const auto secret = machine.folder() / "secret";
-    std::ofstream(secret) << "untouched";
-    const auto log = [&](const std::string& name) {
-        common::FileSink sink(folder / name);
-        sink.write(recordOf("a line"), 23);
-        sink.flush();
-        return read(folder / name).find("a line") != std::string::npos;
-    };
-    fs::create_symlink(secret, folder / "Link.log");
-    CHECK(log("Link.log"));
-    CHECK_FALSE(fs::is_symlink(folder / "Link.log"));
-    fs::create_hard_link(secret, folder / "Name.log");
-    log("Name.log");
-    REQUIRE(mkfifo((folder / "Pipe.log").c_str(), 0666) == 0);
-    common::appendToSharedFile(folder / "Pipe.log", "a line");
-    CHECK(read(secret) == "untouched");
-
-    if (geteuid() != 0) return;
-    // Two accounts: each gets its log, and root also that of a user who was there first.
-    fs::permissions(machine.folder(), fs::perms::group_exec | fs::perms::others_exec, fs::perm_options::add);
-    CHECK(log("Root.log"));
-    const pid_t user = fork();
-    if (user == 0) {
-        constexpr uid_t nobody = 65534;
-        std::error_code error;
-        if (setuid(nobody) != 0) _exit(1);
-        if (!log("User.log")) _exit(2);
-        _exit(fs::remove(folder / "Root.log", error) ? 3 : 0);
-    }
-    int status = -1;
-    waitpid(user, &status, 0);
-    CHECK(WEXITSTATUS(status) == 0);
-    CHECK(log("User.log"));
 }
 
 TEST_CASE("only a log file above 1 MiB makes way, to the first free name") {

@@ -1,10 +1,15 @@
+#include <unistd.h>
+
 #include <algorithm>
 #include <catch2/catch.hpp>
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
+#include <functional>
 #include <regex>
 #include <set>
+#include <thread>
+#include <vector>
 
 #include "common/Clock.h"
 #include "common/CommandLine.h"
@@ -99,20 +104,43 @@ TEST_CASE("a process knows its folders and its arguments") {
     CHECK(fs::path(getCommandLineArguments().at(0)).filename() == "UtilitiesTest");
 }
 
-TEST_CASE("a new shared folder is open to all, and an existing one is not opened") {
+TEST_CASE("a private folder holds nothing that others have put there") {
     const TestMachine machine;
     const auto folder = machine.folder() / "a" / "b";
-    REQUIRE(createAndSetFullAccessRightsToDirectory(folder));
-    const auto shared = fs::perms::all | fs::perms::sticky_bit;
-    CHECK(fs::status(folder).permissions() == shared);
-    // As earlier versions have left it.
-    fs::permissions(folder, fs::perms::all);
-    CHECK(createAndSetFullAccessRightsToDirectory(folder));
-    CHECK(fs::status(folder).permissions() == shared);
-    fs::permissions(folder, fs::perms::owner_all);
-    CHECK(createAndSetFullAccessRightsToDirectory(folder));
+    REQUIRE_FALSE(createPrivateDirectory(folder));
     CHECK(fs::status(folder).permissions() == fs::perms::owner_all);
+    std::ofstream(folder / "ours") << "kept";
+    // Somebody else has made it, for everybody to read.
+    fs::permissions(folder, fs::perms::others_read | fs::perms::others_exec, fs::perm_options::add);
+    REQUIRE_FALSE(createPrivateDirectory(folder));
+    CHECK(fs::status(folder).permissions() == fs::perms::owner_all);
+    CHECK(fs::exists(folder / "ours"));
+
+    const auto elsewhere = machine.folder() / "elsewhere";
+    fs::create_directory(elsewhere);
+    const std::function<void()> plants[] = {
+        [&] { fs::permissions(folder, fs::perms::all | fs::perms::sticky_bit); },
+        [&] { fs::remove(folder), fs::create_directory_symlink(elsewhere, folder); },
+        [&] { fs::remove(folder), std::ofstream(folder); },
+        [&] { CHECK((geteuid() != 0 || chown(folder.c_str(), 65534, 65534) == 0)); },
+    };
+    for (const auto& plant : plants) {
+        plant();
+        // Whoever comes first makes it, for all of them.
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 8; ++i) {
+            threads.emplace_back([&] {
+                if (!createPrivateDirectory(folder)) std::ofstream(folder / "one", std::ios::app) << '.';
+            });
+        }
+        for (auto& thread : threads) thread.join();
+        CHECK(fs::status(folder).permissions() == fs::perms::owner_all);
+        CHECK(fs::file_size(folder / "one") == 8);
+        CHECK_FALSE(fs::exists(folder / "ours"));
+        fs::remove(folder / "one");
+    }
+    CHECK(fs::is_empty(elsewhere));
 
     std::ofstream(machine.folder() / "file");
-    CHECK_FALSE(createAndSetFullAccessRightsToDirectory(machine.folder() / "file" / "below"));
+    CHECK(createPrivateDirectory(machine.folder() / "file" / "below"));
 }

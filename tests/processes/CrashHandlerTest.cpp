@@ -250,16 +250,10 @@ TEST_CASE("The service's process reports its crash with its log and its paramete
     const auto program = "VeyradeskService.exe";
     std::ofstream(client.folder() / "params.json")
         << R"({"MonitoringToken": "never to be seen",)" << Installation::session << "}";
-    // Somebody else who may write there wants it to write elsewhere.
-    const auto elsewhere = client.folder() / "elsewhere";
-    fs::create_directories(client.folder() / "appdata");
-    fs::create_directory(elsewhere);
-    fs::create_directory_symlink(elsewhere, client.folder() / "appdata" / "ServiceCrashReportDB");
     const auto id = client.start(program, {"-RegisteredProcess", "-BaseUrl", "https://127.0.0.1:9"});
     REQUIRE(client.waitForLog(program, "start, url"));
     kill(static_cast<pid_t>(id), SIGSEGV);
     CHECK(client.waitForExit(id) == EXCEPTION_ACCESS_VIOLATION);
-    CHECK(fs::is_empty(elsewhere));
     const auto reports = reportsIn(client);
     REQUIRE(reports.size() == 1);
     CHECK_THAT(reports.front(), Catch::Contains("common::ApplicationHandler::run(") &&

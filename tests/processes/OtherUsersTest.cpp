@@ -56,69 +56,27 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     session.technician("pick-up 1 Anna");
     // Clients often lie where others may look.
     fs::permissions(machine, fs::perms::others_read | fs::perms::others_exec, fs::perm_options::add);
-    REQUIRE(Installation::waitFor([&] {
-        return run(stranger, data, "cat VeyradeskService.srv.log").find("SessionController") !=
-               std::string::npos;
-    }));
-
-    const auto restartLogger = [&] {
-        const auto former = session.client.waitForProcess("VeyradeskLoggerProcess.exe");
-        kill(static_cast<pid_t>(former), SIGKILL);
-        session.client.waitForProcess("VeyradeskLoggerProcess.exe", former);
-    };
-
-    const auto secret = machine / "secret";
-    std::ofstream(secret) << "untouched";
-    fs::permissions(secret, fs::perms::owner_read | fs::perms::owner_write);
-    const std::string forged = "CachedLogs_20200101__00_00_00_000.log";
-    CHECK(run(stranger, data,
-              "ln -s '" + secret.string() +
-                  "' theirs.log\n"
-                  "mkfifo UnattendedUpdater.csv\n"
-                  "head -c 1000 /dev/zero > " +
-                  forged) == "");
-
-    session.technician("chat 1 /diag logupload");
-    CHECK(customer::sees("file Finished VeyradeskService.log"));
-    CHECK(customer::play("look").find("theirs.log") == std::string::npos);
-
+    REQUIRE(session.client.waitForLog("VeyradeskService", "SessionController", "srv"));
     // Who knows the session's number can enter it in the customer's place.
     const SecretSearch number(parameterIn(session.client.folder() / "params.json", "SessionId"));
     REQUIRE(number.secret().size() > 10);
-    // What has not been sent lies in files, and the logger process begins anew.
+    // What has not been sent lies in files.
     session.technician("answer 503");
-    restartLogger();
     session.technician("cut");
     REQUIRE(Installation::waitFor([&] {
         int searched = 0;
-        return !fs::exists(data / forged) && !number.filesWith(data, searched).empty();
+        return !number.filesWith(data, searched).empty();
     }));
     std::ofstream(machine / "number") << number.secret();
     CHECK(run(stranger, machine, "grep -rlaFf number . 2> /dev/null") == "./number\n");
     CHECK(number.commandLine() == "");
 
-    // A log that he has made, and exchanged for a link once it was in use.
-    session.technician("back");
-    CHECK(run(stranger, data,
-              "touch -d tomorrow theirLoggerProcess.log && chmod 666 theirLoggerProcess.log") == "");
-    const auto timesOwned = [&] {
-        return outputOf("cat '" + data.string() + "'/*LoggerProcess*.log | grep -c 'Identified owner'");
-    };
-    const auto before = timesOwned();
-    restartLogger();
-    REQUIRE(Installation::waitFor([&] { return timesOwned() != before; }));
-    const auto process = static_cast<pid_t>(session.client.waitForProcess("VeyradeskLoggerProcess.exe"));
-    // It would remove the link with its next line.
-    kill(process, SIGSTOP);
-    CHECK(run(stranger, data, "ln -sf '" + secret.string() + "' theirLoggerProcess.log") == "");
-    kill(process, SIGSEGV);
-    kill(process, SIGCONT);
-    REQUIRE(Installation::waitFor([&] { return !session.backend.crashReports().empty(); }));
-    for (const auto& report : session.backend.crashReports())
-        CHECK(report.find("untouched") == std::string::npos);
+    // Nothing of his can stand in the place of anything that the client reads, writes or waits for.
+    fs::permissions(machine / "number", fs::perms::others_write, fs::perm_options::add);
+    CHECK(run(stranger, machine, "find . -writable ! -type l 2> /dev/null") == "./number\n");
+    CHECK(run(stranger, data, "").find("can't cd") != std::string::npos);
 
     CHECK(run(client, machine, connect).find("Attended_") != std::string::npos);
     CHECK(session.client.waitForLog("VeyradeskService", "Refused a connection to Attended_", "srv"));
     CHECK(run(stranger, machine, connect) == "");
-    CHECK(run(client, machine, "cat secret") == "untouched");
 }

@@ -1,13 +1,9 @@
 #include "system/FileLock.h"
 
-#include <unistd.h>
-
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <filesystem>
-#include <fstream>
 
-#include "common/Folders.h"
 #include "support/ForkedProcess.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
@@ -66,32 +62,4 @@ TEST_CASE("Processes that race for a file lock never hold it together") {
     CHECK(first.wait() == 0);
     CHECK(second.wait() == 0);
     CHECK(third.wait() == 0);
-}
-
-TEST_CASE("Nobody else keeps a file lock from us, or leads it to another file") {
-    // Only root can be somebody else.
-    if (geteuid() != 0) return;
-    const TestMachine machine;
-    const auto folder = machine.folder() / "appdata";
-    REQUIRE(common::util::createAndSetFullAccessRightsToDirectory(folder));
-    fs::permissions(machine.folder(), fs::perms::group_exec | fs::perms::others_exec, fs::perm_options::add);
-    std::ofstream(machine.folder() / "secret") << "untouched";
-    ForkedProcess stranger([&](const auto& tell) {
-        constexpr uid_t nobody = 65534;
-        if (setuid(nobody) != 0) return 1;
-        fs::create_symlink(machine.folder() / "secret", folder / "link");
-        return holdUntilKilled(text::toWide((folder / "held").string()), tell);
-    });
-    REQUIRE(stranger.hear() == "held");
-    // Nor from one who can't put it away.
-    ForkedProcess user([&](const auto&) {
-        constexpr uid_t customer = 1000;
-        return setuid(customer) == 0 && FileLock::acquire(text::toWide((folder / "held").string())) ? 0 : 1;
-    });
-    CHECK(user.wait() == 0);
-    for (const auto* const name : {"link", "held"}) {
-        CHECK(FileLock::acquire(text::toWide((folder / name).string())));
-        CHECK(fs::is_regular_file(fs::symlink_status(folder / name)));
-    }
-    CHECK(fs::file_size(machine.folder() / "secret") == 9);
 }

@@ -11,7 +11,6 @@
 #include <sstream>
 
 #include "common/AtomicFile.h"
-#include "common/SharedFile.h"
 #include "text/Number.h"
 #include "text/Text.h"
 #include "text/json/Json.h"
@@ -97,8 +96,7 @@ void JsonFileParams::load() {
     if (path.empty()) {
         _logger.error("The input file path is empty.");
     } else {
-        // Those with a spare lie where others may write.
-        auto content = _hasSpare ? readOwnFile(path).value_or("") : readFile(path);
+        auto content = readFile(path);
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
             content.erase(0, byteOrderMark.size());
         rapidjson::Document parsed;

@@ -6,8 +6,7 @@
 #include <strings.h>
 
 #include <algorithm>
-
-#include "platform/system/FileOwner.h"
+#include <fstream>
 
 namespace {
 
@@ -65,8 +64,10 @@ std::string masked(std::string json, const std::vector<std::string>& secretWords
 
 std::string readAttachment(const std::filesystem::path& path, const std::vector<std::string>& secretWords) {
     const bool isJson = path.extension() == ".json";
-    // Some lie where everybody may put a link to what only this process may read.
-    auto content = isJson ? platform::readOwnFile(path) : platform::readOwnFile(path, largest);
-    if (!content) return "(could not be read)";
-    return isJson ? masked(std::move(*content), secretWords) : *content;
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    if (!file) return "(could not be read)";
+    const auto size = static_cast<std::uint64_t>(file.tellg());
+    file.seekg(isJson || size <= largest ? 0 : static_cast<std::streamoff>(size - largest));
+    std::string content(std::istreambuf_iterator<char>(file), {});
+    return isJson ? masked(std::move(content), secretWords) : content;
 }

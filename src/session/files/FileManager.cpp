@@ -98,11 +98,7 @@ void FileManager::uploadFile(const std::string& guid, TransferHandler onEnd, Pro
     _logger.debug("Sending file: %s", common::util::urlEncode(info.name).c_str());
     query->setOperation(IHttpQuery::Operation::Put);
     query->setUploadProgressHandler(std::move(onProgress));
-    if (info.transferType == static_cast<std::int32_t>(TransferType::LogFile)) {
-        query->transferOwnFile(info.path);
-    } else {
-        query->transferFile(info.path);
-    }
+    query->transferFile(info.path);
 }
 
 void FileManager::downloadFile(const std::string& guid, const std::filesystem::path& target,
