@@ -146,6 +146,8 @@ StartResult startService(const std::wstring& wideName) {
         return StartResult::Failed;
     }
     if (!setRecovery(service.get())) logger.error("Change recovery modes failed. %d", GetLastError());
+    // One that an earlier version has registered obeys everybody.
+    if (!reserveControls(service.get())) logger.error("Reserving its controls failed. %u", GetLastError());
     if (StartServiceW(service.get(), 0, nullptr)) {
         logger.info("Starting service %s...", name.c_str());
         return StartResult::Started;
@@ -260,6 +262,26 @@ bool deleteServiceEntry(const std::wstring& wideName) {
     if (QueryServiceStatus(service.get(), &status) && status.dwCurrentState != SERVICE_STOPPED)
         logger.info("Service is still running. %s", name.c_str());
     return deleteService(service.get(), name.c_str(), logger);
+}
+
+bool reserveControls(SC_HANDLE service) {
+    constexpr struct {
+        WELL_KNOWN_SID_TYPE who;
+        DWORD access;
+    } rights[] = {
+        {WinLocalSystemSid, SERVICE_ALL_ACCESS},
+        {WinBuiltinAdministratorsSid, SERVICE_ALL_ACCESS},
+        {WinAuthenticatedUserSid, READ_CONTROL | SERVICE_QUERY_CONFIG | SERVICE_QUERY_STATUS},
+    };
+    SECURITY_DESCRIPTOR descriptor{};
+    for (const auto& [who, access] : rights) {
+        SID sid{};
+        DWORD size = sizeof(sid);
+        if (!CreateWellKnownSid(who, nullptr, &sid, &size) ||
+            !AddAccessAllowedAce(&descriptor.Dacl, ACL_REVISION, access, &sid))
+            return false;
+    }
+    return SetServiceObjectSecurity(service, DACL_SECURITY_INFORMATION, &descriptor);
 }
 
 bool ServiceMessageSender(const std::wstring& wideName, int control) {

@@ -33,7 +33,7 @@ BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID domain, PSID sid, DWORD* 
 BOOL LookupAccountNameW(LPCWSTR system, LPCWSTR account, PSID sid, DWORD* sidSize, LPWSTR domain,
                         DWORD* domainLength, SID_NAME_USE* use);
 
-// Who may open a named object. Without one, everybody.
+// Who may do what to a named object or a service. A named object without one is everybody's.
 struct ACCESS_ALLOWED_ACE {
     DWORD Mask;
     SID Sid;
@@ -55,7 +55,10 @@ struct SECURITY_ATTRIBUTES {
 
 // The access to an object that shows its owner.
 constexpr DWORD READ_CONTROL = 0x00020000;
+// And the one that decides who has access.
+constexpr DWORD WRITE_DAC = 0x00040000;
 constexpr DWORD OWNER_SECURITY_INFORMATION = 1;
+constexpr DWORD DACL_SECURITY_INFORMATION = 4;
 // Of a named object. What an administrator makes belongs to all of them.
 BOOL GetKernelObjectSecurity(HANDLE object, DWORD what, SECURITY_DESCRIPTOR* descriptor, DWORD size,
                              DWORD* needed);

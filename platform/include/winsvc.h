@@ -4,9 +4,10 @@
 // Simulated: services are entries of the machine; their programs run as real processes, which the manager
 // starts, watches and starts again as the recovery options say.
 //
-// Everybody may look; whatever changes a service takes an administrator's rights.
+// Everybody may look, and send a service the controls that are its own, as long as its security descriptor
+// says nothing else; whatever changes a service takes an administrator's rights.
 
-#include "windef.h"
+#include "securitybaseapi.h"
 
 using SC_HANDLE = HANDLE;
 using SERVICE_STATUS_HANDLE = HANDLE;
@@ -130,6 +131,9 @@ struct QUERY_SERVICE_CONFIGW {
 
 // Fails with ERROR_INSUFFICIENT_BUFFER and tells the size that is needed.
 BOOL QueryServiceConfigW(SC_HANDLE service, QUERY_SERVICE_CONFIGW* config, DWORD size, DWORD* needed);
+
+// Its list of who may do what, which counts for handles that are opened from then on.
+BOOL SetServiceObjectSecurity(SC_HANDLE service, DWORD what, SECURITY_DESCRIPTOR* descriptor);
 
 constexpr DWORD SERVICE_ACTIVE = 1;
 constexpr DWORD SERVICE_INACTIVE = 2;

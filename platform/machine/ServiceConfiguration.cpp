@@ -140,6 +140,16 @@ BOOL ChangeServiceConfig2W(SC_HANDLE handle, DWORD what, void* value) {
     });
 }
 
+BOOL SetServiceObjectSecurity(SC_HANDLE handle, DWORD what, SECURITY_DESCRIPTOR* descriptor) {
+    if (what != DACL_SECURITY_INFORMATION) return succeeded(ERROR_INVALID_PARAMETER);
+    return withService(handle, WRITE_DAC, [&](const Service& service) {
+        const auto list = reinterpret_cast<const BYTE*>(&descriptor->Dacl);
+        database::run("UPDATE service SET access = ? WHERE id = ?",
+                      database::Blob(list, list + sizeof(descriptor->Dacl)), service.id);
+        return ERROR_SUCCESS;
+    });
+}
+
 BOOL QueryServiceConfigW(SC_HANDLE handle, QUERY_SERVICE_CONFIGW* config, DWORD size, DWORD* needed) {
     return withService(handle, SERVICE_QUERY_CONFIG, [&](const Service& service) -> DWORD {
         const std::wstring account = L"LocalSystem";

@@ -1,5 +1,8 @@
 #include "platform/machine/ServiceHandles.h"
 
+#include <algorithm>
+#include <cstring>
+
 #include "platform/machine/Supervisor.h"
 #include "platform/system/Identity.h"
 #include "winbase.h"
@@ -8,12 +11,21 @@ namespace platform {
 namespace {
 
 // What everybody may do: look, and send a running service its own controls.
-constexpr DWORD readingManager = 0x20000 | SC_MANAGER_CONNECT | SC_MANAGER_ENUMERATE_SERVICE;
-constexpr DWORD readingService = 0x20000 | SERVICE_QUERY_CONFIG | SERVICE_QUERY_STATUS | SERVICE_INTERROGATE |
-                                 SERVICE_USER_DEFINED_CONTROL;
+constexpr DWORD readingManager = READ_CONTROL | SC_MANAGER_CONNECT | SC_MANAGER_ENUMERATE_SERVICE;
+constexpr DWORD readingService = READ_CONTROL | SERVICE_QUERY_CONFIG | SERVICE_QUERY_STATUS |
+                                 SERVICE_INTERROGATE | SERVICE_USER_DEFINED_CONTROL;
 
 bool isAllowed(DWORD access, DWORD forEverybody) {
     return (access & ~forEverybody) == 0 || threadIdentity().isAdministrator();
+}
+
+bool isAllowed(DWORD access, const Service& service) {
+    auto rows = database::query("SELECT access FROM service WHERE id = ?", service.id);
+    const auto stored = rows.next() ? rows.get<std::optional<database::Blob>>(0) : std::nullopt;
+    if (!stored) return isAllowed(access, readingService);
+    ACL list{};
+    std::memcpy(&list, stored->data(), std::min(stored->size(), sizeof(list)));
+    return (access & ~accessBy(list)) == 0;
 }
 
 } // namespace
@@ -46,7 +58,7 @@ SC_HANDLE OpenServiceW(SC_HANDLE manager, LPCWSTR name, DWORD access) {
         if (const auto error = checkManager(manager, SC_MANAGER_CONNECT)) return error;
         const auto service = findService(std::wstring_view(name));
         if (!service) return ERROR_SERVICE_DOES_NOT_EXIST;
-        if (!isAllowed(access, readingService)) return ERROR_ACCESS_DENIED;
+        if (!isAllowed(access, *service)) return ERROR_ACCESS_DENIED;
         handle = openHandle(std::make_shared<OpenService>(service->id, access));
         return ERROR_SUCCESS;
     }));

@@ -117,6 +117,8 @@ constexpr const char* steps[] = {
     )",
     // What the desktop shows until the session ends; NULL for the user's own choice.
     "ALTER TABLE session ADD COLUMN wallpaper TEXT;",
+    // An ACL, see securitybaseapi.h; NULL for what every service begins with.
+    "ALTER TABLE service ADD COLUMN access BLOB;",
 };
 
 } // namespace

@@ -24,6 +24,9 @@ struct Identity {
     bool mayShutDown() const;
 };
 
+// What a list allows this thread.
+DWORD accessBy(const ACL& list);
+
 // To whom belongs what it makes.
 SID ownerFor(const Identity& identity);
 

@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <thread>
 
 #include "platform/state/LockFile.h"
@@ -52,13 +51,6 @@ std::string pathOf(std::wstring_view name) {
     return folder / common::util::urlEncode(key);
 }
 
-bool isAllowed(const ACL& list) {
-    return std::any_of(list.Aces, list.Aces + list.AceCount, [](ACCESS_ALLOWED_ACE entry) {
-        BOOL isMember = FALSE;
-        return CheckTokenMembership(nullptr, &entry.Sid, &isMember) && isMember;
-    });
-}
-
 // Locks of files have no queue with a time limit, so a waiting thread looks again and again.
 template <typename Try>
 bool tryUntil(std::chrono::milliseconds timeout, Try attempt) {
@@ -92,7 +84,7 @@ Opening<T> openObject(std::wstring_view name, const NamedObject::State* initial)
     if (exists) {
         const auto state = object->read();
         if (state.kind != T::kind) return {ERROR_INVALID_HANDLE, object};
-        if (state.isRestricted && !isAllowed(state.allowed)) return {ERROR_ACCESS_DENIED, object};
+        if (state.isRestricted && accessBy(state.allowed) == 0) return {ERROR_ACCESS_DENIED, object};
     } else {
         // Without an initial state it is what a killed process has left behind.
         if (!initial) return {ERROR_FILE_NOT_FOUND, object};

@@ -135,6 +135,15 @@ DWORD givePrivileges(const platform::Identity& identity, void* buffer, DWORD siz
 
 } // namespace
 
+DWORD platform::accessBy(const ACL& list) {
+    const auto caller = threadIdentity();
+    DWORD access = 0;
+    for (DWORD i = 0; i < list.AceCount; ++i) {
+        if (isMember(caller, list.Aces[i].Sid)) access |= list.Aces[i].Mask;
+    }
+    return access;
+}
+
 SID platform::ownerFor(const Identity& identity) {
     const bool isAdministrator = identity.isAdministrator() && identity.sid != systemAccount().sid;
     SID sid{};

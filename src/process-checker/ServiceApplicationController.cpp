@@ -155,6 +155,10 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
             _logger.error("Change recovery modes failed. %u", GetLastError());
         }
     }
+    if (!common::serviceutils::reserveControls(service.get())) {
+        _logger.error("Reserving its controls failed. %u", GetLastError());
+        return false;
+    }
     std::wstring text = description;
     SERVICE_DESCRIPTIONW about{text.data()};
     ChangeServiceConfig2W(service.get(), SERVICE_CONFIG_DESCRIPTION, &about);

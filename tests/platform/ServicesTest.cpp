@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "platform/machine/Services.h"
+#include "platform/state/Accounts.h"
 #include "platform/state/Sessions.h"
 #include "support/Built.h"
 #include "support/ServiceMachine.h"
@@ -120,6 +121,42 @@ TEST_CASE("the manager says why it refuses") {
     const ActAs user({platform::consoleSession()->user->sid, 1, false});
     CHECK_FALSE(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
     CHECK(GetLastError() == ERROR_ACCESS_DENIED);
+}
+
+TEST_CASE("a service's descriptor says who may send it which control") {
+    const ServiceMachine machine;
+    const auto service = machine.create(L"Own");
+    REQUIRE(start(service) == ERROR_SUCCESS);
+    REQUIRE(waitForState(service, SERVICE_RUNNING));
+    const auto mayControl = [&](const platform::Identity& who) {
+        const ActAs somebody(who);
+        const auto manager = OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT);
+        return control(OpenServiceW(manager, L"Own", SERVICE_USER_DEFINED_CONTROL), 129) == ERROR_SUCCESS;
+    };
+    const platform::Identity user{platform::consoleSession()->user->sid, 1, false},
+        other{platform::putAccount(L"Otto", false).sid, 1, false}, system = platform::systemIdentity();
+    for (const auto& who : {user, other, system}) CHECK(mayControl(who));
+
+    SECURITY_DESCRIPTOR descriptor{};
+    const auto allow = [&](WELL_KNOWN_SID_TYPE who, DWORD access) {
+        SID sid{};
+        DWORD size = sizeof(sid);
+        REQUIRE(CreateWellKnownSid(who, nullptr, &sid, &size));
+        REQUIRE(AddAccessAllowedAce(&descriptor.Dacl, ACL_REVISION, access, &sid));
+    };
+    allow(WinLocalSystemSid, SERVICE_ALL_ACCESS);
+    allow(WinAuthenticatedUserSid, SERVICE_QUERY_STATUS);
+    const auto reader = OpenServiceW(machine.manager(), L"Own", SERVICE_QUERY_STATUS);
+    CHECK(errorOf(SetServiceObjectSecurity(reader, DACL_SECURITY_INFORMATION, &descriptor)) ==
+          ERROR_ACCESS_DENIED);
+    REQUIRE(SetServiceObjectSecurity(service, DACL_SECURITY_INFORMATION, &descriptor));
+    CHECK(mayControl(system));
+    for (const auto& who : {user, other}) {
+        CHECK_FALSE(mayControl(who));
+        const ActAs somebody(who);
+        CHECK(
+            OpenServiceW(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT), L"Own", SERVICE_QUERY_STATUS));
+    }
 }
 
 TEST_CASE("a service that is deleted while it runs stays, disabled, until it is made anew") {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <fstream>
@@ -5,6 +6,8 @@
 
 #include <catch2/catch.hpp>
 
+#include "platform/state/Accounts.h"
+#include "platform/state/Sessions.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/InstalledAgent.h"
@@ -68,6 +71,24 @@ bool contains(const std::string& text, const std::string& part) {
     return text.find(part) != std::string::npos;
 }
 
+// By the calls that every program has, and with no more rights than it takes.
+bool obeysUsers(const wchar_t* service) {
+    using common::serviceutils::ServiceHandle;
+    const platform::Identity people[] = {
+        {platform::consoleSession()->user->sid, 1, false},
+        {platform::putAccount(L"Mallory", false).sid, 2, false},
+    };
+    return std::any_of(std::begin(people), std::end(people), [&](const auto& who) {
+        const ActAs somebody(who);
+        const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT));
+        CHECK(ServiceHandle(OpenServiceW(manager.get(), service, SERVICE_QUERY_STATUS)));
+        const auto open = [&](DWORD access) {
+            return ServiceHandle(OpenServiceW(manager.get(), service, access)) != nullptr;
+        };
+        return open(SERVICE_USER_DEFINED_CONTROL) || open(SERVICE_STOP) || open(WRITE_DAC);
+    });
+}
+
 } // namespace
 
 TEST_CASE("One start registers the client, and its service brings and ends the rest") {
@@ -89,6 +110,7 @@ TEST_CASE("One start registers the client, and its service brings and ends the r
     kill(static_cast<pid_t>(main), SIGKILL);
     client.waitForProcess(mainProcess, main);
 
+    CHECK_FALSE(obeysUsers(serviceName));
     CHECK(Customer::control(static_cast<int>(CustomControl::SendCtrlAltDel)));
     CHECK(Installation::waitFor([&] { return contains(client.play("journal"), "Ctrl+Alt+Del"); }));
     CHECK(Installation::waitFor(
@@ -208,6 +230,7 @@ TEST_CASE("An agent's service bears the name of its company, and goes with the a
     REQUIRE(client.waitForExit(client.start(agent, {"-regsvc"})) == 0u);
     client.waitForProcess(agentUi);
     CHECK(contains(client.play("services"), "VDKRemoteSupport_1234567  running"));
+    CHECK_FALSE(obeysUsers(L"VDKRemoteSupport_1234567"));
     {
         const ActAs administrator(platform::systemIdentity());
         REQUIRE(common::serviceutils::ServiceMessageSender(
