@@ -4,7 +4,6 @@
 #include <QTimer>
 
 #include "qt-platform/IpcLocalSocket.h"
-#include "qt-platform/LocalConnection.h"
 #include "qt-platform/Posting.h"
 #include "system/ClientProcess.h"
 
@@ -65,15 +64,9 @@ void IpcLocalServer::internalListen() {
 }
 
 void IpcLocalServer::onNewConnection() {
-    while (auto* const connection = _server.nextPendingConnection()) {
-        const auto client = clientOf(*connection);
-        const auto reason = _enabled ? helper::findFault(client) : "this process is about to end";
-        if (!reason.empty()) {
-            qCWarning(category, "Refused a connection to %s by %s: %s", _name.c_str(),
-                      describeProcess(client).c_str(), reason.c_str());
-            delete connection;
-            continue;
-        }
+    const auto check = [this](DWORD client) {
+        return _enabled ? helper::findFault(client) : "this process is about to end";
+    };
+    while (auto* const connection = _server.nextAdmitted(check))
         _newConnectionHandler(IpcLocalSocket::accept(connection, _name));
-    }
 }

@@ -4,7 +4,6 @@
 
 #include <QLocalSocket>
 
-#include "qt-platform/LocalConnection.h"
 #include "qt-platform/Posting.h"
 
 namespace {
@@ -64,15 +63,8 @@ void LocalSocketServer::internalWriteData(const QByteArray& message) {
 }
 
 void LocalSocketServer::onNewConnection() {
-    qCInfo(category, "New local socket connection.");
-    while (auto* const socket = _server.nextPendingConnection()) {
-        const auto client = clientOf(*socket);
-        if (const auto fault = _check(client); !fault.empty()) {
-            qCWarning(category, "Refused a connection by %s: %s", describeProcess(client).c_str(),
-                      fault.c_str());
-            delete socket;
-            continue;
-        }
+    while (auto* const socket = _server.nextAdmitted(_check)) {
+        qCInfo(category, "New local socket connection.");
         _connections.push_back({socket, {}});
         connect(socket, &QLocalSocket::readyRead, this, [this, socket] { onReadyRead(socket); });
         connect(socket, &QLocalSocket::disconnected, this, [this, socket] { onDisconnected(socket); });

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include <QElapsedTimer>
 #include <QLocalServer>
 
 #include "system/ClientProcess.h"
@@ -18,4 +19,15 @@ public:
     // and listens. The check tells a stranger.
     bool listenAfterDead(const std::string& name, const helper::PeerCheck& check);
     void close();
+
+    // The next connection by a process in which the check finds no fault; null when there is none. The others
+    // end. Anybody can try it as often as he likes, so the log does not tell of each.
+    QLocalSocket* nextAdmitted(const helper::PeerCheck& check);
+
+private:
+    bool isWorthTelling(DWORD refused);
+
+    DWORD _lastRefused = 0;
+    QElapsedTimer _sinceFirstTold;
+    int _told = 0;
 };

@@ -76,15 +76,8 @@ void LocalSocketServer::listen() {
 }
 
 void LocalSocketServer::onNewConnection() {
-    qCInfo(category, "New local socket connection.");
-    while (auto* const client = _server.nextPendingConnection()) {
-        const auto process = clientOf(*client);
-        if (const auto fault = helper::findFault(process); !fault.empty()) {
-            qCWarning(category, "Refused a connection by %s: %s", describeProcess(process).c_str(),
-                      fault.c_str());
-            delete client;
-            continue;
-        }
+    while (auto* const client = _server.nextAdmitted(helper::checkFor())) {
+        qCInfo(category, "New local socket connection.");
         _clients.try_emplace(client);
         connect(client, &QLocalSocket::readyRead, this, [this, client] { onReadyRead(client); });
         connect(client, &QLocalSocket::disconnected, this, [this, client] { onDisconnected(client); });
