@@ -101,10 +101,10 @@ private:
         chat.addMessage(technician,
                         "https://example.test/a/very/long/address/that/has/no/blank/in/it/and/goes/on/and/on",
                         false, noon, true);
-        window->setScreenSharingStatus(MainWindow::ScreenSharingStatus::Started);
+        window->showAccess({true, true});
         scrollToEnd(*window);
         save(*window, "chat");
-        window->setScreenSharingStatus(MainWindow::ScreenSharingStatus::Paused);
+        window->showAccess({true, true, true});
         save(*window, "chat-paused");
         window->reconnecting();
         save(*window, "chat-reconnecting");
@@ -184,9 +184,9 @@ private:
         const auto window = makeChat();
         save(*window, "chat-empty");
         SessionFinisherBottomBar bar({true, false, helper::ApplicationType::Attended});
-        bar.showSharing(true, false);
+        bar.showAccess({true, true});
         save(bar, "sharing-bar");
-        bar.showSharing(true, true);
+        bar.showAccess({true, true, true});
         save(bar, "sharing-bar-paused");
         bar.findChild<QPushButton*>("hideButton")->click();
         save(bar, "sharing-bar-short");

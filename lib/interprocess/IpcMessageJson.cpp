@@ -41,7 +41,7 @@ JSON_RECORD(ClipboardChanged, text)
 JSON_RECORD(VideoBandwidthEstimateRequest, minKbps, maxKbps)
 JSON_RECORD(VideoMaxQuantizationRequest, maxQp)
 JSON_RECORD(MonitorRect, _left, _top, _right, _bottom)
-JSON_RECORD(DisplayChanged, state, monitorIDs, monitorRects, allMonitorId)
+JSON_RECORD(DisplayChanged, monitorIDs, monitorRects, allMonitorId)
 JSON_RECORD(SetLogLevel, level)
 JSON_RECORD(SetJingleLogLevel, level)
 JSON_RECORD(DiagCommand, command)
@@ -79,6 +79,7 @@ JSON_RECORD(FileTransferCancelled, fileGuid)
 JSON_RECORD(FileTransferDownload, fileGuid, path)
 JSON_RECORD(ConnectionStateChanged, state)
 JSON_RECORD(QuestionsOnScreen, areOpen)
+JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused)
 
 } // namespace interprocess::ipcmessages
 

@@ -13,9 +13,10 @@
 #include "widgets/Texts.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
+#include "widgets/sharing/InFront.h"
 
 using interprocess::ipcmessages::DisplayChanged;
-using interprocess::ipcmessages::ScreenShareState;
+using interprocess::ipcmessages::TechnicianAccess;
 
 namespace {
 
@@ -63,7 +64,8 @@ void deleteWithoutFocus(Dialog* dialog) {
 
 AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     : _options(options), _theme(UiTheme::loaded(), UiTheme::defaults()) {
-    QApplication::setPalette(_theme.palette());
+    // Nobody else chooses how a question looks.
+    QApplication::setPalette(ThemeController(UiTheme::defaults(), UiTheme::defaults()).palette());
     _pageRest.setSingleShot(true);
     _pageRest.setInterval(pageRestMs);
     QObject::connect(&_pageRest, &QTimer::timeout, &_context, [this] { showNextPage(); });
@@ -80,13 +82,9 @@ void AppletUiProvider::createWindows() {
     if (_mainWindow) return;
     _bottomBar = std::make_unique<SessionFinisherBottomBar>(_options);
     _mainWindow = std::make_unique<MainWindow>(_theme, _options);
-    _bottomBar->setPauseHandler([this] { _mainWindow->togglePause(); });
-    if (_options.chatEnabled) {
-        _bottomBar->setChatHandler([this] { _mainWindow->openToWrite(); });
-        _mainWindow->setForwardHandler([this] {
-            for (auto* const question : _questions) question->raise();
-        });
-    }
+    _bottomBar->setPauseHandler([this] { togglePause(); });
+    _mainWindow->setPauseHandler([this] { togglePause(); });
+    if (_options.chatEnabled) _bottomBar->setChatHandler([this] { _mainWindow->openToWrite(); });
     if (_onOpenChat) _onOpenChat();
 }
 
@@ -130,6 +128,7 @@ void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
         deleteWithoutFocus(dialog);
     });
     tellQuestions();
+    keepInFront(*dialog);
     dialog->openOver(_mainWindow.get());
     if (bringsChatForward && _mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
@@ -227,55 +226,32 @@ void AppletUiProvider::showNextPage() {
     common::util::openWebPage(page);
 }
 
-void AppletUiProvider::sharedScreenChanged(const DisplayChanged& change) {
-    qCDebug(category) << "Screen share status:" << toString(change.state);
-    auto screens = mapMonitorsToScreens(change.GetMonitorList());
-    switch (change.state) {
-        case ScreenShareState::CustomerPaused:
-            _sharing.isOn = true;
-            _sharing.isPaused = true;
-            break;
-        case ScreenShareState::CustomerResumed:
-            _sharing.isOn = true;
-            _sharing.isPaused = false;
-            break;
-        // Also comes when other screens are shared than before, which does not end a pause.
-        case ScreenShareState::CustomerStarted:
-        case ScreenShareState::TechnicianEnded:
-            // A service that has shared nothing yet says so with a start of nothing.
-            if (screens.empty()) return;
-            _sharing.isOn = true;
-            break;
-        case ScreenShareState::TechnicianStarted:
-        case ScreenShareState::CustomerEnded:
-            _sharing = {};
-            break;
-        default:
-            return;
-    }
-    if (!screens.empty()) _sharing.screens = std::move(screens);
-    showSharing();
+void AppletUiProvider::showAccess(const TechnicianAccess& access) {
+    _access = access;
+    show();
 }
 
-// At once, and not in its turn: the customer's own pause is seen here too, and the way to it.
-void AppletUiProvider::showSharing() {
+void AppletUiProvider::showMonitors(const DisplayChanged& change) {
+    _monitors = mapMonitorsToScreens(change.GetMonitorList());
+    show();
+}
+
+void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
+    _onPause = std::move(handler);
+}
+
+// What the customer has just said is seen before anybody answers.
+void AppletUiProvider::togglePause() {
+    _access.isPaused = !_access.isPaused;
+    if (_onPause) _onPause(_access.isPaused);
+    show();
+}
+
+// At once, and not in its turn: the way to a pause is seen here, too.
+void AppletUiProvider::show() {
     createWindows();
-    if (_sharing.isPaused) _waitingPages.clear();
-    using Status = MainWindow::ScreenSharingStatus;
-    const bool isSeen = _sharing.isOn && !_sharing.isPaused;
-    _mainWindow->setScreenSharingStatus(isSeen          ? Status::Started
-                                        : _sharing.isOn ? Status::Paused
-                                                        : Status::Stopped);
-    _bottomBar->showSharing(_sharing.isOn, _sharing.isPaused);
-    _frames.updateScreenRects(isSeen ? _sharing.screens : decltype(_sharing.screens)());
-}
-
-void AppletUiProvider::showScreenSharingPaused() {
-    _sharing.isPaused = true;
-    showSharing();
-}
-
-void AppletUiProvider::enableScreenSharingButton() {
-    _sharing.isOn = true;
-    showSharing();
+    if (_access.isPaused) _waitingPages.clear();
+    _mainWindow->showAccess(_access);
+    _bottomBar->showAccess(_access);
+    _frames.updateScreenRects(_access.seesScreen && !_access.isPaused ? _monitors : decltype(_monitors)());
 }

@@ -38,19 +38,12 @@ public:
     void withdrawQuestions() override;
     void withdrawProxyQuestion() override;
     void openUrl(const std::string& url) override;
-    void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) override;
-    void showScreenSharingPaused() override;
-    void enableScreenSharingButton() override;
+    void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) override;
+    void setPauseHandler(std::function<void(bool)> handler) override;
+    void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) override;
     IChatWindow* getChatWindow() override;
 
 private:
-    // What is shared now. The button and the frames follow from this alone.
-    struct Sharing {
-        bool isOn = false;
-        bool isPaused = false;
-        std::map<std::uint32_t, QRect> screens;
-    };
-
     void later(std::function<void()> work);
     void createWindows();
     // Shows a dialog over the chat, or over the sharing bar where there is none.
@@ -58,12 +51,15 @@ private:
     void withdraw(Dialog* dialog);
     void tellQuestions();
     void showNextPage();
-    void showSharing();
+    void togglePause();
+    void show();
 
     const AppletUiOptions _options;
     const ThemeController _theme;
     std::function<void()> _onOpenChat;
-    Sharing _sharing;
+    std::function<void(bool)> _onPause;
+    interprocess::ipcmessages::TechnicianAccess _access;
+    std::map<std::uint32_t, QRect> _monitors;
     WindowSharingIndicatorFrame _frames;
     std::unique_ptr<SessionFinisherBottomBar> _bottomBar;
     std::unique_ptr<MainWindow> _mainWindow;

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include "interprocess/messages/AttendedMessages.h"
 #include "interprocess/messages/RemoteControlMessages.h"
 #include "widgets/Closeable.h"
 #include "widgets/chat/IChatWindow.h"
@@ -45,10 +46,11 @@ public:
     // front of it. A refusal or a pause takes those along that wait.
     virtual void openUrl(const std::string& url) = 0;
 
-    virtual void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) = 0;
-    // The customer had paused before this process began.
-    virtual void showScreenSharingPaused() = 0;
-    virtual void enableScreenSharingButton() = 0;
+    // What the technician may do, and how to pause it.
+    virtual void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) = 0;
+    virtual void setPauseHandler(std::function<void(bool isPaused)> handler) = 0;
+    // The monitors that are framed while the technician sees them.
+    virtual void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) = 0;
 
     virtual IChatWindow* getChatWindow() = 0;
 };

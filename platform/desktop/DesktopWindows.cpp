@@ -1,5 +1,6 @@
 // All windows of the desktop at once, of whatever program. Real, on X11.
 
+#include <algorithm>
 #include <stdexcept>
 #include <vector>
 
@@ -56,6 +57,23 @@ BOOL EnumDesktopWindows(HDESK, WNDENUMPROC visit, LPARAM parameter) try {
     return TRUE;
 } catch (const std::runtime_error&) {
     return succeeded(ERROR_NOT_SUPPORTED);
+}
+
+HWND GetWindow(HWND handle, UINT) try {
+    HWND above = nullptr;
+    const auto number = xWindowOf(handle);
+    useWindows([&](WindowTree& tree) {
+        const auto& windows = tree.look();
+        auto window = std::find_if(windows.begin(), windows.end(),
+                                   [&](const auto& candidate) { return candidate.window == number; });
+        if (window == windows.end()) return;
+        window =
+            std::find_if(std::next(window), windows.end(), [](const auto& next) { return next.isShown; });
+        if (window != windows.end()) above = toHandle(window->window);
+    });
+    return above;
+} catch (const std::runtime_error&) {
+    return nullptr;
 }
 
 // A window that has closed counts for as long as its frame is on the screen.

@@ -103,7 +103,25 @@ DWORD platform::processOf(const Screen& screen, xcb_window_t window) {
 
 xcb_window_t platform::xWindowOf(HWND handle) {
     const auto number = reinterpret_cast<ULONG_PTR>(handle);
-    return number & foreignWindow ? static_cast<xcb_window_t>(number) : findOverlay(handle);
+    return (number & foreignWindow) || !IsWindow(handle) ? static_cast<xcb_window_t>(number)
+                                                         : findOverlay(handle);
+}
+
+// A window manager has layers, in which a menu is above all windows. So it must not hear of this.
+bool platform::bringToTop(HWND handle) {
+    const auto* const screen = findScreen();
+    const auto frame = screen ? frameOf(*screen, xWindowOf(handle)) : 0;
+    if (!frame) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
+    auto* const connection = screen->connection();
+    const XcbReply<xcb_get_window_attributes_reply_t> attributes(
+        xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, frame), nullptr));
+    const std::uint32_t isUnmanaged = attributes && attributes->override_redirect, yes = 1;
+    const std::uint32_t above = XCB_STACK_MODE_ABOVE;
+    xcb_change_window_attributes(connection, frame, XCB_CW_OVERRIDE_REDIRECT, &yes);
+    xcb_configure_window(connection, frame, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+    xcb_change_window_attributes(connection, frame, XCB_CW_OVERRIDE_REDIRECT, &isUnmanaged);
+    xcb_flush(connection);
+    return true;
 }
 
 HWND GetForegroundWindow() {

@@ -17,8 +17,10 @@ inline HWND toHandle(xcb_window_t window) {
 inline xcb_window_t toForeignWindow(HWND handle) {
     return static_cast<xcb_window_t>(reinterpret_cast<ULONG_PTR>(handle) & 0xFFFFFFFF);
 }
-// The X server's number of a window that can be seen, also of this process; 0 of another one.
+// The X server's number of a window that can be seen, also of this process; 0 of another one. What Qt calls a
+// window's id is that number itself.
 xcb_window_t xWindowOf(HWND handle);
+bool bringToTop(HWND handle);
 
 class Screen;
 // The process that has made a window, 0 when nobody knows. The X server says it, since a program can write

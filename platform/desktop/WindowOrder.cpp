@@ -2,6 +2,7 @@
 #include <memory>
 #include <mutex>
 #include <stdexcept>
+#include <utility>
 
 #include "platform/desktop/ScreenEvents.h"
 #include "platform/system/Errors.h"
@@ -11,9 +12,7 @@
 namespace {
 
 constexpr char windowClass[] = "WinEventHook";
-constexpr char stackingList[] = "_NET_CLIENT_LIST_STACKING";
 
-// The window manager keeps the order of all windows in a property of the root window.
 class OrderHook {
 public:
     explicit OrderHook(WINEVENTPROC procedure) : _procedure(procedure) {
@@ -25,12 +24,9 @@ public:
             CreateWindowExA(0, windowClass, windowClass, 0, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
         SetWindowLongPtrW(_window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
 
-        auto* const connection = _events.screen().connection();
-        const platform::XcbReply<xcb_intern_atom_reply_t> atom(xcb_intern_atom_reply(
-            connection, xcb_intern_atom(connection, 0, sizeof(stackingList) - 1, stackingList), nullptr));
-        if (atom) _property = atom->atom;
-        const std::uint32_t wanted = XCB_EVENT_MASK_PROPERTY_CHANGE;
-        xcb_change_window_attributes(connection, _events.screen().root(), XCB_CW_EVENT_MASK, &wanted);
+        const std::uint32_t wanted = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+        xcb_change_window_attributes(_events.screen().connection(), _events.screen().root(),
+                                     XCB_CW_EVENT_MASK, &wanted);
         _events.start([this](const auto& event) { onEvent(event); });
     }
 
@@ -41,10 +37,20 @@ public:
 
 private:
     // On the thread of the events; the hook's own thread pumps the message.
-    void onEvent(const xcb_generic_event_t& event) const {
-        if ((event.response_type & 0x7f) != XCB_PROPERTY_NOTIFY) return;
-        const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
-        if (change.atom == _property) PostMessageW(_window, WM_USER, 0, 0);
+    void onEvent(const xcb_generic_event_t& event) {
+        const auto type = event.response_type & 0x7f;
+        if (type == XCB_CONFIGURE_NOTIFY) {
+            const auto& change = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
+            // Otherwise it has only moved.
+            const auto [below, isNew] = _below.try_emplace(change.window, change.above_sibling);
+            if (!isNew && std::exchange(below->second, change.above_sibling) == change.above_sibling) return;
+        } else if (type == XCB_DESTROY_NOTIFY) {
+            _below.erase(reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window);
+            return;
+        } else if (type != XCB_MAP_NOTIFY) {
+            return;
+        }
+        PostMessageW(_window, WM_USER, 0, 0);
     }
 
     static LRESULT windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -56,7 +62,8 @@ private:
 
     const WINEVENTPROC _procedure;
     HWND _window = nullptr;
-    xcb_atom_t _property = XCB_ATOM_NONE;
+    // What each window lies on.
+    std::map<xcb_window_t, xcb_window_t> _below;
     // Ends first: its thread uses the others.
     platform::ScreenEvents _events;
 };

@@ -142,7 +142,15 @@ BOOL IsWindowVisible(HWND window);
 // Of any program's window, with its frame.
 BOOL GetWindowRect(HWND window, RECT* area);
 
-// The order of the windows stays: one that is always on top comes there when it is made.
+// The next one above that can be seen, whatever it is; null when there is none.
+constexpr UINT GW_HWNDPREV = 3;
+HWND GetWindow(HWND window, UINT relation);
+
+// With HWND_TOPMOST any window comes above all others, and stays where it is. Otherwise an overlay gets its
+// place, and the order stays.
+inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(static_cast<LONG_PTR>(-1));
+constexpr UINT SWP_NOSIZE = 0x0001;
+constexpr UINT SWP_NOMOVE = 0x0002;
 constexpr UINT SWP_NOZORDER = 0x0004;
 constexpr UINT SWP_NOACTIVATE = 0x0010;
 constexpr UINT SWP_ASYNCWINDOWPOS = 0x4000;

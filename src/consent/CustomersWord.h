@@ -10,13 +10,14 @@
 namespace consent {
 
 // What the customer says against the technician. It counts from that moment on, whatever crashes then.
-enum class No { Asked, Declined, Paused, Ended };
+enum class No { Asked, Declined, Paused, Ended, Leaving };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its
 // start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
 // process that holds the session takes one back: it has heard the yes from the customer.
 //
-// Asked stands for a question for remote control without an answer.
+// Asked stands for a question for remote control without an answer, and Leaving for a click that ends the
+// session and still has to be confirmed.
 class CustomersWord {
 public:
     explicit CustomersWord(std::filesystem::path folder = common::util::getAppDataFolder())

@@ -11,6 +11,8 @@ constexpr Obstacle obstacleOf(No no) {
             return Obstacle::Declined;
         case No::Paused:
             return Obstacle::Paused;
+        case No::Leaving:
+            return Obstacle::QuestionOpen;
         case No::Ended:
             break;
     }
@@ -23,18 +25,20 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
     constexpr auto word = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
                           bit(Obstacle::Ended) | bit(Obstacle::NobodyHelps);
     constexpr auto always = word | bit(Obstacle::NoWindows);
+    constexpr auto hands = always | bit(Obstacle::OnlyLooks);
     switch (right) {
         case Right::AskCustomer:
             return word;
         case Right::SeeScreen:
-        case Right::GetClipboard:
             return always | bit(Obstacle::TechnicianShows);
+        case Right::GetClipboard:
+            return hands | bit(Obstacle::TechnicianShows);
         case Right::Control:
-            return always | bit(Obstacle::QuestionOpen);
+            return hands | bit(Obstacle::QuestionOpen);
         case Right::ReadFiles:
             return always | bit(Obstacle::FilesNotAllowed);
         case Right::ChangeComputer:
-            return always;
+            return hands;
     }
     return ~0U;
 }
@@ -48,8 +52,8 @@ bool TechnicianRights::may(Right right) const {
     return (standing() & obstaclesTo(right)) == 0;
 }
 
-bool TechnicianRights::isOnly(Obstacle obstacle, Right right) const {
-    return (standing() & obstaclesTo(right)) == bit(obstacle);
+bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
+    return (standing() & obstaclesTo(right) & ~bit(obstacle)) == 0;
 }
 
 void TechnicianRights::change(Obstacles obstacles, bool isCustomerAway) {

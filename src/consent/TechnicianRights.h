@@ -35,6 +35,8 @@ enum class Obstacle {
     QuestionOpen,
     // Instead of the customer's screen, the technician's own is shown.
     TechnicianShows,
+    // The customer has been told that the technician can see the screen, and of nothing more.
+    OnlyLooks,
     FilesNotAllowed,
 };
 
@@ -51,8 +53,8 @@ public:
     bool isRefused() const {
         return stands(Obstacle::Declined) || stands(Obstacle::Paused) || stands(Obstacle::Ended);
     }
-    // Whether it is all that keeps the technician from it.
-    bool isOnly(Obstacle obstacle, Right right) const;
+    // Whether it was all that keeps the technician from it, if anything does.
+    bool mayWithout(Obstacle obstacle, Right right) const;
     void set(Obstacle obstacle, bool stands);
     // Who is not there can't be asked, and needs no windows.
     void setCustomerAway(bool isAway);
@@ -80,7 +82,7 @@ private:
 
     const CustomersWord _word;
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
-                                   bit(Obstacle::Ended));
+                                   bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
     mutable boost::signals2::signal<void()> _changed;
 };

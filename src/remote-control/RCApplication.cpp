@@ -208,7 +208,6 @@ void RCApplication::onMediaOffer(const std::string& message) {
 void RCApplication::onConsoleState(ConsoleStateChangedRequest::State state) {
     using State = ConsoleStateChangedRequest::State;
     if (state != State::OnHold && state != State::PickedUp) return;
-    if (_isConnected) reportSharing();
     state == State::PickedUp ? _watch.start() : _watch.stop();
 }
 
@@ -250,23 +249,18 @@ void RCApplication::applyRights() {
     // Nor does anything of the technician's stand over the question.
     if (!mayControl && _whiteboard) _whiteboard->clear();
 
-    const bool wasStreaming = _isStreaming, wasOnPause = _isOnPause;
-    _isOnPause = _rights.isOnly(consent::Obstacle::Paused, Right::SeeScreen);
     auto* const capturer = _capturers.capturer();
     const bool isSeen = _rights.may(Right::SeeScreen);
-    if (_media && capturer && isSeen != _isStreaming) {
-        setStreaming(isSeen);
-        if (isSeen) {
-            capturer->startCapturing();
-            _media->startLocalStream();
-        } else {
-            _media->stopLocalStream();
-            capturer->pauseCapturing();
-        }
+    if (!_media || !capturer || isSeen == _isStreaming) return;
+    setStreaming(isSeen);
+    if (isSeen) {
+        capturer->startCapturing();
+        _media->startLocalStream();
+    } else {
+        _media->stopLocalStream();
+        capturer->pauseCapturing();
     }
-    // Nobody sees anything without a channel, which tells when it opens. A pause can be ended all the same.
-    const bool isNews = wasStreaming != _isStreaming || (_isOnPause && !wasOnPause);
-    if (isNews && (_isConnected || _isOnPause)) reportSharing();
+    if (_isConnected) reportMonitors();
 }
 
 void RCApplication::setStreaming(bool isStreaming) {
@@ -280,10 +274,10 @@ void RCApplication::placeInput() {
     if (_input && capturer) _input->setScreenRects(capturer->getScreenSharingRects());
 }
 
-void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
+void RCApplication::reportMonitors() {
     DisplayChanged change;
-    change.state = state;
-    if (const auto* const capturer = _capturers.capturer(); isShown && capturer) {
+    // Nobody sees anything without a channel, which tells when it opens.
+    if (const auto* const capturer = _capturers.capturer(); capturer && _isStreaming && _isConnected) {
         for (const auto& [id, rect] : capturer->getScreenSharingRects()) {
             change.monitorIDs.push_back(static_cast<std::uint32_t>(id));
             change.monitorRects.push_back({rect.left, rect.top, rect.right, rect.bottom});
@@ -296,14 +290,6 @@ void RCApplication::reportDisplay(ScreenShareState state, bool isShown) {
     sendIpcMessage(change);
 }
 
-void RCApplication::reportSharing() {
-    // Who has paused can go on only as long as the windows know of it.
-    reportDisplay(_isStreaming ? ScreenShareState::CustomerStarted
-                  : _isOnPause ? ScreenShareState::CustomerPaused
-                               : ScreenShareState::CustomerEnded,
-                  _isStreaming);
-}
-
 void RCApplication::onCapturerReady(IScreenCapturer& capturer) {
     if (!_media) return buildMedia(capturer);
     const auto [left, top, right, bottom] = maximumResolution();
@@ -311,8 +297,7 @@ void RCApplication::onCapturerReady(IScreenCapturer& capturer) {
     _media->setVideoCaptureListener(&capturer);
     applyRights();
     sendMonitorList();
-    // Nobody sees it before the channel opens, which tells then.
-    if (_isStreaming && _isConnected) reportDisplay(ScreenShareState::CustomerStarted, true);
+    if (_isConnected) reportMonitors();
 }
 
 void RCApplication::onCapturerEnds() {
@@ -343,17 +328,17 @@ void RCApplication::opened() {
     _logger.info("data channel opened, the screen is %s", _isStreaming ? "shown" : "not shown");
     _isConnected = true;
     _watch.setConnected(true);
-    reportSharing();
+    reportMonitors();
 }
 
 void RCApplication::closed() {
-    reportDisplay(ScreenShareState::CustomerEnded, false);
     _logger.debug("data channel closed");
     if (_input) _input->ReleaseAllPressedButtons();
     // Whoever has painted on the customer's screen can't wipe it any more.
     if (_whiteboard) _whiteboard->clear();
     _isConnected = false;
     _watch.setConnected(false);
+    reportMonitors();
 }
 
 void RCApplication::onMessage(const char* text) {
@@ -422,7 +407,7 @@ void RCApplication::selectMonitor(std::int32_t id) {
         const auto [left, top, right, bottom] = maximumResolution();
         if (_media) _media->setMaxResolution(right - left, bottom - top);
         placeInput();
-        if (_isStreaming) reportDisplay(ScreenShareState::CustomerStarted, true);
+        reportMonitors();
     } else {
         _logger.warning("Invalid monitor ID");
     }

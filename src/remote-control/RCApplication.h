@@ -48,7 +48,6 @@ private:
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
     using FatalError = interprocess::ipcmessages::FatalError;
     using Right = consent::Right;
-    using ScreenShareState = interprocess::ipcmessages::ScreenShareState;
 
     // IDataChannelHandler
     void opened() override;
@@ -92,8 +91,8 @@ private:
     // The technician's hands follow the picture.
     void setStreaming(bool isStreaming);
     void placeInput();
-    void reportDisplay(ScreenShareState state, bool isShown);
-    void reportSharing();
+    // Those that a technician's page is shown.
+    void reportMonitors();
     void reportError(FatalError::Type type, FatalError::RequiredAction action, const char* message);
 
     common::ITaskScheduler& _scheduler;
@@ -117,8 +116,6 @@ private:
     std::string _pendingOffer;
     bool _isQuitting = false;
     bool _isStreaming = false;
-    // Nothing but the customer's pause keeps the technician from seeing the screen.
-    bool _isOnPause = false;
     bool _isConnected = false;
     bool _isChannelBroken = false;
     bool _isPongReported = false;

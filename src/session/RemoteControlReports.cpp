@@ -79,11 +79,11 @@ void ServiceApplication::onFatalError(FatalError error) {
 void ServiceApplication::onDisplayChanged(const DisplayChanged& change) {
     const auto monitors = change.GetMonitorList();
     for (const auto& monitor : monitors) {
-        _logger.debug("DisplayChanged, monitor id: %u size: %d %d %d %d %s", monitor.id, monitor.left,
-                      monitor.right, monitor.bottom, monitor.top, toString(change.state));
+        _logger.debug("DisplayChanged, monitor id: %u size: %d %d %d %d", monitor.id, monitor.left,
+                      monitor.right, monitor.bottom, monitor.top);
     }
     _displayChange = change;
-    if (change.state == ScreenShareState::CustomerStarted) {
+    if (!monitors.empty()) {
         _params.setValue("SelectedMonitorId",
                          std::to_string(monitors.size() == 1 ? monitors.front().id : change.allMonitorId));
     }

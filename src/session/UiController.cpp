@@ -45,6 +45,8 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     _messages.on<ScreenShare>(ui, [this](const ScreenShare& change) {
         _logger.info("Customer screen status changed, state: %s", toString(change.state));
         _session.customerScreenShareStateChanged(change);
+        // Also when that has changed nothing: a later pause may still stand.
+        tellAccess();
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
@@ -61,7 +63,10 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     });
     _ipcController.addObserver(this);
     _session.addObserver(this);
-    _rightsChanges = _rights.onChange([this] { tellClipboard(); });
+    _rightsChanges = _rights.onChange([this] {
+        tellAccess();
+        tellClipboard();
+    });
 }
 
 UiController::~UiController() {
@@ -120,6 +125,15 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     tellClipboard();
 }
 
+// The right to ask is the least of all: without it there is nothing that could be paused.
+void UiController::tellAccess() {
+    using consent::Obstacle;
+    using consent::Right;
+    const bool isPaused = _rights.stands(Obstacle::Paused);
+    sendIfThere(TechnicianAccess{isPaused || _rights.may(Right::AskCustomer),
+                                 _rights.mayWithout(Obstacle::Paused, Right::SeeScreen), isPaused});
+}
+
 // Once it is on, its end empties the clipboard, be it that of the session.
 void UiController::tellClipboard() {
     if (!_rights.may(consent::Right::ChangeComputer) || _isClipboardToldShared == _isClipboardShared) return;
@@ -140,6 +154,7 @@ void UiController::onIpcClientConnected(const std::string& name) {
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     if (_connection) setConnection(*_connection);
+    tellAccess();
     _isClipboardToldShared = false;
     tellClipboard();
     _session.sendChatHistory();

@@ -40,6 +40,7 @@ private:
     }
 
     void setConnection(Connection connection);
+    void tellAccess();
     void tellClipboard();
     void send(const interprocess::ipcmessages::IpcMessage& message);
     // For what a user interface is told anyway when it comes. False when there is none.

@@ -40,11 +40,15 @@ public:
     void withdrawQuestions() override { _windows.withdrawQuestions(); }
     void withdrawProxyQuestion() override { _windows.withdrawProxyQuestion(); }
     void openUrl(const std::string& url) override { _windows.openUrl(url); }
-    void sharedScreenChanged(const interprocess::ipcmessages::DisplayChanged& change) override {
-        _windows.sharedScreenChanged(change);
+    void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) override {
+        _windows.showAccess(access);
     }
-    void showScreenSharingPaused() override { _windows.showScreenSharingPaused(); }
-    void enableScreenSharingButton() override { _windows.enableScreenSharingButton(); }
+    void setPauseHandler(std::function<void(bool isPaused)> handler) override {
+        _windows.setPauseHandler(std::move(handler));
+    }
+    void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) override {
+        _windows.showMonitors(change);
+    }
     IChatWindow* getChatWindow() override { return _windows.getChatWindow(); }
 
 private:

@@ -17,6 +17,8 @@ using namespace std::chrono_literals;
 
 namespace solvane::ui {
 
+using consent::CustomersWord;
+using consent::No;
 using namespace interprocess::ipcmessages;
 
 namespace {
@@ -59,7 +61,7 @@ bool UiApplication::start() {
         return false;
     }
 
-    if (consent::CustomersWord().stands(consent::No::Ended)) {
+    if (CustomersWord().stands(No::Ended)) {
         _logger.info("The customer has ended the session");
         return false;
     }
@@ -87,11 +89,30 @@ void UiApplication::showWindows() {
     _provider->setTitle(title == productTitle ? std::string() : title);
     _provider->setCloseable(this);
     _provider->setOpenChatHandler([this] { later([this] { wireChatWindow(); }); });
+    // Not behind other tasks: they may be a technician's.
+    _provider->setPauseHandler([this](bool isPaused) { _word->pause(isPaused); });
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
     _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
-    if (_word->isPaused()) _provider->showScreenSharingPaused();
+    if (CustomersWord().stands(No::Leaving)) askAgainToEnd();
+}
+
+// The windows before these have gone with the question. Whoever ends them whenever it is asked must not keep
+// the customer here.
+void UiApplication::askAgainToEnd() {
+    constexpr std::int64_t mostTimes = 2;
+    CustomersWord().add(No::Leaving);
+    if (CustomersWord().count(No::Leaving) <= mostTimes) return askToEnd();
+    _logger.warning("The question whether to end the session can't be answered, it ends");
+    closeRequest(UiCloseType::EndSession);
+}
+
+void UiApplication::askToEnd() {
+    _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
+        if (isConfirmed && !_isDestroyed) closeRequest(UiCloseType::EndSession);
+        CustomersWord().takeBack(No::Leaving);
+    });
 }
 
 void UiApplication::wireChatWindow() {
@@ -108,13 +129,6 @@ void UiApplication::wireChatWindow() {
         [this](const std::string& guid, const std::string& path) {
             later([this, guid, path] { tellService(FileTransferDownload{guid, path}); });
         });
-    // Not behind other tasks: they may be a technician's.
-    window.setPauseSharingHandler([this](bool isPaused) {
-        _word->pause(isPaused);
-        DisplayChanged change;
-        change.state = isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed;
-        _provider->sharedScreenChanged(change);
-    });
 }
 
 void UiApplication::later(std::function<void()> work) {
@@ -130,23 +144,13 @@ void UiApplication::tellService(const IpcMessage& message) {
 void UiApplication::onIpcClientConnected(const std::string& name) {
     _logger.info("ipc client connected: '%s'", name.c_str());
     _word->onConnected(name);
-    if (!isService(name)) return;
-    _isServiceConnected = true;
-    if (!_provider || !_word->isPaused()) return;
-    // The loss of the former service has ended the pause on the screen.
-    _provider->showScreenSharingPaused();
-    _provider->enableScreenSharingButton();
+    if (isService(name)) _isServiceConnected = true;
 }
 
 void UiApplication::onIpcClientDisconnected(const std::string& name) {
     _logger.info("ipc client disconnected: '%s'", name.c_str());
     if (!isService(name)) return;
-    if (std::exchange(_isServiceConnected, false)) _serviceLost = Clock::now();
-    if (_provider) {
-        DisplayChanged change;
-        change.state = ScreenShareState::CustomerEnded;
-        _provider->sharedScreenChanged(change);
-    }
+    if (std::exchange(_isServiceConnected, false).value_or(false)) _serviceLost = Clock::now();
     if (Clock::now() - _serviceLost <= patience) {
         later([this] { _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {}); });
         return;
@@ -177,9 +181,10 @@ void UiApplication::onIpcClientMessageReceived(const Kind& from, const std::stri
         later([this, from, request] { setText(from, request); });
     });
     dispatch<DiagCommand>(message, [this](const auto& diagnostics) { obey(diagnostics); });
+    dispatch<TechnicianAccess>(message, [this](const auto& access) { _provider->showAccess(access); });
     dispatch<DisplayChanged>(message, [this](const auto& change) {
         _logger.debug("Redraw screen sharing indicator border");
-        _provider->sharedScreenChanged(change);
+        _provider->showMonitors(change);
     });
 }
 
@@ -200,7 +205,7 @@ void UiApplication::obey(const DiagCommand& diagnostics) const {
 }
 
 void UiApplication::onClipboardTextChanged(const std::string& text) {
-    if (!_word->isPaused()) tellService(ClipboardChanged{text});
+    tellService(ClipboardChanged{text});
 }
 
 void UiApplication::close(const CloseRequest& request) {
@@ -209,15 +214,15 @@ void UiApplication::close(const CloseRequest& request) {
         closeRequest(request.type);
         return;
     }
-    _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
-        if (isConfirmed && !_isDestroyed) closeRequest(UiCloseType::EndSession);
-    });
+    if (!CustomersWord().stands(No::Leaving)) CustomersWord().add(No::Leaving);
+    askToEnd();
 }
 
 void UiApplication::closeRequest(UiCloseType type) {
     _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
     if (type == UiCloseType::EndSession) _word->endSession();
-    if (type != UiCloseType::EndSession || !_isServiceConnected) later([this] { quit(); });
+    // The service ends its windows, and one that is still to come hears of it then.
+    if (type != UiCloseType::EndSession || _isServiceConnected == false) later([this] { quit(); });
 }
 
 void UiApplication::requestReboot() {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 
 #include "application/Application.h"
 #include "common/events/EventBus.h"
@@ -45,6 +46,8 @@ private:
     void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
 
     void showWindows();
+    void askAgainToEnd();
+    void askToEnd();
     void wireChatWindow();
     void setText(const Kind& from, const interprocess::ipcmessages::SetTextClipboardRequest& request);
     void obey(const interprocess::ipcmessages::DiagCommand& diagnostics) const;
@@ -64,7 +67,8 @@ private:
     std::unique_ptr<UiController> _uiController;
     common::events::IEventBus::Connection _endOfSession;
     Clock::time_point _serviceLost = Clock::now();
-    bool _isServiceConnected = false;
+    // Nobody knows before the first try.
+    std::optional<bool> _isServiceConnected;
     bool _isQuitRequested = false;
     bool _isDestroyed = false;
 };

@@ -50,15 +50,15 @@ struct WindowsAtWork {
             << "{" << Installation::session << R"(,"ChatEnabled":1,"ApplicationType":1})";
         client.start(program);
         REQUIRE(service.hasWindows());
-        sharing.state = ScreenShareState::CustomerStarted;
-        sharing.monitorIDs = {0};
-        sharing.monitorRects = {{0, 0, 1280, 800}};
-        service.say(sharing);
+        service.say(TechnicianAccess{true, true});
+        monitors.monitorIDs = {0};
+        monitors.monitorRects = {{0, 0, 1280, 800}};
+        service.say(monitors);
         REQUIRE(Installation::waitFor([&] { return !(end = findEndButton(client)).isNull(); }));
     }
 
     SpokenService service;
-    DisplayChanged sharing;
+    DisplayChanged monitors;
     // The button's place.
     QPoint end;
 };
@@ -104,7 +104,7 @@ TEST_CASE("Whatever others send, and however much, a click pauses or ends at onc
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen;
     WindowsAtWork windows(client);
-    auto& [service, sharing, end] = windows;
+    auto& [service, monitors, end] = windows;
     const QPoint pause = end - QPoint(50, 0);
 
     int count = 0;
@@ -156,7 +156,7 @@ TEST_CASE("Whatever others send, and however much, a click pauses or ends at onc
          }},
         {"screens",
          [&] {
-             for (int i = 0; i < 5'000; ++i) service.say(sharing);
+             for (int i = 0; i < 5'000; ++i) service.say(monitors);
          }},
     };
     for (const auto& [name, flood] : floods) {

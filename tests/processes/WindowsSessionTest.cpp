@@ -119,8 +119,8 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     };
     crash();
     CHECK(reader.reads("label: My printer is asleep."));
-    CHECK(readChat() == chat);
     CHECK(isFramed(client, true, true));
+    CHECK(readChat() == chat);
 
     // A pause outlives them, too.
     pause();
@@ -128,25 +128,15 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     crash();
     CHECK(reader.reads("push button: Resume Sharing"));
     CHECK(isFramed(client, false, false));
-    // And the technician's page: who has paused can still go on when that comes back.
+    // And the technician's page: who has paused goes on whenever they like.
     page.browser().open("about:blank");
-    CHECK(reader.reads("push button: Pause Sharing"));
-    page.reload();
-    CHECK(reader.reads("push button: Resume Sharing"));
-    // Also one that comes back while the technician shows a screen of their own, which ends then.
-    const auto technicianShares = [&](const std::string& what) {
-        backend.tell(
-            "happen 1 SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload "
-            R"({"event":{"initiator":{"party":"Technician"}},"event_type":")" +
-            what + "\"}");
-    };
-    technicianShares("Started");
-    page.reload();
-    // Which comes when the page is connected.
-    page.browser().waitFor("document.querySelector('#screen select').options.length");
-    CHECK(reader.reads("push button: Pause Sharing"));
-    technicianShares("Ended");
-    CHECK(reader.reads("push button: Resume Sharing"));
     pause();
+    CHECK(reader.reads("push button: Pause Sharing"));
+    runOnHost("xdotool key space");
+    CHECK(reader.reads("push button: Resume Sharing"));
+    page.reload();
+    page.browser().waitFor("document.querySelector('#screen select').options.length");
+    CHECK(isFramed(client, false, false));
+    runOnHost("xdotool key space");
     CHECK(isFramed(client, true, true));
 }

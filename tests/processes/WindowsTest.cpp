@@ -3,6 +3,8 @@
 #include <csignal>
 #include <cstdio>
 #include <fstream>
+#include <memory>
+#include <sstream>
 #include <thread>
 
 #include "interprocess/IpcMessage.h"
@@ -99,9 +101,8 @@ private:
     const platform::Screen _screen;
 };
 
-DisplayChanged share(ScreenShareState state, std::vector<MonitorRect> monitors) {
+DisplayChanged show(std::vector<MonitorRect> monitors) {
     DisplayChanged change;
-    change.state = state;
     for (std::uint32_t i = 0; i < monitors.size(); ++i) change.monitorIDs.push_back(70 + i);
     change.monitorRects = std::move(monitors);
     return change;
@@ -176,7 +177,8 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(credentials.password == L"secret");
 
     const MonitorRect everything{0, 0, 1280, 800};
-    service.say(share(ScreenShareState::CustomerStarted, {everything}));
+    service.say(TechnicianAccess{true, true});
+    service.say(show({everything}));
     CHECK(frameIsShown(client, true));
     REQUIRE(chatIsActive());
     // The pause button is the first one after the text and its button.
@@ -187,7 +189,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     press("space");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
     CHECK(frameIsShown(client, true));
-    service.say(share(ScreenShareState::CustomerEnded, {}));
+    service.say(show({}));
     CHECK(frameIsShown(client, false));
 
     run("printf 'before' | xclip -selection clipboard >/dev/null");
@@ -345,7 +347,8 @@ TEST_CASE("what the customer has decided is not lost with the service that has h
     auto service = std::make_unique<SpokenService>(client);
     const auto process = client.start(program);
     REQUIRE(service->hasWindows());
-    service->say(share(ScreenShareState::CustomerStarted, {{0, 0, 1280, 800}}));
+    service->say(TechnicianAccess{true, true});
+    service->say(show({{0, 0, 1280, 800}}));
     REQUIRE(frameIsShown(client, true));
     service->say(chat("1", "Hello!"));
     REQUIRE(chatIsActive());
@@ -364,6 +367,100 @@ TEST_CASE("what the customer has decided is not lost with the service that has h
     service->hear<CustomerCloseRequest>();
     service->say(QuitRequest{});
     CHECK(client.waitForExit(process) == 0u);
+}
+
+TEST_CASE("who does not look at the screen can be paused too, and there is a way back") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
+    SpokenService service(client);
+    client.start(program);
+    REQUIRE(service.hasWindows());
+    REQUIRE(chatIsActive());
+    const auto press = [&] {
+        // The pause button is the first one after the text and its button.
+        run("xdotool key Tab Tab space shift+Tab shift+Tab");
+        return service.hear<ScreenShare>().state;
+    };
+    service.say(TechnicianAccess{true});
+    CHECK(press() == ScreenShareState::CustomerPaused);
+    // The picture has come and gone meanwhile.
+    service.say(show({{0, 0, 1280, 800}}));
+    service.say(TechnicianAccess{true, true, true});
+    service.say(show({}));
+    CHECK(press() == ScreenShareState::CustomerResumed);
+}
+
+TEST_CASE("nothing lies over a question, and none answers itself behind the lock") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
+    SpokenService service(client);
+    client.start(program);
+    REQUIRE(service.hasWindows());
+    REQUIRE(chatIsActive());
+
+    for (const std::string cover : {"-xrm '*overrideRedirect: true'", "-fullscreen", ""}) {
+        INFO(cover);
+        service.say(RemoteControlPermissionRequest{"Ann", {}});
+        REQUIRE(dialogIsActive("“Ann” is here to help"));
+        std::istringstream place(
+            run("xwininfo -id $(xdotool getactivewindow) | awk '/Absolute|Width/ {print $NF}'"));
+        int x = 0, y = 0, width = 0;
+        place >> x >> y >> width;
+        // Above the button that counts.
+        const auto text = takePicture(client).copy(x, y, width, 60);
+        const std::unique_ptr<std::FILE, decltype(&pclose)> program(
+            popen(("exec setpriv --pdeathsig TERM xterm -T cover -bg red -geometry 90x25+" +
+                   std::to_string(x - 60) + '+' + std::to_string(y - 60) + ' ' + cover +
+                   " -e sleep 6 2> /dev/null")
+                      .c_str(),
+                  "we"),
+            &pclose);
+        CHECK(Installation::waitFor([&] {
+            run("wmctrl -r cover -b add,above");
+            return takePicture(client).pixelColor(x - 20, y - 30) == Qt::red;
+        }));
+        CHECK(Installation::waitFor([&] { return takePicture(client).copy(x, y, width, 60) == text; }, 3s));
+    }
+
+    service.say(FileBrowserPermissionRequest{});
+    REQUIRE(dialogIsActive());
+    client.play("lock");
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(11s));
+    client.play("unlock");
+    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+}
+
+TEST_CASE("who wants to leave does, however often the windows crash with the question") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
+    SpokenService service(client);
+    auto process = client.start(program);
+    REQUIRE(service.hasWindows());
+    REQUIRE(chatIsActive());
+    const auto crash = [&] {
+        REQUIRE(dialogIsActive());
+        kill(static_cast<pid_t>(process), SIGSEGV);
+        client.waitForExit(process);
+        process = client.start(program);
+    };
+    press("Escape");
+    crash();
+    // A no counts for good.
+    REQUIRE(dialogIsActive());
+    press("Return");
+    run("xdotool mousemove 640 560 click 1");
+    REQUIRE(chatIsActive());
+    press("Escape");
+    crash();
+    CHECK(service.hearsNothing<CustomerCloseRequest>(0ms));
+    crash();
+    service.hear<CustomerCloseRequest>();
 }
 
 TEST_CASE("windows that crash leave a report") {

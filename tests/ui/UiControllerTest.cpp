@@ -36,9 +36,9 @@ struct Windows final : IAppletUiProvider {
     void withdrawQuestions() override { isAsking = false; }
     void withdrawProxyQuestion() override {}
     void openUrl(const std::string&) override {}
-    void sharedScreenChanged(const DisplayChanged&) override {}
-    void showScreenSharingPaused() override {}
-    void enableScreenSharingButton() override {}
+    void showAccess(const TechnicianAccess&) override {}
+    void setPauseHandler(std::function<void(bool)>) override {}
+    void showMonitors(const DisplayChanged&) override {}
     IChatWindow* getChatWindow() override { return nullptr; }
 
     bool isAsking = false;

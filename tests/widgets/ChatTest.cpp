@@ -202,14 +202,19 @@ TEST_CASE_METHOD(ChatFixture, "however long a file's name is, its ending is seen
     }
 }
 
-TEST_CASE_METHOD(ChatFixture, "the pause button shows what is shared, and tells of each click once") {
-    using Status = MainWindow::ScreenSharingStatus;
+TEST_CASE_METHOD(ChatFixture, "the pause button shows whom it stops, and tells of each click once") {
+    // Nobody looks at the screen.
+    interprocess::ipcmessages::TechnicianAccess access{true};
     std::vector<bool> pauses;
-    window.setPauseSharingHandler([&](bool isPaused) { pauses.push_back(isPaused); });
+    window.setPauseHandler([&] {
+        access.isPaused = !access.isPaused;
+        pauses.push_back(access.isPaused);
+        window.showAccess(access);
+    });
     window.show();
     auto* const button = find<QToolButton>("pauseSession");
     CHECK_FALSE(button->isEnabled());
-    window.setScreenSharingStatus(Status::Started);
+    window.showAccess(access);
     button->click();
     CHECK(button->text() == "Resume Sharing");
     CHECK(button->isDown());
@@ -230,7 +235,7 @@ TEST_CASE_METHOD(ChatFixture, "the pause button shows what is shared, and tells 
     CHECK(pauses == std::vector<bool>{true, false, true, false});
 
     button->click();
-    window.setScreenSharingStatus(Status::Stopped);
+    window.showAccess({});
     CHECK(button->text() == "Pause Sharing");
     CHECK_FALSE(button->isEnabled());
 }

@@ -63,6 +63,23 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "none, ");
 }
 
+TEST_CASE_METHOD(WindowsFixture, "no service chooses the colours of a question") {
+    rapidjson::Document theme;
+    REQUIRE_FALSE(persistence::readJson(R"([{"type":"color","name":"Chat.ButtonForeground","value":"ffffff"},
+                                            {"type":"color","name":"Chat.WindowBackground","value":"ffffff"}])",
+                                        theme));
+    REQUIRE(UiTheme::loadTheme(theme));
+    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
+    settle();
+    windows.showEndSessionConfirmationDialog([](bool) {});
+    for (const auto* const each : QApplication::topLevelWidgets()) {
+        if (each->inherits("MainWindow")) CHECK(each->palette().windowText().color() == Qt::white);
+        if (!each->inherits("EndSessionConfirmationDialog")) continue;
+        for (const auto* const part : each->findChildren<QWidget*>())
+            CHECK(part->palette() == this->theme.palette());
+    }
+}
+
 TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a question, and none after a no") {
     const TestMachine machine;
     AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});

@@ -11,7 +11,7 @@ TEST_CASE_METHOD(WindowsFixture,
     font.setPointSize(letters);
     QApplication::setFont(font);
     SessionFinisherBottomBar bar({});
-    bar.showSharing(true, false);
+    bar.showAccess({true, true});
     settle();
     CHECK(bar.isVisible());
     CHECK(bar.findChild<QWidget*>("shareLabel")->isVisible() == (letters == 10));

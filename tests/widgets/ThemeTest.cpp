@@ -78,11 +78,11 @@ TEST_CASE("what a theme has wrong costs no more than itself") {
 TEST_CASE_METHOD(WindowsFixture, "in both themes every image is there and every text can be read") {
     const bool isDark = GENERATE(false, true);
     REQUIRE(UiTheme::loadBuiltInTheme(isDark));
-    for (const auto& [name, path] : UiTheme::loaded().assets) {
+    for (const auto& [name, path] : UiTheme::defaults().assets) {
         INFO(path);
         CHECK_FALSE(QPixmap(":/qtPlatform/" + QString::fromStdString(path)).isNull());
     }
-    const ThemeController shown(UiTheme::loaded(), Tables());
+    const ThemeController shown(UiTheme::defaults(), Tables());
     const std::pair<const char*, const char*> texts[] = {
         {"Chat.AgentMessageForeground", "Chat.AgentMessageBackground"},
         {"Chat.CustomerMessageForeground", "Chat.CustomerMessageBackground"},
@@ -104,6 +104,7 @@ TEST_CASE_METHOD(WindowsFixture, "what a customer's theme leaves out is as in th
     const auto own = load(R"([{"type":"color","name":"Chat.ButtonHover","value":"0000001A"},
                               {"type":"asset","name":"Chat.Logo","value":"solvane.png"}])")
                          .tables;
+    REQUIRE(UiTheme::loadBuiltInTheme(false));
     const ThemeController shown(own, UiTheme::defaults());
     CHECK(ThemeController::toCss(shown.color("Chat.ButtonHover")) == "rgba(0,0,0,26)");
     CHECK(shown.asset("Chat.Logo") == ":/qtPlatform/solvane.png");

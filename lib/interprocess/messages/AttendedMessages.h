@@ -66,6 +66,16 @@ struct QuestionsOnScreen {
     bool areOpen = false;
 };
 
+// What the customer can stop now, as the gate has it. All that the windows show of it is made from this
+// alone.
+struct TechnicianAccess {
+    // Somebody may do something here, or the customer has paused it.
+    bool isThere = false;
+    // Both but for the pause.
+    bool seesScreen = false;
+    bool isPaused = false;
+};
+
 struct AllPermissionsGranted {};
 
 struct OpenUrlRequest {

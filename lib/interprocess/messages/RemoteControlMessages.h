@@ -91,9 +91,8 @@ struct MonitorRect {
     std::int32_t _right = 0;
     std::int32_t _bottom = 0;
 };
-// The shared part of the desktop is another one now.
+// The monitors that a technician is shown now. None, when there is no picture.
 struct DisplayChanged {
-    ScreenShareState state = ScreenShareState::CustomerStarted;
     std::vector<std::uint32_t> monitorIDs;
     // One for each id.
     std::vector<MonitorRect> monitorRects;

@@ -18,5 +18,4 @@ public:
 
     virtual void setSendMessageHandler(std::function<void(const std::string& text)> handler) = 0;
     virtual void setSendFileHandler(std::function<void(const std::string& path)> handler) = 0;
-    virtual void setPauseSharingHandler(std::function<void(bool paused)> handler) = 0;
 };

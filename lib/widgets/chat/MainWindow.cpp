@@ -5,7 +5,6 @@
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QHBoxLayout>
-#include <QLoggingCategory>
 #include <QScreen>
 #include <QScrollBar>
 #include <QVBoxLayout>
@@ -17,8 +16,6 @@
 
 namespace {
 
-Q_LOGGING_CATEGORY(category, "MainWindow")
-
 constexpr int windowWidth = 400;
 constexpr int lowestWindow = 400;
 constexpr QSize iconSize(16, 16);
@@ -26,11 +23,6 @@ constexpr QSize logoSize(100, 42);
 // From the bottom of the screen, when it opens.
 constexpr int distanceFromBottom = 40;
 constexpr int scrollDelayMs = 100;
-
-const char* toString(MainWindow::ScreenSharingStatus status) {
-    static constexpr const char* names[] = {"Stopped", "Started", "Paused"};
-    return names[static_cast<int>(status)];
-}
 
 } // namespace
 
@@ -47,6 +39,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
       _lastStop(_scrollArea),
       _input(new ChatUserInputWidget(theme, this)) {
     setObjectName("MainWindow");
+    setPalette(theme.palette());
     setWindowTitle(tr("QMSG_ATTENDED_CHAT_TITLE"));
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     setWindowFlag(Qt::WindowMinimizeButtonHint, true);
@@ -55,7 +48,9 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     resize(windowWidth, lowestWindow);
 
     _pauseButton->setEnabled(false);
-    connect(_pauseButton, &QToolButton::clicked, this, &MainWindow::togglePause);
+    connect(_pauseButton, &QToolButton::clicked, this, [this] {
+        if (_onPause) _onPause();
+    });
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
     // The pause button's two texts must not make the other one jump.
     const auto width = [&](const QString& text) {
@@ -146,22 +141,11 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
     return button;
 }
 
-void MainWindow::setScreenSharingStatus(ScreenSharingStatus status) {
-    if (status == _status) return;
-    _status = status;
-    qCDebug(category) << "Screen sharing status:" << toString(status);
-    const bool isPaused = status == ScreenSharingStatus::Paused;
-    _pauseButton->setEnabled(status != ScreenSharingStatus::Stopped);
-    _pauseButton->setText(isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
-    _pauseButton->setIcon(isPaused ? _resumeIcon : _pauseIcon);
-    _pauseButton->setDown(isPaused);
-}
-
-void MainWindow::togglePause() {
-    const bool isPaused = _status == ScreenSharingStatus::Started;
-    qCInfo(category) << "Screen Share status changed" << toString(_status);
-    setScreenSharingStatus(isPaused ? ScreenSharingStatus::Paused : ScreenSharingStatus::Started);
-    if (_onPause) _onPause(isPaused);
+void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
+    _pauseButton->setEnabled(access.isThere);
+    _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
+    _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
+    _pauseButton->setDown(access.isPaused);
 }
 
 void MainWindow::openToWrite() {
@@ -179,7 +163,6 @@ void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
     comeForward(*this);
     _input->takeFocus();
-    if (_onForward) _onForward();
 }
 
 void MainWindow::reconnecting() {
@@ -228,10 +211,6 @@ void MainWindow::setSendFileHandler(std::function<void(const std::string&)> hand
     _input->sendFileHandler = std::move(handler);
 }
 
-void MainWindow::setPauseSharingHandler(std::function<void(bool)> handler) {
-    _onPause = std::move(handler);
-}
-
 void MainWindow::closeEvent(QCloseEvent* event) {
     refuseToClose(*this, *event);
 }
@@ -250,10 +229,7 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
-        _input->takeFocus();
-        if (_onForward) _onForward();
-    }
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) _input->takeFocus();
     QDialog::changeEvent(event);
 }
 

@@ -9,6 +9,7 @@
 #include <QTimer>
 #include <QToolButton>
 
+#include "interprocess/messages/AttendedMessages.h"
 #include "widgets/AppletUiOptions.h"
 #include "widgets/ClosedByOwner.h"
 #include "widgets/chat/ChatMessageContainerWidget.h"
@@ -22,17 +23,12 @@ class MainWindow final : public QDialog, public IChatWindow, public ClosedByOwne
     Q_OBJECT
 
 public:
-    enum class ScreenSharingStatus { Stopped, Started, Paused };
-
     MainWindow(const ThemeController& theme, const AppletUiOptions& options);
 
-    // Called whenever this comes to the front.
-    void setForwardHandler(std::function<void()> handler) { _onForward = std::move(handler); }
-    // What is shared now, which the pause button shows.
-    void setScreenSharingStatus(ScreenSharingStatus status);
+    void setPauseHandler(std::function<void()> handler) { _onPause = std::move(handler); }
+    void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
     // The customer wants to write.
     void openToWrite();
-    void togglePause();
 
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
@@ -41,7 +37,6 @@ public:
     void connected() override;
     void setSendMessageHandler(std::function<void(const std::string&)> handler) override;
     void setSendFileHandler(std::function<void(const std::string&)> handler) override;
-    void setPauseSharingHandler(std::function<void(bool)> handler) override;
 
 protected:
     void closeEvent(QCloseEvent* event) override;
@@ -72,8 +67,6 @@ private:
     ChatUserInputWidget* _input;
     QTimer _scrollTimer;
     bool _isAtEnd = true;
-    ScreenSharingStatus _status = ScreenSharingStatus::Stopped;
     bool _hasBeenShown = false;
-    std::function<void(bool)> _onPause;
-    std::function<void()> _onForward;
+    std::function<void()> _onPause;
 };

@@ -15,8 +15,6 @@ constexpr std::chrono::seconds patience(60);
 EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bool)> onResult,
                                                            QWidget* parent)
     : Dialog(parent) {
-    // Whatever a technician has asked since.
-    setWindowFlag(Qt::WindowStaysOnTopHint);
     new HurryGuard(this, HurryGuard::Opened::ByCustomer);
     auto* const buttonBox = createQuestion(tr("QMSG_ENDSESSION_CONFIRMATION"));
     buttonBox->addButton(tr("QMSG_YES"), QDialogButtonBox::AcceptRole);

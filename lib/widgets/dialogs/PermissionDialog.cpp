@@ -3,6 +3,7 @@
 #include <QKeyEvent>
 
 #include "widgets/dialogs/HurryGuard.h"
+#include "widgets/sharing/InFront.h"
 
 PermissionDialog::PermissionDialog(int seconds, QWidget* parent) : Dialog(parent), _secondsLeft(seconds) {
     new HurryGuard(this, HurryGuard::Opened::ByItself);
@@ -42,6 +43,8 @@ void PermissionDialog::keyPressEvent(QKeyEvent* event) {
 }
 
 void PermissionDialog::tick() {
+    // Who has gone away from the question has not answered it.
+    if (!canBeRead(*this)) return;
     --_secondsLeft;
     _countingButton->setText(countingText());
     if (hasTimedOut()) done(_answer);

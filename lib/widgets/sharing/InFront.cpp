@@ -4,8 +4,10 @@
 #include <vector>
 
 #include <QWidget>
+#include <QWindow>
 
-#include "winuser.h"
+#include "system/ClientProcess.h"
+#include "wingdi.h"
 
 namespace {
 
@@ -18,9 +20,41 @@ std::vector<QWidget*>& windowsInFront() {
 // Tells that other programs' windows have moved in front.
 HWINEVENTHOOK hook = nullptr;
 
+HWND handleOf(const QWidget& window) {
+    return reinterpret_cast<HWND>(window.winId());
+}
+
+bool meet(const RECT& one, const RECT& other) {
+    return one.left < other.right && other.left < one.right && one.top < other.bottom &&
+           other.top < one.bottom;
+}
+
+// Two clients would take turns at the top for ever.
+bool isOtherProgram(DWORD process) {
+    return process != GetCurrentProcessId() &&
+           !helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+}
+
+bool isCovered(const QWidget& window) {
+    WINDOWINFO own{sizeof(WINDOWINFO), {}};
+    if (!GetWindowInfo(handleOf(window), &own)) return false;
+    HWND above = handleOf(window);
+    while ((above = GetWindow(above, GW_HWNDPREV))) {
+        WINDOWINFO other{sizeof(WINDOWINFO), {}};
+        DWORD process = 0;
+        if (GetWindowInfo(above, &other) && meet(own.rcWindow, other.rcWindow) &&
+            GetWindowThreadProcessId(above, &process) && isOtherProgram(process)) {
+            return true;
+        }
+    }
+    return false;
+}
+
 void onOrderChanged(HWINEVENTHOOK, DWORD, HWND, LONG, LONG, DWORD, DWORD) {
-    for (auto* const window : windowsInFront()) {
-        if (window->isVisible()) window->raise();
+    for (const auto* const window : windowsInFront()) {
+        if (window->isVisible() && isCovered(*window))
+            SetWindowPos(handleOf(*window), HWND_TOPMOST, 0, 0, 0, 0,
+                         SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     }
 }
 
@@ -35,14 +69,25 @@ void forget(QObject* window) {
 } // namespace
 
 void keepInFront(QWidget& window) {
-    // Window managers put a full-screen window above all that merely wants to stay on top.
-    window.setWindowFlags(window.windowFlags() | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint |
-                          Qt::BypassWindowManagerHint);
-    window.setAttribute(Qt::WA_ShowWithoutActivating);
+    window.setWindowFlag(Qt::WindowStaysOnTopHint);
     if (!hook) {
         hook = SetWinEventHook(EVENT_OBJECT_REORDER, EVENT_OBJECT_REORDER, nullptr, onOrderChanged, 0, 0,
-                               WINEVENT_OUTOFCONTEXT | WINEVENT_SKIPOWNPROCESS);
+                               WINEVENT_OUTOFCONTEXT);
     }
     windowsInFront().push_back(&window);
     QObject::connect(&window, &QObject::destroyed, forget);
+}
+
+void keepPanelInFront(QWidget& panel) {
+    // Window managers put a full-screen window above all that merely wants to stay on top.
+    panel.setWindowFlags(panel.windowFlags() | Qt::FramelessWindowHint | Qt::BypassWindowManagerHint);
+    panel.setAttribute(Qt::WA_ShowWithoutActivating);
+    keepInFront(panel);
+}
+
+bool canBeRead(const QWidget& window) {
+    if (!window.windowHandle()->isExposed() || isCovered(window)) return false;
+    // Only the system may open that of the logon screen.
+    const HDESK desktop = OpenInputDesktop(0, FALSE, 0);
+    return desktop && CloseDesktop(desktop);
 }

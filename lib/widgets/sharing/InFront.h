@@ -2,6 +2,11 @@
 
 class QWidget;
 
-// Keeps a window without a frame above all others for as long as it lives, also above full-screen ones. To be
-// called before it is shown. It comes without taking the keyboard.
+// Keeps a window above those of all other programs for as long as it lives, also above full-screen ones. To
+// be called before it is shown.
 void keepInFront(QWidget& window);
+// The same for one that has no frame, and comes without taking the keyboard.
+void keepPanelInFront(QWidget& panel);
+
+// Whether somebody in front of the screen could read it now: that is not locked, and nothing lies over it.
+bool canBeRead(const QWidget& window);

@@ -33,7 +33,7 @@ constexpr char white[] = "rgb(255, 255, 255)";
 SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& options)
     : _options(options), _text(new QLabel(this)) {
     setObjectName("SessionFinisherBottomBar");
-    keepInFront(*this);
+    keepPanelInFront(*this);
 
     auto* const layout = new QHBoxLayout(this);
     layout->setObjectName("mainLayout");
@@ -62,7 +62,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     }
     _text->setText(tr("QMSG_SHARESCREENTEXT"));
     _text->setMinimumWidth(_text->sizeHint().width());
-    showSharing(false, false);
+    showAccess({});
     // Monitors come and go, and the two buttons have to be where somebody sees them.
     const auto follow = [this](const QScreen* screen) {
         if (!screen) return;
@@ -84,13 +84,13 @@ QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString
     return button;
 }
 
-void SessionFinisherBottomBar::showSharing(bool isOn, bool isPaused) {
-    if (isOn && !std::exchange(_isSharing, isOn)) setShort(false);
-    _isSharing = isOn;
-    _text->setText(isOn && !isPaused ? tr("QMSG_SHARESCREENTEXT") : tr("QMSG_ATTENDED_TITLE"));
-    _pauseButton->setEnabled(isOn);
-    _pauseButton->setText(isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
-    if (_options.chatEnabled) setVisible(isOn);
+void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
+    if (!std::exchange(_isTechnicianThere, access.isThere) && access.isThere) setShort(false);
+    const bool isSeen = access.seesScreen && !access.isPaused;
+    _text->setText(isSeen ? tr("QMSG_SHARESCREENTEXT") : tr("QMSG_ATTENDED_TITLE"));
+    _pauseButton->setEnabled(access.isThere);
+    _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
+    if (_options.chatEnabled) setVisible(access.isThere);
     if (isVisible()) raise();
 }
 

@@ -6,12 +6,14 @@
 #include <QPushButton>
 #include <QWidget>
 
+#include "interprocess/messages/AttendedMessages.h"
 #include "widgets/AppletUiOptions.h"
 #include "widgets/ClosedByOwner.h"
 
-// Says at the bottom of the screen that it is shared, pauses that, and ends the session. It lies above every
-// program for as long as a technician may see the screen: whatever the customer works with, and whatever is
-// asked, these two buttons are at hand. Without a chat it is the customer's only window, and always there.
+// Says at the bottom of the screen that it is shared, pauses what a technician may do, and ends the session.
+// It lies above every program for as long as there is such a technician: whatever the customer works with,
+// and whatever is asked, these two buttons are at hand. Without a chat it is the customer's only window, and
+// always there.
 class SessionFinisherBottomBar final : public QWidget, public ClosedByOwner {
     Q_OBJECT
 
@@ -21,8 +23,7 @@ public:
     void setChatHandler(std::function<void()> handler) { _onChat = std::move(handler); }
     void setPauseHandler(std::function<void()> handler) { _onPause = std::move(handler); }
 
-    // Nothing is shared before a technician has begun to see the screen. A pause interrupts it.
-    void showSharing(bool isOn, bool isPaused);
+    void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
 
 protected:
     void closeEvent(QCloseEvent* event) override;
@@ -42,5 +43,5 @@ private:
     QPushButton* _pauseButton;
     QPushButton* _hideButton;
     QPushButton* _chatButton = nullptr;
-    bool _isSharing = false;
+    bool _isTechnicianThere = false;
 };

@@ -19,7 +19,7 @@ constexpr double opacity = 0.5;
 std::unique_ptr<QWidget> createBorder(const char* name) {
     auto border = std::make_unique<QWidget>(
         nullptr, Qt::Tool | Qt::WindowTransparentForInput | Qt::WindowDoesNotAcceptFocus);
-    keepInFront(*border);
+    keepPanelInFront(*border);
     border->setObjectName(name);
     border->setAttribute(Qt::WA_TransparentForMouseEvents);
     border->setPalette(QPalette(Qt::yellow));

@@ -21,12 +21,9 @@ bool load(const persistence::JsonValue& document, Tables& tables) {
     return loader.loadFromJson(document);
 }
 
-bool loadBuiltIn(const char* path, Tables& tables) {
-    registerResources();
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) return false;
-    rapidjson::Document document;
-    return !persistence::readJson(file.readAll().toStdString(), document) && load(document, tables);
+Tables& builtInTables() {
+    static Tables tables;
+    return tables;
 }
 
 } // namespace
@@ -36,12 +33,8 @@ const Tables& loaded() {
 }
 
 const Tables& defaults() {
-    static const Tables tables = [] {
-        Tables light;
-        loadBuiltIn(":/themes/light.json", light);
-        return light;
-    }();
-    return tables;
+    if (builtInTables().colors.empty()) loadBuiltInTheme(false);
+    return builtInTables();
 }
 
 bool loadTheme(const persistence::JsonValue& document) {
@@ -49,7 +42,11 @@ bool loadTheme(const persistence::JsonValue& document) {
 }
 
 bool loadBuiltInTheme(bool dark) {
-    return loadBuiltIn(dark ? ":/themes/dark.json" : ":/themes/light.json", loadedTables());
+    registerResources();
+    QFile file(dark ? ":/themes/dark.json" : ":/themes/light.json");
+    if (!file.open(QIODevice::ReadOnly)) return false;
+    rapidjson::Document document;
+    return !persistence::readJson(file.readAll().toStdString(), document) && load(document, builtInTables());
 }
 
 } // namespace UiTheme

@@ -32,9 +32,10 @@ struct Tables {
     std::map<std::string, std::string> assets;
 };
 
-// What the process has loaded.
+// What the service has sent.
 const Tables& loaded();
-// The light theme, for whatever a loaded one leaves out.
+// The built-in theme: the light one, until the dark one is loaded. It has whatever the other leaves out, and
+// alone decides how questions look.
 const Tables& defaults();
 
 // Adds the elements of a theme document: a JSON array of {"type", "name", "value"}, where a font has
