@@ -15,6 +15,8 @@ enum class SystemMessage : std::int32_t {
     ScreenSharingPaused,
     ScreenSharingResumed,
     SessionTransferred,
+    // The screen is shared again, and so are mouse and keys.
+    ControlResumed,
 };
 
 // Picks the icon of such a line.

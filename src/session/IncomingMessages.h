@@ -60,6 +60,8 @@ private:
     void addRemoteAccessEvents();
     void setHelping(bool isHelping, bool isHistory);
     void setTechnicianShows(bool doesShow);
+    // What the customer is told of it holds.
+    void setRemoteAccess(RemoteAccessType type);
     void onSessionEvent(const SessionEventPayload& event, bool isHistory);
 
     // MissedEvents.cpp

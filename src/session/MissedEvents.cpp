@@ -102,8 +102,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
         }
         const auto* const access = event->event_as<RemoteAccessEventPayload>();
         if (!access) continue;
-        if (access->event_type() == RemoteAccessEvent::Started)
-            _remoteAccessType = access->remote_access_type();
+        if (access->event_type() == RemoteAccessEvent::Started) setRemoteAccess(access->remote_access_type());
         isThoughtPaused = access->event_type() == RemoteAccessEvent::Paused;
     }
     const auto end = std::find_if(missed.begin(), missed.end(), [](const auto* event) {
@@ -162,7 +161,7 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
     if (const auto* const transfer = event.event_as<FileTransfers::FileTransferEventPayload>())
         return _session.files().onEvent(*transfer, technician, time, isHistory);
     if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
-        const bool isView = access->remote_access_type() == RemoteAccessType{};
+        const bool isView = access->remote_access_type() == RemoteAccessType::RemoteView;
         if (access->event_type() == RemoteAccessEvent::Started) {
             show(SystemMessageType::Success,
                  isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,
@@ -170,7 +169,10 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
         } else if (access->event_type() == RemoteAccessEvent::Paused) {
             show(SystemMessageType::Alert, SystemMessage::ScreenSharingPaused, {technician});
         } else if (access->event_type() == RemoteAccessEvent::Resumed) {
-            show(SystemMessageType::Alert, SystemMessage::ScreenSharingResumed, {technician});
+            show(SystemMessageType::Alert,
+                 _rights.stands(consent::Obstacle::OnlyLooks) ? SystemMessage::ScreenSharingResumed
+                                                              : SystemMessage::ControlResumed,
+                 {technician});
         }
         return;
     }

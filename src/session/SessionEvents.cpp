@@ -56,7 +56,7 @@ void IncomingMessages::addSessionEvents() {
             const auto* const name = remoteaccess::EnumNameRemoteAccessEvent(event.event_type());
             _logger.debug("RemoteAccessEventPayload event received: '%s'", name);
             if (event.event_type() == remoteaccess::RemoteAccessEvent::Started)
-                _remoteAccessType = event.remote_access_type();
+                setRemoteAccess(event.remote_access_type());
             handle(_remoteAccessEvents, event.event_type(), name, event.event(), isHistory);
         });
 }
@@ -108,6 +108,11 @@ void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
 void IncomingMessages::setTechnician(const std::string& name) {
     _technicianName = name;
     _session.readFilesAllowed();
+}
+
+void IncomingMessages::setRemoteAccess(RemoteAccessType type) {
+    _remoteAccessType = type;
+    _rights.set(Obstacle::OnlyLooks, type == RemoteAccessType::RemoteView);
 }
 
 void IncomingMessages::setTechnicianShows(bool doesShow) {

@@ -15,6 +15,7 @@ QString SystemMessageTranslator::translateSystemMessage(common::SystemMessage me
         {SystemMessage::SessionRecordingStopped, "QMSG_SESSION_RECORDING_STOPPED"},
         {SystemMessage::ScreenSharingPaused, "QMSG_SESSION_SCREEN_SHARING_PAUSED"},
         {SystemMessage::ScreenSharingResumed, "QMSG_SESSION_SCREEN_SHARING_RESUMED"},
+        {SystemMessage::ControlResumed, "QMSG_SESSION_CONTROL_RESUMED"},
         {SystemMessage::SessionTransferred, "QMSG_SESSION_TRANSFERRED"},
     };
     const auto key = keys.find(message);
