@@ -1,5 +1,6 @@
 #include "session/RcController.h"
 
+#include <algorithm>
 #include <catch2/catch.hpp>
 
 #include "session/TestSession.h"
@@ -25,7 +26,11 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
         test.links.notify(&interprocess::IIpcControllerClient::onIpcClientConnected,
                           helper::toString(helper::ApplicationType::AttendedUi));
         sessionTasks.settle();
-        return std::exchange(test.links.toUi, {}).size();
+        const auto told = std::exchange(test.links.toUi, {});
+        return std::count_if(told.begin(), told.end(), [](const auto& message) {
+            return std::holds_alternative<FileBrowserPermissionRequest>(message) ||
+                   std::holds_alternative<UnattendedPermissionRequest>(message);
+        });
     };
     // Somebody has to sign in first, and that may be the technician.
     test.links.hasUi = false;
