@@ -3,8 +3,10 @@
 #include <cstring>
 
 #include "platform/machine/LogonScreen.h"
+#include "platform/state/Accounts.h"
 #include "platform/state/Database.h"
 #include "platform/state/Registry.h"
+#include "platform/system/Identity.h"
 #include "platform/system/Journal.h"
 
 namespace {
@@ -27,7 +29,8 @@ DWORD policy() {
 
 void SendSAS(BOOL asUser) {
     database::errorCodeOf([&] {
-        if (policy() & (asUser ? 2 : 1)) journal(ctrlAltDel);
+        const bool isService = threadIdentity().sid == systemAccount().sid;
+        if ((asUser || isService) && policy() & (asUser ? 2 : 1)) journal(ctrlAltDel);
         return ERROR_SUCCESS;
     });
 }

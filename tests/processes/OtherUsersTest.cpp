@@ -60,8 +60,11 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     // Who knows the session's number can enter it in the customer's place.
     const SecretSearch number(parameterIn(session.client.folder() / "params.json", "SessionId"));
     REQUIRE(number.secret().size() > 10);
-    // What has not been sent lies in files.
+    // What has not been sent lies in files, and the logger process begins anew.
     session.technician("answer 503");
+    const auto logger = session.client.waitForProcess("VeyradeskLoggerProcess.exe");
+    kill(static_cast<pid_t>(logger), SIGKILL);
+    session.client.waitForProcess("VeyradeskLoggerProcess.exe", logger);
     session.technician("cut");
     REQUIRE(Installation::waitFor([&] {
         int searched = 0;

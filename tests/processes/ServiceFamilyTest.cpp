@@ -111,6 +111,8 @@ TEST_CASE("One start registers the client, and its service brings and ends the r
     client.waitForProcess(mainProcess, main);
 
     CHECK_FALSE(obeysUsers(serviceName));
+    client.waitForExit(client.start("VeyradeskTools32.exe", {"-CtrlAltDel"}));
+    CHECK_FALSE(contains(client.play("journal"), "Ctrl+Alt+Del"));
     CHECK(Customer::control(static_cast<int>(CustomControl::SendCtrlAltDel)));
     CHECK(Installation::waitFor([&] { return contains(client.play("journal"), "Ctrl+Alt+Del"); }));
     CHECK(Installation::waitFor(
