@@ -3,6 +3,7 @@
 //
 //   unattended-updater.exe -settings URL [-WtsStartingSessionId ID] [-WtsStartingUsername NAME]
 //   unattended-updater.exe -serviceId NAME -wd FOLDER
+//   unattended-updater.exe -arguments NAME                  which system/PrivateText.h keeps from others
 
 #include "Package.h"
 

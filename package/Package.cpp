@@ -12,6 +12,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
 #include "system/ElevatedStart.h"
+#include "system/PrivateText.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -19,13 +20,26 @@
 
 namespace {
 
+// With those that are nobody else's business: whoever has the address of the settings gets the company's
+// token.
+std::vector<std::string> findArguments() {
+    auto arguments = common::util::getCommandLineArguments();
+    const auto hidden = common::CommandLineParams(arguments).getValue("arguments");
+    const auto more = common::util::splitCommandLine(
+        L"program " + text::toWide(common::util::PrivateText::read(text::toWide(hidden))));
+    arguments.insert(arguments.end(), more.begin() + 1, more.end());
+    return arguments;
+}
+
 // Asks the user, if need be, and does the same again with an administrator's rights.
 int runElevated(const std::vector<std::string>& arguments) {
-    std::wstring parameters = L"-elevated";
+    std::wstring parameters;
     for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
-        parameters += L' ' + text::quoted(text::toWide(*it));
+        parameters += text::quoted(text::toWide(*it)) + L' ';
+    const common::util::PrivateText hidden(text::toUtf8(parameters));
     common::ScopedHandle process;
-    if (!common::util::startElevated(common::util::getModulePath(), parameters, process))
+    if (!common::util::startElevated(common::util::getModulePath(), L"-elevated -arguments " + hidden.name(),
+                                     process))
         return static_cast<int>(GetLastError());
     DWORD code = 1;
     WaitForSingleObject(process.get(), INFINITE);
@@ -54,7 +68,7 @@ int obey(const common::IParams& params) {
 } // namespace
 
 int package::run() {
-    const auto arguments = common::util::getCommandLineArguments();
+    const auto arguments = findArguments();
     const common::CommandLineParams params(arguments);
     const bool isUpdate = params.hasValue("serviceId") && params.hasValue("wd");
     if (!isUpdate && !params.hasValue("settings")) {

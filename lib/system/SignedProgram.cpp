@@ -8,12 +8,12 @@
 namespace common::util {
 
 std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
-                               const std::string& oldest) {
+                               const std::string& oldest, ScopedHandle* process) {
     if (!hasOwnSigner(program)) return "it has another signer than this program";
     const auto version = getFileVersion(text::toWide(program.string()));
     if (isOlderVersion(version, oldest)) return "it is older than " + oldest + ": '" + version + "'";
-    ScopedHandle process;
-    if (openProgram(L"open", program, arguments, {}, SW_SHOWNORMAL, process)) return {};
+    ScopedHandle started;
+    if (openProgram(L"open", program, arguments, {}, SW_SHOWNORMAL, process ? *process : started)) return {};
     return "ShellExecute error code: " + std::to_string(GetLastError());
 }
 

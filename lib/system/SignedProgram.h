@@ -3,6 +3,8 @@
 #include <filesystem>
 #include <string>
 
+#include "common/ScopedHandle.h"
+
 namespace common::util {
 
 // Starts a program that was downloaded, if the signer of the running one has signed it too, as it stands, and
@@ -10,6 +12,6 @@ namespace common::util {
 // Empty when it has started; else why not. Reads both programs whole, so the main thread has better things to
 // do.
 std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
-                               const std::string& oldest);
+                               const std::string& oldest, ScopedHandle* process = nullptr);
 
 } // namespace common::util

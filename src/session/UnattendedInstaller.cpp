@@ -42,7 +42,8 @@ UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::T
       _question(store, "UnattendedAccess"),
       _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"),
                                              std::make_unique<common::Logger>("Downloader"), platform)),
-      _worker(scheduler.createTaskQueue("UnattendedInstaller")) {
+      _worker(scheduler.createTaskQueue("UnattendedInstaller")),
+      _installerEnd(scheduler.mainLoop(), [this] { onInstallerEnded(); }) {
     _session.addObserver(this);
     _ipcController.addObserver(this);
 }
@@ -54,8 +55,8 @@ UnattendedInstaller::~UnattendedInstaller() {
 
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
                                                                       const std::string& arguments) {
-    // One question is enough.
-    if (_request) return;
+    // One question is enough, and one installer: it may wait for an administrator's consent.
+    if (_request || _installer.process) return;
     if (!_question.mayAsk()) return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     Request request{url, text::toWide(arguments)};
     // Each value as one argument, whatever it holds.
@@ -102,44 +103,60 @@ void UnattendedInstaller::unattendedPermissionAnswer(
 
 void UnattendedInstaller::install(const Request& request) {
     if (!common::isServiceAddress(request.url))
-        return onInstalled({false, "The unattended installer does not come from the service's own servers"});
+        return onEnd("The unattended installer does not come from the service's own servers");
     _downloader->download(
         request.url, makeFolder(),
         [this, arguments = request.arguments](bool isDownloaded, const std::filesystem::path& path) {
-            if (!isDownloaded || path.empty())
-                return onInstalled({false, "Failed to download unattended installer"});
+            if (!isDownloaded || path.empty()) return onEnd("Failed to download unattended installer");
             _worker.run([path, arguments] { return startInstaller(path, arguments); },
-                        [this](const Result& result) { onInstalled(result); });
+                        [this, path](const Installer& installer) {
+                            if (!installer.failure.empty())
+                                return onEnd("Failed to start unattended installer, " + installer.failure);
+                            _logger.info(
+                                "Unattended Installer started successfully. Called the following "
+                                "path: %s",
+                                path.c_str());
+                            _installer = installer;
+                            const auto id = GetProcessId(installer.process->get());
+                            _installerEnd.follow(id);
+                            if (!_installerEnd.isRunning(id)) onInstallerEnded();
+                        });
         });
 }
 
-UnattendedInstaller::Result UnattendedInstaller::startInstaller(const std::filesystem::path& path,
-                                                                const std::wstring& arguments) {
+UnattendedInstaller::Installer UnattendedInstaller::startInstaller(const std::filesystem::path& path,
+                                                                   const std::wstring& arguments) {
     std::error_code error;
     const bool isFile = std::filesystem::is_regular_file(path, error);
-    if (error) {
-        return {false,
-                "Failed to start unattended installer, error in file check with is_regular_file. Error "
-                "message: " +
-                    error.message()};
-    }
-    if (!isFile)
-        return {false, "Failed to start unattended installer, invalid file path, file name is missing."};
+    if (error) return {"error in file check with is_regular_file. Error message: " + error.message()};
+    if (!isFile) return {"invalid file path, file name is missing."};
+    Installer installer{{},
+                        std::make_shared<common::util::PrivateText>(text::toUtf8(arguments)),
+                        std::make_shared<common::ScopedHandle>()};
     // It would take the place of an agent that is there already.
-    const auto failure =
-        common::util::startSignedProgram(path, L' ' + arguments, common::util::newestAgentVersion());
-    if (!failure.empty()) return {false, "Failed to start unattended installer, " + failure};
-    return {true, "Unattended Installer started successfully. Called the following path: " + path.string()};
+    installer.failure =
+        common::util::startSignedProgram(path, L" -arguments " + installer.arguments->name(),
+                                         common::util::newestAgentVersion(), installer.process.get());
+    return installer;
 }
 
-void UnattendedInstaller::onInstalled(const Result& result) {
-    if (result.isStarted) {
-        _logger.info("%s", result.text.c_str());
+void UnattendedInstaller::onInstallerEnded() {
+    // Both ways of noticing may notice.
+    const auto installer = std::exchange(_installer, {});
+    if (!installer.process) return;
+    DWORD code = 0;
+    GetExitCodeProcess(installer.process->get(), &code);
+    onEnd(code == 0 ? std::string() : "The unattended installer failed with code " + std::to_string(code));
+}
+
+void UnattendedInstaller::onEnd(const std::string& failure) {
+    if (failure.empty()) {
+        _logger.info("Unattended access is installed");
     } else {
-        _logger.error("%s", result.text.c_str());
+        _logger.error("%s", failure.c_str());
     }
-    _session.sendUnattendedInstallStatus(result.isStarted ? UnattendedInstallState::Installed
-                                                          : UnattendedInstallState::Failed);
+    _session.sendUnattendedInstallStatus(failure.empty() ? UnattendedInstallState::Installed
+                                                         : UnattendedInstallState::Failed);
 }
 
 } // namespace solvane::service

@@ -13,6 +13,8 @@
 #include "session/CustomerQuestion.h"
 #include "session/ISessionController.h"
 #include "session/Worker.h"
+#include "system/PrivateText.h"
+#include "system/ProcessEnd.h"
 
 class IQtNetworkPlugin;
 
@@ -42,10 +44,11 @@ private:
         // As the installer's command line has them.
         std::wstring arguments;
     };
-    // Whether it has started, and what the log says of it.
-    struct Result {
-        bool isStarted = false;
-        std::string text;
+    // At work, or why not.
+    struct Installer {
+        std::string failure;
+        std::shared_ptr<common::util::PrivateText> arguments = {};
+        std::shared_ptr<common::ScopedHandle> process = {};
     };
 
     // ISessionControllerClient
@@ -57,9 +60,10 @@ private:
 
     void ask();
     void install(const Request& request);
-    void onInstalled(const Result& result);
     // On the worker.
-    static Result startInstaller(const std::filesystem::path& path, const std::wstring& arguments);
+    static Installer startInstaller(const std::filesystem::path& path, const std::wstring& arguments);
+    void onInstallerEnded();
+    void onEnd(const std::string& failure);
 
     ISessionController& _session;
     consent::TechnicianRights& _rights;
@@ -71,6 +75,8 @@ private:
     CustomerQuestion _question;
     const std::unique_ptr<common::IDownloader> _downloader;
     Worker _worker;
+    Installer _installer;
+    common::util::ProcessEnd _installerEnd;
 };
 
 } // namespace solvane::service

@@ -9,6 +9,7 @@
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/SecretSearch.h"
 #include "support/SupportSession.h"
 
 namespace {
@@ -21,6 +22,12 @@ int count(const std::string& text, const std::string& part) {
     int number = 0;
     for (auto at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++number;
     return number;
+}
+
+// Their address holds a code. Whoever reads it first gets what the company's agents are known by.
+std::string settingsOf(const SupportSession& session) {
+    const auto url = session.backend.url();
+    return url.substr(url.rfind(':')) + "/unattendedSettings?code=";
 }
 
 struct HelpedComputer : SupportSession {
@@ -77,11 +84,12 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
     CHECK(isLogged("it has another signer than this program"));
     CHECK(session.client.running("VeyradeskUnattended.exe").empty());
 
+    const SecretSearch code(settingsOf(session), std::chrono::milliseconds(1));
     session.technician("install-agent 1");
     answerNext("allow");
     CHECK(session.says(R"("status": "Installed")"));
-    CHECK(Installation::waitFor(
-        [&] { return contains(session.client.play("services"), "VDKRemoteSupport_1001"); }));
+    CHECK(contains(session.client.play("services"), "VDKRemoteSupport_1001"));
+    CHECK(code.commandLine() == "");
     CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
     // The session goes on beside it.
     CHECK(session.isListedAs("picked up"));
@@ -89,14 +97,15 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
 
 TEST_CASE("Unattended access that waits for an administrator's consent outlives the session") {
     const SupportSession session;
+    const SecretSearch code(settingsOf(session), std::chrono::milliseconds(1));
     session.client.play("set consent ask");
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
     session.technician("install-agent 1");
     REQUIRE(customer::sees("question UnattendedAccess"));
     customer::play("allow");
-    CHECK(session.says(R"("status": "Installed")"));
     REQUIRE(Installation::waitFor([&] { return contains(session.client.play("consent"), "May "); }));
+    CHECK_FALSE(contains(session.backend.tell("statuses 1"), R"("status": "Installed")"));
     session.technician("end 1");
     CHECK(session.hasEnded());
     // The client removes itself after some seconds, whether or not anybody ever consents.
@@ -105,6 +114,7 @@ TEST_CASE("Unattended access that waits for an administrator's consent outlives 
     session.client.play("consent accept");
     CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
     CHECK(session.isRemoved());
+    CHECK(code.commandLine() == "");
 }
 
 TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the session") {
