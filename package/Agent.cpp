@@ -1,6 +1,8 @@
 #include "Agent.h"
 
 #include <algorithm>
+#include <fstream>
+#include <iterator>
 #include <optional>
 #include <stdexcept>
 
@@ -23,6 +25,7 @@
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
+#include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -103,10 +106,45 @@ bool isInstalled(const std::wstring& serviceName) {
                                 nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
-// An agent that removes itself leaves its folder for some seconds, to whoever then clears it.
+// By the file that common::util::writeCleanupBatchFile has written.
+bool isBeingCleared(const fs::path& folder) {
+    std::error_code error;
+    for (const auto& file : fs::directory_iterator(folder.parent_path(), error)) {
+        if (file.path().extension() != ".bat") continue;
+        std::ifstream stream(file.path());
+        const std::string text(std::istreambuf_iterator<char>(stream), {});
+        if (text.find('"' + folder.string() + '"') != text.npos) return true;
+    }
+    return false;
+}
+
+// An agent that removes itself leaves its folder after some seconds, to whoever then clears it. That one
+// tries again and again while something stays, and would take the new agent, too.
 void waitForRemoval(const fs::path& folder) {
-    constexpr int polls = 200;
-    for (int i = 0; i < polls && fs::exists(folder); ++i) Sleep(100);
+    constexpr int polls = 200, mostPolls = 800;
+    for (int i = 0; i < mostPolls && fs::exists(folder) && (i < polls || isBeingCleared(folder)); ++i)
+        Sleep(100);
+}
+
+// Folders may lie deeper than any path leads, and take more memory than there is on the way down. So what is
+// in one comes up before it goes. Whatever can't be removed is in nobody's way.
+void clear(const fs::path& folder) {
+    auto old = folder;
+    old += ".old-" + common::util::generateUuid();
+    std::error_code error;
+    fs::rename(folder, old, error);
+    std::uint64_t risen = 0;
+    for (bool goesOn = !error; goesOn;) {
+        goesOn = false;
+        for (const auto& entry : fs::directory_iterator(old, error)) {
+            if (fs::is_directory(entry.symlink_status(error))) {
+                for (const auto& inner : fs::directory_iterator(entry, error))
+                    fs::rename(inner, old / ("risen-" + std::to_string(++risen)), error);
+            }
+            goesOn |= fs::remove(entry, error);
+        }
+    }
+    fs::remove(old, error);
 }
 
 // The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
@@ -184,7 +222,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
     // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
     const bool isNew = !isInstalled(serviceName) && !isInstalled(serviceNameOf(company, true));
-    if (isNew) fs::remove_all(folder);
+    if (isNew) clear(folder);
     checkVersion(folder);
     fs::create_directories(folder);
     try {

@@ -6,6 +6,7 @@
 
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "system/ApplicationType.h"
 #include "system/SignedArchive.h"
 #include "text/Text.h"
 
@@ -48,8 +49,17 @@ void replacePrograms(const fs::path& newOnes, const fs::path& folder) {
     for (const auto& file : fs::directory_iterator(newOnes)) {
         if (file.is_regular_file()) names.push_back(file.path().filename());
     }
-    // The library last, which knows its version: if this is killed before, the update is offered again.
-    std::partition(names.begin(), names.end(), [](const auto& name) { return name.extension() != ".so"; });
+    // Last the library and the agent's program, which tell their version: if this is killed before, the
+    // update is offered and taken again.
+    const auto isAgent = [](const auto& name) {
+        using helper::ApplicationType;
+        const auto program = text::toWide(name.string());
+        return program == helper::GetExecutableName(ApplicationType::Unattended) ||
+               program == helper::GetExecutableName(ApplicationType::CustomerAttendedApp);
+    };
+    const auto rank = [&](const auto& name) { return isAgent(name) ? 2 : name.extension() == ".so" ? 1 : 0; };
+    std::sort(names.begin(), names.end(),
+              [&](const auto& one, const auto& other) { return rank(one) < rank(other); });
     std::size_t done = 0;
     try {
         for (; done < names.size(); ++done) {

@@ -7,9 +7,16 @@
 
 namespace {
 
+#ifndef IS_NEXT
+constexpr char step = 0;
+#else
+constexpr char step = IS_NEXT;
+#endif
+
+// The first digit counts the steps.
 template <std::size_t... Index>
 constexpr std::array<char, sizeof...(Index)> copy(std::index_sequence<Index...>) {
-    return {common::clientVersion[Index]...};
+    return {static_cast<char>(common::clientVersion[Index] + (Index == 0 ? step : 0))...};
 }
 
 [[gnu::section(".version"), gnu::used]] constexpr auto version =

@@ -60,16 +60,13 @@ Response parametersAddress(Service& service, Request& request) {
     return service.sessions.parametersAddress(request);
 }
 
-// With ?altered, a byte of it has changed on the way; with ?idle, it is another signed program, which does
-// nothing. The build makes it as a target of its own.
+// With ?update, the next version; with ?altered, a byte of it has changed on the way. The build makes them as
+// targets of their own.
 Response unattendedPackage(Service& service, Request& request) {
     Response response;
     response.fileName = "unattended-updater.exe";
     response.type = "application/octet-stream";
-    std::ifstream file(request.value("idle")
-                           ? programFolder().parent_path() / "bin" / "VeyradeskCrashHandler.exe"
-                           : service.devices.package(),
-                       std::ios::binary);
+    std::ifstream file(service.devices.package(request.value("update").has_value()), std::ios::binary);
     response.body.assign(std::istreambuf_iterator<char>(file), {});
     if (response.body.empty()) return {404, "The package has not been built: unattended-updater\n"};
     if (request.value("altered")) response.body[response.body.size() / 2] ^= 1;

@@ -8,6 +8,7 @@
 
 // Where the agent's package is.
 inline constexpr char packagePath[] = "/downloadUnattended";
+inline constexpr char updatePath[] = "/downloadUnattended?update";
 
 // The computers within reach, and the companies that they belong to. When it is given a folder, both are kept
 // in "devices" there, and known again after a restart.
@@ -30,8 +31,8 @@ public:
     void offerUpdate(std::string version) { _offeredVersion = std::move(version); }
     // What brings the agent to a computer, and every update: the one that the build makes as a target of its
     // own, or another.
-    const std::filesystem::path& package() const { return _package; }
-    void choosePackage(std::filesystem::path file) { _package = std::move(file); }
+    const std::filesystem::path& package(bool isUpdate) const { return isUpdate ? _update : _package; }
+    void choosePackage(const std::filesystem::path& file) { _package = _update = file; }
     void onPackageSent();
     Response update(const Request& request) const;
 
@@ -56,4 +57,5 @@ private:
     Admission _admission = Admission::Known;
     std::string _offeredVersion;
     std::filesystem::path _package;
+    std::filesystem::path _update;
 };

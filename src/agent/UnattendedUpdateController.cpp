@@ -5,6 +5,8 @@
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
+#include "system/FileVersion.h"
+#include "system/SignCertificate.h"
 #include "system/SignedProgram.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
@@ -18,6 +20,19 @@ namespace {
 
 std::filesystem::path downloadRoot() {
     return common::util::getModuleDirectory() / "downloads";
+}
+
+// Whoever replaces this agent by itself has won nothing, and could do so again and again.
+std::string findFault(const std::filesystem::path& update) {
+    if (!common::util::hasOwnSigner(update)) return "it has another signer than this program";
+    const auto versionOf = [](const std::filesystem::path& program) {
+        return getFileVersion(text::toWide(program.string()));
+    };
+    const auto version = versionOf(update);
+    // The file's, which an update replaces last.
+    return isOlderVersion(versionOf(common::util::getModulePath()), version)
+               ? std::string()
+               : "it is no newer than this program: " + version;
 }
 
 // Empty when it has started; else why not.
@@ -60,15 +75,22 @@ void UnattendedUpdateController::downloadUpdate(const std::string& url, const st
     _downloader->download(
         url, createDownloadFolder(),
         [this, version, completion = std::move(completion)](bool success, const std::filesystem::path& path) {
-            const bool isThere = success && !path.empty();
-            if (isThere) {
-                _downloadedVersion = version;
-                _filePath = path;
-            }
-            reportMetric(
-                isThere ? tags::unattendedUpdateDownloadSuccess : tags::unattendedUpdateDownloadFailed,
-                version);
-            completion(isThere);
+            const auto end = [this, version, completion](const std::string& fault) {
+                if (!fault.empty()) _logger.error("This is no update, " + fault);
+                reportMetric(fault.empty() ? tags::unattendedUpdateDownloadSuccess
+                                           : tags::unattendedUpdateDownloadFailed,
+                             version);
+                completion(fault.empty());
+            };
+            if (!success || path.empty()) return end("it can't be downloaded");
+            _worker.run([path] { return findFault(path); },
+                        [this, version, path, end](const std::string& fault) {
+                            if (fault.empty()) {
+                                _downloadedVersion = version;
+                                _filePath = path;
+                            }
+                            end(fault);
+                        });
         });
 }
 

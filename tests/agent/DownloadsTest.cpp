@@ -147,20 +147,20 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
         std::optional<bool> result;
         const auto keep = [&](bool success) { result = success; };
         updates.downloadUpdate(url, "6.0", keep);
-        CHECK(result.value() == updates.hasDownloadedUpdate());
+        REQUIRE(platform.runUntil([&] { return result.has_value(); }));
+        CHECK(*result == updates.hasDownloadedUpdate());
+        if (!*result) return false;
         result.reset();
         updates.installUpdate(L"my service", keep);
         REQUIRE(platform.runUntil([&] { return result.has_value(); }));
         CHECK_FALSE(updates.hasDownloadedUpdate());
         return *result;
     };
-    for (const auto* const url : {"older", "unknown", "altered", "strange", "nowhere"})
+    for (const auto* const url : {"same", "older", "unknown", "altered", "strange", "nowhere"})
         CHECK_FALSE(update(url));
     CHECK_FALSE(fs::exists(note));
-    for (const auto* const url : {"same", "newer"}) {
-        CHECK(update(url));
-        CHECK(isStarted("[-serviceId][my service][-wd][" + programs.string() + "]"));
-    }
+    CHECK(update("newer"));
+    CHECK(isStarted("[-serviceId][my service][-wd][" + programs.string() + "]"));
     // What was there before is gone.
     CHECK(std::distance(fs::directory_iterator(downloads), {}) == 1);
     fs::remove_all(downloads);

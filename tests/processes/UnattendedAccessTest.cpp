@@ -47,6 +47,14 @@ bool contains(const std::string& text, const std::string& part) {
     return text.find(part) != std::string::npos;
 }
 
+// Of the package that the service hands out for updates, and of the programs in it.
+const std::string nextVersion = "6" + std::string(common::clientVersion).substr(1);
+
+// The same programs as a package that is newer than they are: it is taken again and again.
+std::filesystem::path copyAsNewest(const std::filesystem::path& copy) {
+    return copyAsVersion(built("tools/next-updater.exe"), nextVersion, "7" + nextVersion.substr(1), copy);
+}
+
 struct Reach {
     Reach() {
         trustAuthority();
@@ -248,21 +256,26 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     offer("6.0", "/nowhere");
     CHECK(isLogged("downloadAndInstallUpdate failed."));
     CHECK(reach.machine.running(agent) == std::vector{process});
-    // The process checker has been told of the update, and starts the old agent again.
-    offer("6.1", "/downloadUnattended?altered");
+    offer("6.1", "/downloadUnattended?update&altered");
     CHECK(isLogged("it has another signer than this program"));
-    REQUIRE(isBack());
-    // Nor one that our signer has signed long ago, whatever it is called now.
+    // What it is already, whatever it is called now.
+    offer("6.1.1", "/downloadUnattended");
+    CHECK(isLogged("it is no newer than this program: " + std::string(common::clientVersion)));
+    // Nor one that our signer has signed long ago.
     const auto old = copyAsVersion(built("tools/unattended-updater.exe"), "4.01.0.2250",
                                    reach.machine.machine().folder() / "old.exe");
     CHECK_FALSE(reach.installs("1001", old));
     CHECK(common::util::newestAgentVersion() == common::clientVersion);
     reach.service.tell("package Old 6.1.0 " + old.string());
     offer("6.1.0", "/packages/Old/package");
-    CHECK(isLogged("it is older than"));
-    REQUIRE(isBack());
+    CHECK(isLogged("it is no newer than this program: 4."));
     CHECK(std::filesystem::last_write_time(program) == before);
-    offer("6.1.1", "/downloadUnattended?idle");
+    CHECK(reach.machine.running(agent) == std::vector{process});
+    // One that does nothing.
+    const auto idle = copyAsVersion(built("bin/VeyradeskCrashHandler.exe"), "6.11.0.2250",
+                                    reach.machine.machine().folder() / "idle.exe");
+    reach.service.tell("package Idle 6.1.3 " + idle.string());
+    offer("6.1.3", "/packages/Idle/package");
     CHECK(isLogged("unattended update started successfully."));
     CHECK(reach.machine.running(agent) == std::vector{process});
 
@@ -276,8 +289,14 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     REQUIRE(isBack());
     const auto after = std::filesystem::last_write_time(program);
     CHECK(after != before);
+    // Now it is what it was then offered.
+    for (const auto* const version : {"6.2", "6.2.1"}) reach.service.tell(std::string("update 1 ") + version);
+    CHECK(isLogged("it is no newer than this program: " + nextVersion));
+    CHECK(reach.machine.running(agent) == std::vector{process});
 
     // The next one it finds by itself.
+    const auto newest = copyAsNewest(reach.machine.machine().folder() / "newest.exe");
+    reach.service.tell("hand-out " + newest.string());
     reach.machine.play(
         "write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInMs 2000");
     kill(static_cast<pid_t>(process), SIGKILL);
@@ -298,7 +317,7 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
         REQUIRE(common::serviceutils::StopService(L"VDKRemoteSupport_1001", reach.folder("1001")));
     }
     CHECK_FALSE(reach.installs("1001", old));
-    reach.install("1001");
+    REQUIRE(reach.installs("1001", newest));
     REQUIRE(isBack());
 
     // Still the same device.
@@ -413,6 +432,28 @@ TEST_CASE("Who installs an agent has one, also beside another package or just af
     CHECK(reach.lists({"3 ", "Windows 10"}));
 }
 
+TEST_CASE("An agent can come back beside what its removal has left") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    // Deeper than any path leads, or any program can go down.
+    const auto home = reach.folder("1001"), programs = home.parent_path();
+    runInShell("cd '" + home.string() + R"(' && /usr/bin/python3 -c '
+import os
+for _ in range(50000):
+    os.mkdir("deep")
+    os.chdir("deep")')");
+    reach.service.tell("uninstall 1");
+    REQUIRE(Installation::waitFor([&] { return reach.machine.running(agent).empty(); }));
+    reach.install("1001");
+    CHECK(reach.lists({"2 ", "Windows 10"}));
+    // Whoever cleared the old one has come to his end before.
+    std::this_thread::sleep_for(std::chrono::seconds(10));
+    CHECK(std::filesystem::exists(home / "VeyradeskProcessChecker.exe"));
+    CHECK_FALSE(std::filesystem::exists(home / "deep"));
+    CHECK(std::distance(std::filesystem::directory_iterator(programs), {}) == 1);
+}
+
 TEST_CASE("What is hidden in the package's signature neither comes with the agent nor with an update") {
     const Reach reach;
     const auto& folder = reach.machine.machine().folder();
@@ -420,7 +461,7 @@ TEST_CASE("What is hidden in the package's signature neither comes with the agen
     std::filesystem::create_directory(evil);
     std::ofstream(evil / "evil.exe") << "#!/bin/sh\n";
     pack(evil, folder / "evil.zip");
-    std::filesystem::copy_file(built("tools/unattended-updater.exe"), package);
+    copyAsNewest(package);
     hideInSignature(package, contentsOf(folder / "evil.zip"));
     REQUIRE_FALSE(common::util::getSignCertificate(package).empty());
 
