@@ -2,12 +2,14 @@
 
 #include <QImage>
 #include <catch2/catch.hpp>
+#include <csignal>
 #include <functional>
 #include <memory>
 
 #include "interprocess/IpcMessage.h"
 #include "support/HostPrograms.h"
 #include "support/MachineScreen.h"
+#include "support/ScreenSession.h"
 #include "support/SpokenService.h"
 
 using namespace interprocess::ipcmessages;
@@ -179,4 +181,39 @@ TEST_CASE("Whatever others send, and however much, a click pauses or ends at onc
     runOnHost("xdotool key Tab Return");
     service.hear<CustomerCloseRequest>();
     CHECK(Clock::now() - start < 2s);
+}
+
+TEST_CASE("Who does not look is paused like anybody else, and no crash keeps the customer who leaves") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    const auto& client = session.client;
+    const auto& servers = session.backend;
+    servers.tell("pick-up 1 Eve");
+    servers.tell("clipboards 1 on");
+    QPoint end;
+    REQUIRE(Installation::waitFor([&] { return !(end = findEndButton(client)).isNull(); }));
+    const auto pastes = [&](const std::string& text) {
+        return Installation::waitFor(
+            [&] {
+                servers.tell("clipboard 1 " + text);
+                return outputOf("timeout 2 xclip -selection clipboard -o") == text;
+            },
+            5s);
+    };
+    CHECK(pastes("one"));
+    const QPoint pause = end - QPoint(50, 0);
+    click(pause);
+    CHECK_FALSE(pastes("two"));
+    click(pause);
+    CHECK(pastes("three"));
+
+    click(end);
+    for (unsigned crashed = 0, times = 0; times < 2; ++times) {
+        crashed = client.waitForProcess(program, crashed);
+        REQUIRE(Installation::waitFor([] {
+            return outputOf("xdotool getactivewindow getwindowgeometry").find("319x") != std::string::npos;
+        }));
+        kill(static_cast<pid_t>(crashed), SIGSEGV);
+    }
+    CHECK(
+        Installation::waitFor([&] { return servers.tell("customers").find("ended") != std::string::npos; }));
 }
