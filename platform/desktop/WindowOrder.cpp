@@ -2,7 +2,6 @@
 #include <memory>
 #include <mutex>
 #include <stdexcept>
-#include <utility>
 
 #include "platform/desktop/ScreenEvents.h"
 #include "platform/system/Errors.h"
@@ -37,20 +36,10 @@ public:
 
 private:
     // On the thread of the events; the hook's own thread pumps the message.
-    void onEvent(const xcb_generic_event_t& event) {
+    void onEvent(const xcb_generic_event_t& event) const {
         const auto type = event.response_type & 0x7f;
-        if (type == XCB_CONFIGURE_NOTIFY) {
-            const auto& change = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
-            // Otherwise it has only moved.
-            const auto [below, isNew] = _below.try_emplace(change.window, change.above_sibling);
-            if (!isNew && std::exchange(below->second, change.above_sibling) == change.above_sibling) return;
-        } else if (type == XCB_DESTROY_NOTIFY) {
-            _below.erase(reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window);
-            return;
-        } else if (type != XCB_MAP_NOTIFY) {
-            return;
-        }
-        PostMessageW(_window, WM_USER, 0, 0);
+        // Also tells of one that has only moved: the X server makes no difference.
+        if (type == XCB_MAP_NOTIFY || type == XCB_CONFIGURE_NOTIFY) PostMessageW(_window, WM_USER, 0, 0);
     }
 
     static LRESULT windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -62,8 +51,6 @@ private:
 
     const WINEVENTPROC _procedure;
     HWND _window = nullptr;
-    // What each window lies on.
-    std::map<xcb_window_t, xcb_window_t> _below;
     // Ends first: its thread uses the others.
     platform::ScreenEvents _events;
 };

@@ -424,6 +424,13 @@ TEST_CASE("nothing lies over a question, and none answers itself behind the lock
             return takePicture(client).pixelColor(x - 20, y - 30) == Qt::red;
         }));
         CHECK(Installation::waitFor([&] { return takePicture(client).copy(x, y, width, 60) == text; }, 3s));
+        // What comes back all the time can't be kept away, and nobody answers what they can't read.
+        if (cover.find("Redirect") == std::string::npos) continue;
+        run("window=$(xwininfo -root -tree | awk '/^     0x.*\\+" + std::to_string(x - 60) +
+            "\\+/ {print $1; exit}');" +
+            "timeout 2 sh -c \"while xdotool windowraise $window; do :; done\" & sleep 1; xdotool key Tab "
+            "Return; wait");
+        CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
     }
 
     service.say(FileBrowserPermissionRequest{});

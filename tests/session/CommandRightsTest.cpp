@@ -204,6 +204,31 @@ TEST_CASE("What the windows have only written down counts as soon as they are go
     CHECK((std::count(test.link->calls.begin(), test.link->calls.end(), "stop") > 0) == (no == No::Ended));
 }
 
+TEST_CASE("Who has come to see the screen may do no more, until the customer hears of more") {
+    using namespace SolvaneProtocol::Session::RemoteAccessEvents;
+    using SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType;
+    TestSession test;
+    const auto begins = [](RemoteAccessType type) {
+        constexpr auto remoteAccess =
+            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload;
+        return Event{"2", 2, remoteAccess, [type](Builder& builder) {
+                         const auto started = CreateStarted(builder).Union();
+                         return CreateRemoteAccessEventPayload(builder, RemoteAccessEvent::Started, started,
+                                                               type)
+                             .Union();
+                     }};
+    };
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1), begins(RemoteAccessType::RemoteView)}));
+    CHECK(test.rights->may(Right::SeeScreen));
+    for (const auto right : {Right::Control, Right::ChangeComputer, Right::GetClipboard})
+        CHECK_FALSE(test.rights->may(right));
+    test.receive(begins(RemoteAccessType::RemoteControl).live());
+    CHECK(test.rights->may(Right::Control));
+    test.receive(begins(RemoteAccessType::RemoteView).live());
+    CHECK_FALSE(test.rights->may(Right::Control));
+}
+
 TEST_CASE("Where nobody has to sit, the windows are waited for once they have been there") {
     TestSession test(SessionHost::Agent);
     test.connect();

@@ -3,6 +3,8 @@
 #include <QEvent>
 #include <QWidget>
 
+#include "widgets/sharing/InFront.h"
+
 namespace {
 
 constexpr int turnMs = 100;
@@ -20,14 +22,17 @@ HurryGuard::HurryGuard(QWidget* window, Opened opened)
 }
 
 void HurryGuard::takeTurn() {
-    if (_window && !_window->isExposed()) return;
-    if (--_turnsLeft > 0) return;
-    _timer.stop();
-    if (_window) _window->removeEventFilter(this);
+    const auto& widget = *static_cast<QWidget*>(parent());
+    // What lies over it now may have done so while it was read.
+    if (_turns == turnsToRead && !canBeRead(widget))
+        _turnsLeft = _turns;
+    else if (_turnsLeft > 0 && _window->isExposed())
+        --_turnsLeft;
 }
 
 bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
     if (watched == parent()) {
+        if (event->type() == QEvent::Hide && !event->spontaneous()) _timer.stop();
         if (event->type() != QEvent::Show || event->spontaneous()) return false;
         _window = static_cast<QWidget*>(watched)->windowHandle();
         _window->installEventFilter(this);
@@ -35,6 +40,7 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         _timer.start();
         return false;
     }
+    if (_turnsLeft == 0) return false;
     switch (event->type()) {
         case QEvent::KeyPress:
             // Who types on where the customer has opened it has seen it.

@@ -1,8 +1,10 @@
 #include "widgets/sharing/InFront.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -50,12 +52,23 @@ bool isCovered(const QWidget& window) {
     return false;
 }
 
-void onOrderChanged(HWINEVENTHOOK, DWORD, HWND, LONG, LONG, DWORD, DWORD) {
+void comeToFront() {
     for (const auto* const window : windowsInFront()) {
         if (window->isVisible() && isCovered(*window))
             SetWindowPos(handleOf(*window), HWND_TOPMOST, 0, 0, 0, 0,
                          SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     }
+}
+
+// A window that is being moved tells of each step.
+void onOrderChanged(HWINEVENTHOOK, DWORD, HWND, LONG, LONG, DWORD, DWORD) {
+    constexpr int restMs = 50;
+    static bool isWaiting = false;
+    if (std::exchange(isWaiting, true)) return;
+    QTimer::singleShot(restMs, [] {
+        isWaiting = false;
+        comeToFront();
+    });
 }
 
 void forget(QObject* window) {
