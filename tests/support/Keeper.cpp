@@ -8,6 +8,8 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "support/HangWatch.h"
+
 namespace {
 
 // The id of a child stays its own until somebody has waited for it, so nobody else is hit. When it ends, its
@@ -33,7 +35,10 @@ int exitCodeOf(pid_t process) {
     sigemptyset(&news);
     sigaddset(&news, SIGCHLD);
     sigaddset(&news, SIGTERM);
-    for (int signal = 0; sigwait(&news, &signal) == 0 && signal == SIGCHLD;) {
+    constexpr timespec turn{1, 0};
+    for (int signal = SIGCHLD; signal == SIGCHLD || signal == -1;
+         signal = sigtimedwait(&news, nullptr, &turn)) {
+        lookForHang(test);
         siginfo_t ended{};
         while (waitid(P_ALL, 0, &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && ended.si_pid != 0) {
             const int code = exitCodeOf(ended.si_pid);
@@ -50,6 +55,7 @@ int exitCodeOf(pid_t process) {
 
 void splitOff() {
     if (std::getenv("TEST_IS_KEPT")) return;
+    prepareHangWatch();
     const pid_t program = getpid();
     if (const pid_t keeper = fork(); keeper != 0) _exit(exitCodeOf(keeper));
 

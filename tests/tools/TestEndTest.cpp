@@ -9,14 +9,27 @@
 
 #include "support/HostPrograms.h"
 
-// Played by the one below, which looks at what is left of it.
+[[noreturn]] void hangForEver() {
+    for (;;) pause();
+}
+
+// Played by the ones below, which look at what is left of it.
 TEST_CASE("A test starts a program that leaves it", "[.leaves]") {
     const std::string end = std::getenv("TEST_END");
     // It belongs to nobody, and minds no polite signal.
     runOnHost("setsid sh -c 'trap \"\" HUP INT TERM; sleep 1000 & echo >&3'");
     if (end == "failure") FAIL();
     if (end == "crash") std::abort();
+    if (end == "hang") hangForEver();
     if (end != "success") pause();
+}
+
+TEST_CASE("A test that hangs says where, and ends") {
+    const auto said = outputOf("env -u TEST_IS_KEPT TEST_END=hang TEST_PATIENCE=1 /proc/" +
+                               std::to_string(getpid()) + "/exe '[.leaves]' 2>&1 3>&1");
+    INFO(said);
+    CHECK(said.find("hangForEver") != std::string::npos);
+    CHECK(said.find("TestEndTest.cpp:") != std::string::npos);
 }
 
 TEST_CASE("However a test ends, nothing stays of what it has started") {
