@@ -113,6 +113,22 @@ TEST_CASE("a lost link is started again, later with every failure") {
     CHECK(link.queue->nextDelay() <= 10'000);
 }
 
+// Who wants a customer to be back sooner has the agents in the same hand.
+TEST_CASE(
+    "A thousand agents that lose their servers together leave them time, and don't come back together") {
+    constexpr int agents = 1000;
+    std::map<std::int64_t, int> returnsBySecond;
+    for (int i = 0; i < agents; ++i) {
+        Link link;
+        link.connect();
+        link.connection.lose();
+        link.queue->settle();
+        ++returnsBySecond[link.queue->nextDelay() / 1000];
+    }
+    CHECK(returnsBySecond.begin()->first >= 5);
+    for (const auto& [second, returns] : returnsBySecond) CHECK(returns < agents / 3);
+}
+
 TEST_CASE("a link that is restarted while it waits has one next start") {
     Link link;
     link.connect();
