@@ -61,6 +61,8 @@ void Controller::addMessages(std::function<void()> onQuitRequest) {
                 return _provider.showAppletDownloadMessage(To::Finished);
             case From::Failed:
                 return _provider.showAppletDownloadMessage(To::Failed);
+            case From::WrongKey:
+                return _provider.showAppletDownloadMessage(To::WrongKey);
         }
         BOOST_ASSERT_MSG(false, "AppletDownloadStatus: not every case is handled.");
     });

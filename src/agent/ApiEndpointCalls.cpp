@@ -82,8 +82,8 @@ void ApiEndpointCalls::get(const std::string& url, OnReply onReply, OnError onEr
     query.setOperation(IHttpQuery::Operation::Get);
     query.setUrl(url);
     for (const auto& [name, value] : headers) query.setHeader(name, value);
-    query.setErrorHandler([url = common::maskUrl(url), onError = std::move(onError)](
-                              IHttpQuery::Error error) { onError(url, toString(error)); });
+    query.setErrorHandler([url = common::maskUrl(url),
+                           onError = std::move(onError)](IHttpQuery::Error error) { onError(url, error); });
     query.setFinishedHandler([this, number, onReply = std::move(onReply)](bool success) {
         const auto finished = std::move(_queries[number]);
         _queries.erase(number);
@@ -107,9 +107,9 @@ bool ApiEndpointCalls::requestAppletDownloadParam(const std::string& baseUrl, co
                 _logger.error("RequestAppletDownloadParam failed with bad response: %zu bytes", body.size());
             answer(isRead, reply);
         },
-        [this, answer](const std::string& url, const char* error) {
-            _logger.error("Request failed with url %s. error: %s:", url.c_str(), error);
-            answer(false, {});
+        [this, answer](const std::string& url, IHttpQuery::Error error) {
+            _logger.error("Request failed with url %s. error: %s:", url.c_str(), toString(error));
+            answer(error == IHttpQuery::Error::ContentNotFoundError, {});
         });
     return true;
 }
@@ -137,8 +137,8 @@ bool ApiEndpointCalls::requestUnattendedUpdateParams(const std::string& baseUrl,
             }
             answer(isRead, reply);
         },
-        [this, answer](const std::string& url, const char* error) {
-            _logger.error("Request failed with url %s. Error: %s:", url.c_str(), error);
+        [this, answer](const std::string& url, IHttpQuery::Error error) {
+            _logger.error("Request failed with url %s. Error: %s:", url.c_str(), toString(error));
             answer(false, {});
         });
     return true;
@@ -147,8 +147,8 @@ bool ApiEndpointCalls::requestUnattendedUpdateParams(const std::string& baseUrl,
 bool ApiEndpointCalls::requestRemoteExecutionUpdateParams(const std::string& url,
                                                           Answer<ExternalFeatureModuleUpdateParams> answer) {
     if (!isGiven(url)) return false;
-    requestPackage(url, answer, [this, answer](const std::string& failedUrl, const char* error) {
-        _logger.error("Request failed with url %s. Error: %s:", failedUrl.c_str(), error);
+    requestPackage(url, answer, [this, answer](const std::string& failedUrl, IHttpQuery::Error error) {
+        _logger.error("Request failed with url %s. Error: %s:", failedUrl.c_str(), toString(error));
         answer(false, {});
     });
     return true;
@@ -157,9 +157,9 @@ bool ApiEndpointCalls::requestRemoteExecutionUpdateParams(const std::string& url
 bool ApiEndpointCalls::requestExternalFeatureModuleUpdateParams(
     const std::string& url, Answer<ExternalFeatureModuleUpdateParams> answer) {
     if (!isGiven(url)) return false;
-    requestPackage(url, answer, [this, answer](const std::string& failedUrl, const char* error) {
+    requestPackage(url, answer, [this, answer](const std::string& failedUrl, IHttpQuery::Error error) {
         logErrorRateLimited(_logger, onceADay, "Request failed with url %s. Error: %s:", failedUrl.c_str(),
-                            error);
+                            toString(error));
         answer(false, {});
     });
     return true;
@@ -207,8 +207,8 @@ bool ApiEndpointCalls::requestZeroTrustVault(const std::string& environment, con
             if (entries.empty()) _logger.error("Zero Trust Vault is empty: '%s'", body.c_str());
             answer(!entries.empty(), entries);
         },
-        [this, answer](const std::string& url, const char* error) {
-            _logger.error("Request failed with url %s. Error: %s:", url.c_str(), error);
+        [this, answer](const std::string& url, IHttpQuery::Error error) {
+            _logger.error("Request failed with url %s. Error: %s:", url.c_str(), toString(error));
             answer(false, {});
         },
         {{"Authorization", "Bearer " + accessToken},
@@ -224,8 +224,9 @@ bool ApiEndpointCalls::requestAwsHealthCheck(const std::string& healthUrl, const
     }
     get(
         healthUrl, [this, region, answer](const std::string& body) { answer(regionStatus(region, body)); },
-        [this, answer](const std::string& url, const char* error) {
-            _logger.error("aws health check request failed with url %s. error: %s:", url.c_str(), error);
+        [this, answer](const std::string& url, IHttpQuery::Error error) {
+            _logger.error("aws health check request failed with url %s. error: %s:", url.c_str(),
+                          toString(error));
             answer(AwsRegionStatus::Unknown);
         });
     return true;

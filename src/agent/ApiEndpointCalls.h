@@ -38,7 +38,7 @@ public:
 
 private:
     using Headers = std::map<std::string, std::string>;
-    using OnError = std::function<void(const std::string& url, const char* error)>;
+    using OnError = std::function<void(const std::string& url, IHttpQuery::Error error)>;
     using OnReply = std::function<void(const std::string& body)>;
 
     bool isGiven(const std::string& url);

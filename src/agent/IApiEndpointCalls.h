@@ -41,7 +41,7 @@ public:
 
     virtual ~IApiEndpointCalls() = default;
 
-    // What the session with this PIN starts from.
+    // What the session with this PIN starts from. No address when there is none with it.
     virtual bool requestAppletDownloadParam(const std::string& baseUrl, const std::string& pinCode,
                                             Answer<vdkcommands::DownloadApplet> answer) = 0;
     // No address for an agent that is up to date.

@@ -53,8 +53,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _requests(
           *this, params, *_taskQueue, *_calls, std::move(parts.applets),
           // Not for a tray that comes later.
-          [this] { _tray.sendSync(AppletDownloadStatus{AppletDownloadStatus::Status::Failed}); },
-          [this] { _update.onWorkEnded(); }),
+          [this](auto why) { _tray.sendSync(AppletDownloadStatus{why}); }, [this] { _update.onWorkEnded(); }),
       _update(
           params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
           [this] { return _requests.isBusy(); }, [this] { return _helpers.runner->isRunning(); }) {

@@ -19,7 +19,7 @@ constexpr std::int64_t longestPreparationMs = 60'000;
 
 SessionRequests::SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
                                  IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
-                                 std::function<void()> onJoinFailed, std::function<void()> onFree)
+                                 std::function<void(JoinFailure)> onJoinFailed, std::function<void()> onFree)
     : _link(link),
       _params(params),
       _queue(queue),
@@ -54,15 +54,15 @@ void SessionRequests::join(const std::string& pinCode) {
     if (_isClosed) return;
     if (isBusy()) {
         _logger.warning("There is a session already, nobody can join another one");
-        return _onJoinFailed();
+        return _onJoinFailed(JoinFailure::Failed);
     }
     const int preparation = beginPreparation();
     _isJoining = true;
     const bool isAsked = _calls.requestAppletDownloadParam(
         _params.getValue("BaseUrl"), pinCode, [this, preparation](bool ok, const auto& session) {
-            if (ok) return prepare(preparation, session.GetParamsUrl);
+            if (ok && session.GetParamsUrl) return prepare(preparation, session.GetParamsUrl);
             _logger.error("RequestAppletDownloadParam failed.");
-            giveUp(preparation);
+            giveUp(preparation, ok ? JoinFailure::WrongKey : JoinFailure::Failed);
         });
     if (!isAsked) giveUp(preparation);
 }
@@ -93,11 +93,11 @@ void SessionRequests::prepare(int preparation, const std::optional<std::string>&
     });
 }
 
-void SessionRequests::giveUp(int preparation) {
+void SessionRequests::giveUp(int preparation, JoinFailure why) {
     if (preparation != _preparation || isRunning()) return;
     ++_preparation;
     _applets->forgetParams();
-    if (_isJoining) _onJoinFailed();
+    if (_isJoining) _onJoinFailed(why);
     makeRoom();
 }
 

@@ -13,6 +13,7 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/params/IParams.h"
 #include "common/tasks/ITaskQueue.h"
+#include "interprocess/IpcMessage.h"
 
 namespace solvane::unattended {
 
@@ -23,9 +24,11 @@ public:
     // All outlive the object but for the controller. `onJoinFailed` is for the person at the computer, whose
     // key has led to no session. `onFree` is called each time that nobody has the computer any more, and
     // nobody waits for it.
+    using JoinFailure = interprocess::ipcmessages::AppletDownloadStatus::Status;
+
     SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
                     IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
-                    std::function<void()> onJoinFailed, std::function<void()> onFree);
+                    std::function<void(JoinFailure why)> onJoinFailed, std::function<void()> onFree);
 
     void request(const vdkcommands::DownloadApplet& request);
     // The person at the computer has the key to a session.
@@ -45,7 +48,7 @@ private:
     int beginPreparation();
     void prepare(int preparation, const std::optional<std::string>& paramsUrl);
     // Only if it is still the one that counts.
-    void giveUp(int preparation);
+    void giveUp(int preparation, JoinFailure why = JoinFailure::Failed);
     // Whoever waits comes next.
     void makeRoom();
     void refuse();
@@ -65,7 +68,7 @@ private:
     // Where the session begins that comes next.
     std::optional<std::string> _waiting;
     const std::unique_ptr<IAppletController> _applets;
-    const std::function<void()> _onJoinFailed;
+    const std::function<void(JoinFailure)> _onJoinFailed;
     const std::function<void()> _onFree;
 };
 

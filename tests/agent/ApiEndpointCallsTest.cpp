@@ -44,7 +44,8 @@ TEST_CASE("The agent asks its questions at the agreed addresses, and no secret o
     const LogLines log;
     Questions ask(R"(
         location / { return 200 '{"GetParamsUrl":"$request_uri","DownloadUrl":"$request_uri","url":"$request_uri"}'; }
-        location /missing/ { return 404; })");
+        location /missing/ { return 404; }
+        location /broken/ { return 500; })");
 
     std::optional<std::pair<bool, solvane::unattended::vdkcommands::DownloadApplet>> session;
     const auto requestSession = [&](const std::string& base, const std::string& pin) {
@@ -56,7 +57,11 @@ TEST_CASE("The agent asks its questions at the agreed addresses, and no secret o
           "/Unattended/api/v1/GetAppletDownloadParam?pincode=12%203%264&platform=win");
     requestSession(ask.address(), "");
     CHECK(session->second.GetParamsUrl == "/Unattended/api/v1/GetAppletDownloadParam?platform=win");
+    // No session has this key.
     requestSession(ask.address("/missing"), "4711");
+    CHECK(session->first);
+    CHECK_FALSE(session->second.GetParamsUrl);
+    requestSession(ask.address("/broken"), "4711");
     CHECK_FALSE(session->first);
 
     std::optional<std::pair<bool, solvane::unattended::vdkcommands::UpdateYourself>> update;

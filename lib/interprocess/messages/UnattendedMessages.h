@@ -19,7 +19,8 @@ struct SessionStateChanged {
 
 // The session client is being fetched.
 struct AppletDownloadStatus {
-    enum class Status : std::int32_t { Started, Finished, Failed };
+    // The last one: no session has the key that the customer has typed.
+    enum class Status : std::int32_t { Started, Finished, Failed, WrongKey };
     Status status = Status::Started;
 };
 

@@ -27,7 +27,7 @@ public:
 class IUnattendedUiProvider : public common::Delegate<solvane::unattended::IViewDelegate> {
 public:
     enum class ConnectionState { Online, Reconnecting, Offline };
-    enum class AppletDownloadStatus { Started, Finished, Failed };
+    enum class AppletDownloadStatus { Started, Finished, Failed, WrongKey };
 
     virtual void setConnectionState(ConnectionState state) = 0;
     virtual void credentialsStored() = 0;

@@ -41,6 +41,8 @@ const char* keyOf(IUnattendedUiProvider::AppletDownloadStatus status) {
             return "QMSG_MESSAGE_APPLET_DOWNLOADING_FINISHED";
         case Status::Failed:
             return "QMSG_MESSAGE_APPLET_DOWNLOADING_FAILED";
+        case Status::WrongKey:
+            return "QMSG_MESSAGE_INVALID_SUPPORT_KEY";
     }
     BOOST_ASSERT_MSG(false, "AppletDownloadStatus: not every case is handled");
     return nullptr;
