@@ -75,8 +75,10 @@ TEST_CASE("A language is found by its tag, or by the part before the region") {
     map.setLanguage(L"hu");
     CHECK(map.setLanguage(tag) == found);
     CHECK(map.getText(4) == cancel);
-    CHECK(map.getText(18) == L"CompanyID: ${0}");
     CHECK(map.getText(111).empty());
+    // What a language leaves out is English.
+    REQUIRE(map.setLanguage(L"ja"));
+    CHECK(map.getText(18) == L"CompanyID: ${0}");
 }
 
 TEST_CASE("Placeholders are filled in their order, each once") {
