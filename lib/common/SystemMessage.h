@@ -19,6 +19,11 @@ enum class SystemMessage : std::int32_t {
     ControlResumed,
 };
 
+// Said while it is so, and no part of what has happened.
+constexpr bool isAboutLink(SystemMessage message) {
+    return message == SystemMessage::SessionDisconnected || message == SystemMessage::SessionReconnecting;
+}
+
 // Picks the icon of such a line.
 enum class SystemMessageType : std::int32_t { Alert, Success, Fail, Question };
 

@@ -4,47 +4,89 @@
 #include <utility>
 
 #include "common/logging/Logger.h"
+#include "text/json/JsonRecord.h"
 
 namespace solvane::service {
 namespace {
 
-using interprocess::ipcmessages::IpcMessage;
-
 constexpr int linesAtOnce = 50;
 constexpr std::size_t mostBytes = 32 << 20;
 constexpr std::size_t leastSize = 1024;
+// A chat that is longer takes too long to write down.
+constexpr std::size_t mostKeptBytes = 512 << 10;
+constexpr char storeKey[] = "Chat";
+constexpr char member[] = "items";
 
 } // namespace
 
-ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue)
-    : _ipcController(ipcController), _queue(queue) {}
+ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
+                 common::ISafeStore& store)
+    : _ipcController(ipcController), _queue(queue), _store(store) {
+    load();
+}
+
+void ChatLog::load() {
+    std::vector<std::string> items;
+    const auto kept = _store.getValue(storeKey);
+    if (kept.empty() || !persistence::deserializeUnder(member, kept, items)) return;
+    for (const auto& json : items) {
+        const auto item = persistence::json_deserialize(json);
+        if (!item) continue;
+        if (const auto* const file = std::get_if<FileTransferItem>(&*item)) {
+            show(*file);
+            continue;
+        }
+        if (const auto* const line = std::get_if<ChatMessage>(&*item)) _kept.insert(line->messageId);
+        if (const auto* const notice = std::get_if<SystemMessage>(&*item)) _kept.insert(notice->messageId);
+        append(*item);
+    }
+    _firstNew = _items.size();
+}
+
+void ChatLog::keep() const {
+    if (_items.empty()) return;
+    std::vector<std::string> items;
+    if (_size > mostKeptBytes) {
+        _store.removeValue(storeKey);
+        return;
+    }
+    for (const auto& item : _items) items.push_back(persistence::json_serialize(item));
+    for (const auto& [guid, file] : _files)
+        items.push_back(persistence::json_serialize(FileTransferItem{file.now, true}));
+    _store.setValue(storeKey, persistence::serializeUnder(member, items));
+}
 
 bool ChatLog::isFull() const {
     return _size > mostBytes;
 }
 
-void ChatLog::count(std::size_t textSize) {
-    _size += leastSize + textSize;
+std::vector<common::FileTransferInfo> ChatLog::files() const {
+    std::vector<common::FileTransferInfo> files;
+    for (const auto& [guid, file] : _files) files.push_back(file.now);
+    return files;
+}
+
+void ChatLog::append(IpcMessage item) {
+    const auto* const line = std::get_if<ChatMessage>(&item);
+    _size += leastSize + (line ? line->message.value.size() : 0);
+    _items.push_back(std::move(item));
     if (isFull()) common::Logger("ChatLog").error("The chat is full, what comes now is left out");
+    goOn();
 }
 
 void ChatLog::add(SystemMessage message) {
     if (isFull()) {
         // Shown all the same: that the session is being recorded, say. But the windows would keep the id.
         message.messageId.clear();
-    } else if (_systemMessageIds.insert(message.messageId).second) {
-        count(0);
-        _systemMessages.push_back(message);
+        if (_areWindowsThere) send(message);
+    } else if (_heard.insert(message.messageId).second && _kept.erase(message.messageId) == 0) {
+        append(std::move(message));
     }
-    send(std::move(message));
 }
 
 bool ChatLog::add(const ChatMessage& message) {
-    if (isFull() || !_chatMessageIds.insert(message.messageId).second) return false;
-    count(message.message.value.size());
-    _chatMessages.push_back(message);
-    _chatMessages.back().history = true;
-    send(message);
+    if (isFull() || !_heard.insert(message.messageId).second) return false;
+    if (_kept.erase(message.messageId) == 0) append(message);
     return true;
 }
 
@@ -53,46 +95,42 @@ void ChatLog::add(const FileTransferItem& item) {
 }
 
 void ChatLog::show(const FileTransferItem& item) {
-    const auto known = std::find_if(_files.begin(), _files.end(),
-                                    [&](const auto& file) { return file.now.guid == item.info.guid; });
-    if (known == _files.end()) {
-        count(0);
-        _files.push_back({item.info, item.info});
-    } else {
-        known->now = item.info;
-    }
-    send(item);
+    const auto [known, isNew] = _files.emplace(item.info.guid, File{_items.size(), item.info});
+    if (isNew) return append(item);
+    known->second.now = item.info;
+    if (_areWindowsThere && known->second.place < _next) send(item);
 }
 
 void ChatLog::sendHistory() {
-    std::vector<std::pair<std::int64_t, IpcMessage>> history;
-    history.reserve(_systemMessages.size() + _chatMessages.size() + _files.size() * 2);
-    for (const auto& message : _systemMessages) history.emplace_back(message.time, message);
-    for (const auto& message : _chatMessages) history.emplace_back(message.time, message);
-    for (const auto& [atFirst, now] : _files) {
-        history.emplace_back(atFirst.time, FileTransferItem{atFirst, true});
-        if (now.status != atFirst.status) history.emplace_back(atFirst.time, FileTransferItem{now, true});
-    }
-    std::stable_sort(history.begin(), history.end(),
-                     [](const auto& one, const auto& other) { return one.first < other.first; });
-    const bool isSending = !_outgoing.empty();
-    for (auto& [time, message] : history) _outgoing.push_back(std::move(message));
-    if (!isSending && !_outgoing.empty())
-        _queue.push([this](bool& runAgain, std::uint32_t) { runAgain = sendSome(); });
+    _areWindowsThere = true;
+    _next = 0;
+    goOn();
 }
 
-void ChatLog::send(IpcMessage message) {
-    _outgoing.push_back(std::move(message));
-    if (_outgoing.size() == 1) sendSome();
+void ChatLog::goOn() {
+    if (!_areWindowsThere || _isSending || !sendSome()) return;
+    _isSending = true;
+    _queue.push([this](bool& runAgain, std::uint32_t) { runAgain = _isSending = sendSome(); });
 }
 
 bool ChatLog::sendSome() {
-    for (int i = 0; i < linesAtOnce && !_outgoing.empty(); ++i) {
-        _ipcController.send(helper::ApplicationType::AttendedUi,
-                            persistence::json_serialize(_outgoing.front()));
-        _outgoing.pop_front();
+    for (int i = 0; i < linesAtOnce && _areWindowsThere && _next < _items.size(); ++i, ++_next) {
+        auto item = _items[_next];
+        const bool isHistory = _next < _firstNew;
+        if (auto* const line = std::get_if<ChatMessage>(&item)) line->history |= isHistory;
+        auto* const file = std::get_if<FileTransferItem>(&item);
+        if (file) file->history |= isHistory;
+        send(item);
+        if (!file) continue;
+        const auto& now = _files.at(file->info.guid).now;
+        if (now.status != file->info.status) send(FileTransferItem{now, file->history});
     }
-    return !_outgoing.empty();
+    _firstNew = std::max(_firstNew, _next);
+    return _areWindowsThere && _next < _items.size();
+}
+
+void ChatLog::send(const IpcMessage& message) const {
+    _ipcController.send(helper::ApplicationType::AttendedUi, persistence::json_serialize(message));
 }
 
 } // namespace solvane::service

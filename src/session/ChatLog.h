@@ -1,7 +1,7 @@
 #pragma once
 
-#include <deque>
-#include <memory>
+#include <cstdint>
+#include <map>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -9,52 +9,68 @@
 #include "common/tasks/ITaskQueue.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
+#include "system/ISafeStore.h"
 
 namespace solvane::service {
 
-// The session's chat as the customer sees it: every line once, by its id, the files in between, and all of it
-// again for a user interface that has just come. Lives on the main thread, and lets other tasks in between
-// many lines.
+// The session's chat as the customer sees it, in one list: every line once, by its id, and the files in
+// between. The windows are told from the list alone, so what comes while they are away waits in its place.
+// Lives on the main thread, and lets other tasks in between many lines.
 class ChatLog {
 public:
     using ChatMessage = interprocess::ipcmessages::ChatMessage;
     using SystemMessage = interprocess::ipcmessages::SystemMessage;
     using FileTransferItem = interprocess::ipcmessages::FileTransferItem;
 
-    ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue);
+    // All must outlive the object. Begins with what the process before this one has kept in the store.
+    ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
+            common::ISafeStore& store);
 
     void add(SystemMessage message);
-    // False, and nothing more, when the line is there already or has no room.
+    // False, and nothing more, when the service has told of the line before, or there is no room.
     bool add(const ChatMessage& message);
     // A new file, or what has become of one. Comes by the queue as the lines do, so that it stays behind
     // those that were before it.
     void add(const FileTransferItem& item);
-    // In the order of their times.
-    void sendHistory();
     // Nobody has so much to say. What comes now is from a server that would fill the memory, and is left out.
     bool isFull() const;
+    // As they are now.
+    std::vector<common::FileTransferInfo> files() const;
+
+    // The windows have come, and get it from the beginning.
+    void sendHistory();
+    // Those that were there have gone. The next ones say when they listen.
+    void stopSending() { _areWindowsThere = false; }
+    // A process that begins while there is no link to the service has nobody else to tell it the chat.
+    void keep() const;
 
 private:
-    // What a line, or a file, takes here and in the windows.
-    void count(std::size_t textSize);
+    using IpcMessage = interprocess::ipcmessages::IpcMessage;
+    struct File {
+        std::size_t place;
+        common::FileTransferInfo now;
+    };
+
+    void load();
+    void append(IpcMessage item);
     void show(const FileTransferItem& item);
-    void send(interprocess::ipcmessages::IpcMessage message);
+    void send(const IpcMessage& message) const;
+    // On from where the windows have got to.
+    void goOn();
     bool sendSome();
 
     interprocess::IIpcController& _ipcController;
     common::ITaskQueue& _queue;
-    std::vector<SystemMessage> _systemMessages;
-    std::vector<ChatMessage> _chatMessages;
-    struct File {
-        common::FileTransferInfo atFirst;
-        common::FileTransferInfo now;
-    };
-    std::vector<File> _files;
-    std::unordered_set<std::string> _systemMessageIds;
-    std::unordered_set<std::string> _chatMessageIds;
+    common::ISafeStore& _store;
+    std::vector<IpcMessage> _items;
+    std::map<std::string, File> _files;
+    // By their ids: what this process has been told, and what else is here from the one before it.
+    std::unordered_set<std::string> _heard, _kept;
     std::size_t _size = 0;
-    // On their way to the user interface.
-    std::deque<interprocess::ipcmessages::IpcMessage> _outgoing;
+    bool _areWindowsThere = false;
+    bool _isSending = false;
+    // The first that these windows don't have, and the first that no windows have had.
+    std::size_t _next = 0, _firstNew = 0;
 };
 
 } // namespace solvane::service

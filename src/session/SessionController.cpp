@@ -33,7 +33,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
       _ipcController(ipcController),
       _fileManager(fileManager),
       _taskQueue(scheduler.createTaskQueue("SessionController")),
-      _chat(ipcController, *_taskQueue),
+      _chat(ipcController, *_taskQueue, safeStore),
       _files(fileManager, _chat, *_taskQueue, _logger, params, safeStore,
              [this](const auto& message) { send(message); }),
       _incoming(*this, params, rights, *_taskQueue, _logger),
@@ -125,6 +125,10 @@ void SessionController::send(const Bytes& message, common::IConnectionController
 void SessionController::report(const char* tag, std::map<std::string, common::metrics::MetricValue> values) {
     values[common::metrics::names::version] = common::clientVersion;
     _metrics.report({tag, std::move(values)});
+}
+
+void SessionController::onWindowsChange(const std::string& process) {
+    if (helper::toApplicationType(process) == ApplicationType::AttendedUi) _chat.stopSending();
 }
 
 void SessionController::onStateChange(Machine*, const State& from, const State& to) {

@@ -215,11 +215,14 @@ private:
     void onMessage(const Bytes& message) override;
     void onProxyAuthenticationRequired(const std::string& proxy) override;
 
-    // IIpcControllerClient
+    // IIpcControllerClient. Whoever has just come asks for the chat.
+    void onIpcClientConnected(const std::string& name) override { onWindowsChange(name); }
+    void onIpcLinkLost(const std::string& name) override { onWindowsChange(name); }
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
         _messages.handle(from, json, _logger);
     }
 
+    void onWindowsChange(const std::string& process);
     void onRightsChanged();
     void handleSessionChangeEvent(common::SessionChangeEvent change);
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values = {});

@@ -169,6 +169,7 @@ void SessionController::endChecks() {
     _isAccepted = false;
     _files.onLinkLost();
     _unreturnedLines.keep();
+    _chat.keep();
     auto& sent = _permissionAnswer.sent;
     // So long after the answer, a heartbeat came back that had been sent behind it.
     if (sent && _lastHeartbeat - *sent > std::chrono::milliseconds(heartbeatPeriodMs)) _permissionAnswer = {};

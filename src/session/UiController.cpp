@@ -75,14 +75,7 @@ UiController::~UiController() {
 }
 
 void UiController::onSessionControllerConnecting(bool isReconnecting) {
-    if (!isReconnecting || _connection == Connection::Reconnecting) return;
-    const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
-        _session.sendSystemMessageToUi(type, message, common::util::generateUuid(),
-                                       common::util::getCurrentTimeMillis(), {});
-    };
-    tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
-    setConnection(Connection::Reconnecting);
-    tell(common::SystemMessageType::Success, common::SystemMessage::SessionReconnecting);
+    if (isReconnecting && _connection != Connection::Reconnecting) setConnection(Connection::Reconnecting);
 }
 
 void UiController::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
@@ -90,9 +83,17 @@ void UiController::onSessionControllerConnected(const std::string&, std::uint16_
     if (_connection != Connection::Connected) setConnection(Connection::Connected);
 }
 
+// What it means for the customer is no part of the chat: it is said while it lasts.
 void UiController::setConnection(Connection connection) {
     _connection = connection;
+    const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
+        sendIfThere(SystemMessage{
+            common::util::getCurrentTimeMillis(), common::util::generateUuid(), type, message, {}});
+    };
+    const bool isLost = connection == Connection::Reconnecting;
+    if (isLost) tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
     sendIfThere(AttendedConnectionState{connection});
+    if (isLost) tell(common::SystemMessageType::Success, common::SystemMessage::SessionReconnecting);
 }
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {

@@ -16,6 +16,7 @@ namespace {
 
 // A service that has just come tells the chat so far. What is in it has not been lost.
 constexpr std::int64_t patienceMs = 5000;
+constexpr char draftKey[] = "HalfWrittenLine";
 
 void tell(interprocess::IIpcController& ipcController, const IpcMessage& message) {
     ipcController.send(helper::ApplicationType::Attended, persistence::json_serialize(message));
@@ -49,6 +50,20 @@ void Outbox::write(const std::string& text) {
 void Outbox::offerFile(const std::string& path) {
     keep(_content->files, std::filesystem::path(path).filename().string(), path);
     tell(_ipcController, FileSendRequest{path});
+}
+
+std::vector<std::string> Outbox::unsentLines() const {
+    std::vector<std::string> texts;
+    for (const auto& line : _content->lines.all()) texts.push_back(line.name);
+    return texts;
+}
+
+std::string Outbox::draft() const {
+    return _content->store.content().getValue(draftKey);
+}
+
+void Outbox::keepDraft(const std::string& text) {
+    if (text != draft()) _content->store.content().setValue(draftKey, text);
 }
 
 void Outbox::onLineReturned(const ChatMessage& line) {

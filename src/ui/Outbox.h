@@ -22,6 +22,12 @@ public:
     void write(const std::string& text);
     void offerFile(const std::string& path);
 
+    // Those that are not in the chat yet.
+    std::vector<std::string> unsentLines() const;
+    // What the customer has begun to write.
+    std::string draft() const;
+    void keepDraft(const std::string& text);
+
     // Once for each of the customer's that is new in the chat.
     void onLineReturned(const interprocess::ipcmessages::ChatMessage& line);
     void onFileReturned(const common::FileTransferInfo& file);

@@ -120,6 +120,10 @@ void UiApplication::wireChatWindow() {
     window.showAndRaise();
     window.setSendMessageHandler(
         [this](const std::string& text) { later([this, text] { _uiController->write(text); }); });
+    window.keepDraft(_uiController->draft(), [this](const std::string& text) {
+        later([this, text] { _uiController->keepDraft(text); });
+    });
+    _uiController->showUnsentLines();
     window.setSendFileHandler(
         [this](const std::string& path) { later([this, path] { _uiController->offerFile(path); }); });
     window.getMessageContainer()->setFileCancelHandler([this](const std::string& guid) {

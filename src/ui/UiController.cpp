@@ -60,6 +60,15 @@ UiController::~UiController() {
     _ipcController.removeObserver(this);
 }
 
+void UiController::write(const std::string& text) {
+    _outbox.write(text);
+    showUnsentLines();
+}
+
+void UiController::showUnsentLines() {
+    _provider.getChatWindow()->getMessageContainer()->showUnsentLines(_outbox.unsentLines());
+}
+
 void UiController::onIpcClientConnected(const std::string& name) {
     const auto kind = helper::toApplicationType(name);
     if (!isSessionService(kind)) return;
@@ -128,7 +137,10 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
 void UiController::handleChatMessage(const ChatMessage& message) {
     if (!isNew(_shownChatMessages, message.messageId)) return;
     const auto& text = message.message.value;
-    if (message.ownMessage) _outbox.onLineReturned(message);
+    if (message.ownMessage) {
+        _outbox.onLineReturned(message);
+        showUnsentLines();
+    }
     if (text.compare(0, diagnosticsPrefix.size(), diagnosticsPrefix) == 0) {
         _isDiagnosed = true;
         return;

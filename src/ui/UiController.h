@@ -24,7 +24,11 @@ public:
                  common::ITaskQueue& queue, const common::IParams& params);
     ~UiController() override;
 
-    void write(const std::string& text) { _outbox.write(text); }
+    void write(const std::string& text);
+    // What the windows before these have not got rid of: lines on their way, and one that is half written.
+    void showUnsentLines();
+    std::string draft() const { return _outbox.draft(); }
+    void keepDraft(const std::string& text) { _outbox.keepDraft(text); }
     void offerFile(const std::string& path) { _outbox.offerFile(path); }
 
 private:

@@ -66,6 +66,41 @@ TEST_CASE("Every line of the chat is there once on each side") {
     CHECK(std::get<ChatMessage>(test.links.toUi.front()).time == 2000);
 }
 
+TEST_CASE("New windows get the whole chat in its order, whatever has come while there were none") {
+    using Client = interprocess::IIpcControllerClient;
+    const auto technicians = MessageSource::Technician;
+    const std::string windows = helper::toString(ApplicationType::AttendedUi);
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1), chat("2", 2, technicians, "one")}));
+    test.links.notify(&Client::onIpcLinkLost, windows);
+    test.links.toUi.clear();
+    test.receive(chat("3", 3, technicians, "two").live());
+    CHECK(test.shownChat().empty());
+    test.links.notify(&Client::onIpcClientConnected, windows);
+    test.receive(chat("4", 4, technicians, "three").live());
+    test.session->sendChatHistory();
+    test.settle();
+    CHECK(test.shownChat() == std::vector<std::string>{"one", "two", "three"});
+    // Only what they see for the first time is news.
+    std::vector<bool> areOld;
+    for (const auto& message : test.links.toUi) {
+        if (const auto* const line = std::get_if<ChatMessage>(&message)) areOld.push_back(line->history);
+    }
+    CHECK(areOld == std::vector<bool>{true, false, false});
+
+    // The computer restarts, and the link is still away.
+    test.disconnect();
+    test.links.toUi.clear();
+    test.startProcess();
+    CHECK(test.shownChat() == std::vector<std::string>{"one", "two", "three"});
+    test.connect();
+    test.receive(
+        accepted({pickedUp("1", 1), chat("2", 2, technicians, "one"), chat("3", 3, technicians, "two"),
+                  chat("4", 4, technicians, "three"), chat("5", 5, technicians, "four")}));
+    CHECK(test.shownChat() == std::vector<std::string>{"one", "two", "three", "four"});
+}
+
 TEST_CASE("A technician's endless line is cut where a character ends, and the customer's stays whole") {
     std::string endless = "x";
     while (endless.size() < 1'000'000) endless += "\u00fc";

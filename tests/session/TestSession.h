@@ -139,6 +139,8 @@ public:
                                                       params, *rights, *safeStore, links, fileManager);
         session->addObserver(this);
         session->startSession();
+        // The windows are there.
+        session->sendChatHistory();
         settle();
     }
 

@@ -94,7 +94,7 @@ TEST_CASE_METHOD(ChatFixture, "markup may make words bold, and nothing else") {
     CHECK(shown[1].simplified() == "bold words");
     CHECK(shown[0] == QString::fromStdString("<img src='" + url + "'>"));
     CHECK(shown[2] == "1 < 2 & 3 > 2");
-    CHECK(shown[3] == "Session successfully transferred to “<b>Lee</b> %0”.");
+    CHECK(shown[3].simplified() == "Session successfully transferred to “<b>Lee</b> %0”.");
     CHECK_FALSE(server.waitForNewConnection(200));
 }
 
@@ -217,10 +217,11 @@ TEST_CASE_METHOD(ChatFixture, "the pause button shows whom it stops, and tells o
     window.showAccess(access);
     button->click();
     CHECK(button->text() == "Resume Sharing");
-    CHECK(button->isDown());
+    // A reader would say that the sharing is resumed.
+    const auto state = QAccessible::queryAccessibleInterface(button)->state();
+    CHECK_FALSE((state.pressed || state.checked));
     button->click();
     CHECK(button->text() == "Pause Sharing");
-    CHECK_FALSE(button->isDown());
     CHECK(pauses == std::vector<bool>{true, false});
 
     // Who double-clicks wants a pause, not a pause and its end.
@@ -296,46 +297,57 @@ TEST_CASE_METHOD(ChatFixture, "a screen reader says what is new, and not what wa
     CHECK(said() == "'fix.exe' (2 KB) received.");
 }
 
-TEST_CASE_METHOD(ChatFixture, "while the link is cut nothing can be written, and then as before") {
-    const bool canWrite = GENERATE(true, false);
-    MainWindow other(theme, {true, !canWrite, helper::ApplicationType::Unattended});
-    other.show();
-    auto* const input = other.findChild<QTextEdit*>("userInput");
-    CHECK(input->isEnabled() == canWrite);
-    other.reconnecting();
-    settle();
-    CHECK_FALSE(input->isEnabled());
-    // Whoever is still typing presses no button.
-    if (canWrite) CHECK(other.focusWidget() == &other);
-    CHECK(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
-    other.connected();
-    other.showAndRaise();
-    settle();
-    CHECK(input->isEnabled() == canWrite);
-    if (canWrite) CHECK(other.focusWidget() == input);
-    CHECK_FALSE(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
+TEST_CASE_METHOD(ChatFixture,
+                 "while the link is cut the customer writes on, and reads what is so until it ends") {
+    window.show();
+    auto* const input = find<QTextEdit>("userInput");
+    const auto now = QDateTime::currentMSecsSinceEpoch();
+    chat.addMessage("Ann", "Hello", false, now, false);
+    // Two cuts, and the first is told twice: by each of two processes.
+    for (const int times : {2, 1}) {
+        for (int i = 0; i < times; ++i) {
+            chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionDisconnected, now, {});
+            window.reconnecting();
+            chat.addSystemMessage(SystemMessageType::Success, SystemMessage::SessionReconnecting, now, {});
+        }
+        settle();
+        CHECK(input->isEnabled());
+        CHECK(input->placeholderText() == "Reconnecting...");
+        chat.addMessage("Ann", "written before", false, now, false);
+        CHECK(lines().mid(lines().size() - 3) ==
+              QStringList{"written before", "Session temporarily suspended due to connection issues.",
+                          "Session reconnecting..."});
+        window.connected();
+        settle();
+        CHECK(lines().last() == "written before");
+        CHECK(input->placeholderText() == "Enter your message here");
+    }
+}
 
-    // What has been begun stays, and legible.
-    input->setPlainText("half a sent");
-    other.reconnecting();
-    settle();
-    CHECK_FALSE(other.findChild<QLabel*>("reconnectingLabel")->isVisible());
-    CHECK(input->toPlainText() == "half a sent");
+TEST_CASE_METHOD(ChatFixture, "a line that is not in the chat yet stands below it, once") {
+    window.show();
+    chat.showUnsentLines({"is it working?"});
+    // Most are back before anybody looks.
+    CHECK(lines().isEmpty());
+    CHECK(QTest::qWaitFor([&] { return lines() == QStringList{"You", "is it working?"}; }));
+    chat.addMessage("Ann", "I look at it", false, 0, false);
+    CHECK(lines() == QStringList{"Ann", "I look at it", "You", "is it working?"});
+    chat.addMessage("", "is it working?", true, 0, false);
+    chat.showUnsentLines({});
+    CHECK(lines() == QStringList{"Ann", "I look at it", "You", "is it working?"});
+}
 
-    // Whoever is choosing a place for a file goes on with that.
-    other.connected();
-    other.getMessageContainer()->addFile(file("in", "Ann", "fix.exe", 2048), false);
-    settle();
-    auto* const download = other.findChild<QPushButton*>();
-    download->setFocus();
-    download->click();
-    auto* const dialog = other.findChild<QFileDialog*>();
-    REQUIRE(dialog);
-    other.reconnecting();
-    settle();
-    CHECK(dialog->isEnabled());
-    CHECK(other.focusWidget() == &other);
-    dialog->close();
+TEST_CASE_METHOD(ChatFixture, "what is half written goes to the next windows, before what is typed there") {
+    std::vector<std::string> kept;
+    const auto keep = [&](const std::string& text) { kept.push_back(text); };
+    window.show();
+    auto* const input = find<QTextEdit>("userInput");
+    QTest::keyClicks(input, "d!");
+    window.keepDraft("half a wor", keep);
+    CHECK(input->toPlainText() == "half a word!");
+    CHECK(QTest::qWaitFor([&] { return kept == std::vector<std::string>{"half a word!"}; }));
+    QTest::keyClick(input, Qt::Key_Return);
+    CHECK(QTest::qWaitFor([&] { return kept.back().empty(); }));
 }
 
 TEST_CASE_METHOD(WindowsFixture, "without a chat its window is never seen") {

@@ -1,6 +1,7 @@
 #include "widgets/chat/ChatColumn.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QCoreApplication>
 #include <QEvent>
@@ -32,24 +33,46 @@ void ChatColumn::append(QWidget* item) {
     _page->add(item);
 }
 
+void ChatColumn::setFooter(QWidget* item) {
+    delete std::exchange(_footer, item);
+    if (item) prepare(*item);
+    layOut();
+}
+
 void ChatColumn::add(QWidget* item) {
     _items.push_back(item);
-    _measuredWidth = -1;
+    prepare(*item);
+    // Readers go by this order.
+    if (_footer) _footer->raise();
+    layOut();
+}
+
+void ChatColumn::prepare(QWidget& item) const {
     // As wide as it will be: a long text takes its time to be laid out, once for each width.
-    item->resize(width() - _margins.left() - _margins.right(), item->height());
-    if (isVisible()) item->show();
+    item.resize(width() - _margins.left() - _margins.right(), item.height());
+    if (isVisible()) item.show();
+}
+
+void ChatColumn::layOut() {
+    _measuredWidth = -1;
     updateGeometry();
     // Its own size counts as well as its parent's.
     QCoreApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
+}
+
+std::vector<QWidget*> ChatColumn::shownItems() const {
+    auto items = _items;
+    if (_footer) items.push_back(_footer);
+    items.erase(std::remove_if(items.begin(), items.end(), [](const auto* item) { return item->isHidden(); }),
+                items.end());
+    return items;
 }
 
 int ChatColumn::heightForWidth(int width) const {
     if (width == _measuredWidth) return _measuredHeight;
     const int itemWidth = width - _margins.left() - _margins.right();
     int height = 0;
-    for (const auto* const item : _items) {
-        if (!item->isHidden()) height += heightOf(*item, itemWidth) + _spacing;
-    }
+    for (const auto* const item : shownItems()) height += heightOf(*item, itemWidth) + _spacing;
     _measuredWidth = width;
     _measuredHeight = std::max(0, height - _spacing) + _margins.top() + _margins.bottom();
     return _measuredHeight;
@@ -73,8 +96,7 @@ void ChatColumn::resizeEvent(QResizeEvent* event) {
 void ChatColumn::arrange() {
     const int itemWidth = width() - _margins.left() - _margins.right();
     int top = std::max(0, height() - heightForWidth(width())) + _margins.top();
-    for (auto* const item : _items) {
-        if (item->isHidden()) continue;
+    for (auto* const item : shownItems()) {
         const int itemHeight = heightOf(*item, itemWidth);
         item->setGeometry(_margins.left(), top, itemWidth, itemHeight);
         top += itemHeight + _spacing;

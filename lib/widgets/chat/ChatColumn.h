@@ -15,6 +15,8 @@ public:
     ChatColumn(const QMargins& margins, int spacing, QWidget* parent);
 
     void append(QWidget* item);
+    // Stays below all that come, in place of the one before it. May be null.
+    void setFooter(QWidget* item);
     const QWidget& newest() const { return _page ? _page->newest() : *_items.back(); }
 
     int heightForWidth(int width) const override;
@@ -27,6 +29,10 @@ protected:
 
 private:
     void add(QWidget* item);
+    void prepare(QWidget& item) const;
+    void layOut();
+    // With the footer.
+    std::vector<QWidget*> shownItems() const;
     void arrange();
 
     const QMargins _margins;
@@ -34,6 +40,7 @@ private:
     std::vector<QWidget*> _items;
     // The last of these columns, once there is one.
     ChatColumn* _page = nullptr;
+    QWidget* _footer = nullptr;
     // Of all items in this width, until one of them changes.
     mutable int _measuredWidth = -1;
     mutable int _measuredHeight = 0;

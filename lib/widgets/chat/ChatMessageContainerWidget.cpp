@@ -22,6 +22,7 @@ constexpr QMargins margins(0, 10, 0, 10);
 constexpr int spacing = 10;
 constexpr int notificationMs = 10'000;
 constexpr int notificationPauseMs = 200;
+constexpr int unsentPauseMs = 500;
 // A notification has room for a glance, not for a book.
 constexpr int longestNotification = 250;
 // In all the days of a session with a bad line there are fewer. Beyond, the latest takes the place of the one
@@ -52,6 +53,9 @@ ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& op
       _theme(theme),
       _background(theme.color("Chat.MessageBoxBackground")),
       _announcement(new Announcement(this)) {
+    _unsentPause.setSingleShot(true);
+    _unsentPause.setInterval(unsentPauseMs);
+    connect(&_unsentPause, &QTimer::timeout, this, &ChatMessageContainerWidget::showPresent);
     if (options.applicationType != helper::ApplicationType::Attended) return;
     _notificationIcon = std::make_unique<QSystemTrayIcon>(QIcon(productIconPath));
     _notificationIcon->setToolTip(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"));
@@ -105,16 +109,63 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
     doForOthers(this, [=] {
         QStringList values;
         for (const auto& value : args) values.append(quote(nameOf(value)));
+        const auto text = fill(SystemMessageTranslator::translateSystemMessage(message), values);
+        if (QDateTime::currentMSecsSinceEpoch() - time < newsMs) _announcement->say(text);
+        if (common::isAboutLink(message)) return addLinkNotice(message, text);
         if (_notices < mostNotices || _lastItemType != ChatItemType::System) {
             _lastNotice = createSystemMessageItem(time);
             ++_notices;
         }
         _lastNotice->setTime(time, _theme.color("Chat.MessageBoxForeground"));
         _lastNotice->setIcon(_theme.asset(iconName(type)));
-        _lastNotice->setText(fill(SystemMessageTranslator::translateSystemMessage(message), values));
-        if (QDateTime::currentMSecsSinceEpoch() - time < newsMs) _announcement->say(_lastNotice->text());
+        _lastNotice->setText(text);
         finishAdding(ChatItemType::System);
     });
+}
+
+void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, const QString& text) {
+    // Each once, however often it is told.
+    const auto isSame = [&](const auto& notice) { return notice.first == message; };
+    if (std::any_of(_linkNotices.begin(), _linkNotices.end(), isSame)) return;
+    _linkNotices.emplace_back(message, text);
+    showPresent();
+}
+
+void ChatMessageContainerWidget::endLinkNotices() {
+    _linkNotices.clear();
+    showPresent();
+}
+
+void ChatMessageContainerWidget::showUnsentLines(const std::vector<std::string>& lines) {
+    doForOthers(this, [=] {
+        if (lines == _unsentLines) return;
+        const bool isNew = lines.size() > _unsentLines.size();
+        _unsentLines = lines;
+        // Most are in the chat in a moment.
+        isNew ? _unsentPause.start() : showPresent();
+    });
+}
+
+void ChatMessageContainerWidget::showPresent() {
+    if (_unsentLines.empty() && _linkNotices.empty()) return setFooter(nullptr);
+    auto* const present = new ChatColumn({}, spacing, this);
+    const auto now = QDateTime::currentMSecsSinceEpoch();
+    if (!_unsentLines.empty()) {
+        auto* const group = new ChatMessageGroupWidget(tr("QMSG_MESSAGE_YOU"), true, _theme, present);
+        for (const auto& line : _unsentLines) {
+            for (auto& passage : passagesOf(QString::fromStdString(line)))
+                group->addPassage(std::move(passage), now);
+        }
+        present->append(group);
+    }
+    for (const auto& [message, text] : _linkNotices) {
+        auto* const notice = new SystemMessageItem(_theme, present);
+        notice->setIcon(_theme.asset(iconName(common::SystemMessageType::Alert)));
+        notice->setText(text);
+        present->append(notice);
+    }
+    setFooter(present);
+    if (itemAddedHandler) itemAddedHandler(ChatItemType::System);
 }
 
 SystemMessageItem* ChatMessageContainerWidget::createSystemMessageItem(qint64 time) {

@@ -27,12 +27,15 @@ public:
 
     // Only one file goes to the technician at a time.
     bool isSendingFile() const;
+    // The link is back.
+    void endLinkNotices();
 
     // IMessageContainer
     void addMessage(const std::string& sender, const std::string& message, bool ownMessage, std::int64_t time,
                     bool history) override;
     void addSystemMessage(const common::SystemMessageType& type, const common::SystemMessage& message,
                           std::int64_t time, const std::vector<std::string>& args) override;
+    void showUnsentLines(const std::vector<std::string>& lines) override;
     void addFile(const common::FileTransferInfo& info, bool history) override;
     void updateFileProgress(const std::string& guid, std::int64_t progress) override;
     void fileTransferFinished(const std::string& guid) override;
@@ -59,6 +62,8 @@ private:
     };
 
     void addPassage(const QString& sender, const Passage& passage, bool isOwn, qint64 time, bool isNews);
+    void addLinkNotice(common::SystemMessage message, const QString& text);
+    void showPresent();
     void addFileNow(const common::FileTransferInfo& info, bool isHistory);
     SystemMessageItem* createSystemMessageItem(qint64 time);
     // Null, after a line in the log, when there was none.
@@ -75,6 +80,10 @@ private:
     ChatMessageGroupWidget* _lastGroup = nullptr;
     SystemMessageItem* _lastNotice = nullptr;
     int _notices = 0;
+    // What is so at the moment stands below all that has happened.
+    std::vector<std::string> _unsentLines;
+    std::vector<std::pair<common::SystemMessage, QString>> _linkNotices;
+    QTimer _unsentPause;
     std::map<std::string, Transfer> _transfers;
     std::function<void(const std::string&)> _onCancel;
     std::function<void(const std::string&, const std::string&)> _onDownload;

@@ -45,6 +45,5 @@ void ChatMessageGroupWidget::addPassage(Passage passage, qint64 time) {
 
 void ChatMessageGroupWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    if (!isEnabled()) painter.setOpacity(0.45);
     painter.drawPicture(margin, 0, _avatar);
 }

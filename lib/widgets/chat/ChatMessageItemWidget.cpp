@@ -25,7 +25,6 @@ void ChatMessageItemWidget::paintEvent(QPaintEvent* event) {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     painter.setBrush(_background);
-    painter.setOpacity(isEnabled() ? 1 : 0.6);
     painter.drawRoundedRect(textRect() + bubble, radius, radius);
     painter.end();
     ChatText::paintEvent(event);

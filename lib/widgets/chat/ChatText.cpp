@@ -20,7 +20,6 @@
 namespace {
 
 constexpr int timeFontSize = 6;
-constexpr double disabledOpacity = 0.45;
 constexpr int mostLayoutsInUse = 100;
 
 QCache<const ChatText*, QTextDocument>& layoutsInUse() {
@@ -153,7 +152,6 @@ void ChatText::measure(int width) const {
 
 void ChatText::paintEvent(QPaintEvent* event) {
     QPainter painter(this);
-    if (!isEnabled()) painter.setOpacity(disabledOpacity);
     paintTime(painter);
 
     const auto place = textRect();
@@ -168,7 +166,7 @@ void ChatText::paintEvent(QPaintEvent* event) {
         selected.cursor = QTextCursor(&document);
         selected.cursor.setPosition(_selection.anchor);
         selected.cursor.setPosition(_selection.position, QTextCursor::KeepAnchor);
-        selected.format.setBackground(QColor(82, 138, 233));
+        selected.format.setBackground(QColor(42, 98, 193));
         selected.format.setForeground(Qt::white);
         context.selections.append(selected);
     }

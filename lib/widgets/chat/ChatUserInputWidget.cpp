@@ -20,6 +20,8 @@ constexpr int lowestInput = 32;
 constexpr int highestInput = 110;
 // Between the field's edge and the text.
 constexpr int padding = 4;
+// What is typed meanwhile is lost with the windows.
+constexpr int draftPauseMs = 300;
 
 } // namespace
 
@@ -29,16 +31,14 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
       _sendFileButton(createButton("sendFileButton", "Chat.SendFile", tr("QMSG_ATTENDED_CHAT_SEND_FILE"))),
       _input(new QTextEdit(this)),
       _sendMessageButton(
-          createButton("sendMessageButton", "Chat.SendMessage", tr("QMSG_ATTENDED_CHAT_SEND_MESSAGE"))),
-      _reconnectingLabel(new QLabel(tr("QMSG_RECONNECTING"), this)),
-      _placeholder(tr("QMSG_ATTENDED_CHAT_INPUT_PLACEHOLDER")) {
+          createButton("sendMessageButton", "Chat.SendMessage", tr("QMSG_ATTENDED_CHAT_SEND_MESSAGE"))) {
     _input->setObjectName("userInput");
     // One line stands in the middle of the field.
     _input->document()->setDocumentMargin((lowestInput - _input->fontMetrics().height()) / 2.0);
     _input->setFrameShape(QFrame::NoFrame);
     _input->setAcceptRichText(false);
-    _input->setPlaceholderText(_placeholder);
-    _input->setAccessibleName(_placeholder);
+    _input->setAccessibleName(tr("QMSG_ATTENDED_CHAT_INPUT_PLACEHOLDER"));
+    showReconnecting(false);
     // The key belongs to whoever moves through the window.
     _input->setTabChangesFocus(true);
     _input->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
@@ -50,10 +50,12 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     _input->setPalette(palette);
     connect(_input, &QTextEdit::textChanged, this, &ChatUserInputWidget::fitHeight);
 
-    _reconnectingLabel->setObjectName("reconnectingLabel");
-    _reconnectingLabel->setIndent(static_cast<int>(_input->document()->documentMargin()));
-    _reconnectingLabel->setGeometry(buttonSize.width() + 2 * spacing + padding, 0, 250, lowestInput);
-    _reconnectingLabel->hide();
+    _draftPause.setSingleShot(true);
+    _draftPause.setInterval(draftPauseMs);
+    connect(&_draftPause, &QTimer::timeout, this, [this] {
+        if (_onDraft) _onDraft(_input->toPlainText().toStdString());
+    });
+    connect(_input, &QTextEdit::textChanged, &_draftPause, qOverload<>(&QTimer::start));
 
     auto* const layout = new QHBoxLayout(this);
     layout->setObjectName("horizontalLayout");
@@ -79,13 +81,6 @@ QToolButton* ChatUserInputWidget::createButton(const char* name, const char* ass
     button->setIcon(renderSvgIcon(_theme.asset(asset), devicePixelRatioF(), buttonSize));
     button->setToolTip(text);
     button->setAccessibleName(text);
-    const auto color = [&](const char* element) { return ThemeController::toCss(_theme.color(element)); };
-    button->setStyleSheet(
-        QString("QToolButton { border: 2px solid transparent; border-radius: 15px; outline: none; }"
-                "QToolButton:hover { background: %1; }"
-                "QToolButton:pressed { background: %2; }"
-                "QToolButton:focus { border-color: %3; }")
-            .arg(color("Chat.ButtonHover"), color("Chat.ButtonPressed"), color("Chat.ButtonForeground")));
     return button;
 }
 
@@ -96,15 +91,19 @@ void ChatUserInputWidget::fitHeight() {
 }
 
 void ChatUserInputWidget::showReconnecting(bool isReconnecting) {
-    // Nothing is written over what the customer has begun to write.
-    _reconnectingLabel->setVisible(isReconnecting && _input->document()->isEmpty());
-    _input->setPlaceholderText(isReconnecting ? QString() : _placeholder);
+    _input->setPlaceholderText(isReconnecting ? tr("QMSG_RECONNECTING")
+                                              : tr("QMSG_ATTENDED_CHAT_INPUT_PLACEHOLDER"));
+}
+
+void ChatUserInputWidget::keepDraft(const QString& draft, std::function<void(const std::string&)> onChange) {
+    _onDraft = std::move(onChange);
+    QTextCursor(_input->document()).insertText(draft);
 }
 
 void ChatUserInputWidget::sendMessage() {
     const auto text = _input->toPlainText().trimmed();
-    _input->clear();
     if (!text.isEmpty() && sendMessageHandler) sendMessageHandler(text.toStdString());
+    _input->clear();
 }
 
 void ChatUserInputWidget::sendFile() {

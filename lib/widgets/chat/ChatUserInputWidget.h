@@ -4,9 +4,9 @@
 #include <string>
 
 #include <QDialog>
-#include <QLabel>
 #include <QPointer>
 #include <QTextEdit>
+#include <QTimer>
 #include <QToolButton>
 #include <QWidget>
 
@@ -20,6 +20,8 @@ public:
     ChatUserInputWidget(const ThemeController& theme, QWidget* parent);
 
     void takeFocus() { _input->setFocus(Qt::OtherFocusReason); }
+    // Puts it before whatever has been typed already.
+    void keepDraft(const QString& draft, std::function<void(const std::string&)> onChange);
     // Says so where the text would be.
     void showReconnecting(bool isReconnecting);
 
@@ -42,8 +44,8 @@ private:
     QToolButton* _sendFileButton;
     QTextEdit* _input;
     QToolButton* _sendMessageButton;
-    QLabel* _reconnectingLabel;
-    QString _placeholder;
+    QTimer _draftPause;
+    std::function<void(const std::string&)> _onDraft;
     QPointer<QDialog> _fileChoice;
     QPointer<QDialog> _fileNotice;
 };

@@ -27,17 +27,6 @@ public:
     explicit Status(QWidget* parent) : ChatText(parent) { setTextMargins({indent, 2, indent, 2}); }
 };
 
-void makeFlat(QToolButton& button, const ThemeController& theme) {
-    button.setStyleSheet(
-        QString("QToolButton { border: 1px solid transparent; border-radius: 4px; outline: none; }"
-                "QToolButton:hover { background: %1; }"
-                "QToolButton:pressed { background: %2; }"
-                "QToolButton:focus { border-color: %3; }")
-            .arg(ThemeController::toCss(theme.color("Chat.ButtonHover")),
-                 ThemeController::toCss(theme.color("Chat.ButtonPressed")),
-                 ThemeController::toCss(theme.color("Chat.ButtonForeground"))));
-}
-
 } // namespace
 
 FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadHandler onDownload,
@@ -73,16 +62,13 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
     if (_info.incoming) {
         _downloadButton = new QPushButton(tr("QMSG_DOWNLOAD"), this);
         _downloadButton->setObjectName("downloadButton");
-        const auto color = [&](const char* name) { return ThemeController::toCss(theme.color(name)); };
-        _downloadButton->setStyleSheet(
-            QString("QPushButton { color: %1; background-color: %2; border: 1px solid %3; border-radius: 4px;"
-                    " padding: 5px 20px; outline: none; }"
-                    "QPushButton:disabled { color: %4; }"
-                    "QPushButton:hover { background-color: %5; }"
-                    "QPushButton:focus { border-color: %6; }")
-                .arg(color("Chat.DownloadButtonForeground"), color("Chat.DownloadButtonBackground"),
-                     color("Chat.DownloadButtonBorder"), color("Chat.Disabled"),
-                     color("Chat.DownloadButtonHover"), color("Chat.MessageBoxForeground")));
+        // Return belongs to who writes.
+        _downloadButton->setAutoDefault(false);
+        auto palette = _downloadButton->palette();
+        palette.setColor(QPalette::Button, theme.color("Chat.DownloadButtonBackground"));
+        palette.setColor(QPalette::ButtonText, theme.color("Chat.DownloadButtonForeground"));
+        palette.setColor(QPalette::Mid, theme.color("Chat.DownloadButtonBorder"));
+        _downloadButton->setPalette(palette);
         _downloadButton->setFont(_progressBar->font());
         connect(_downloadButton, &QPushButton::clicked, this, &FileTransferItemWidget::chooseTarget);
         layout->addWidget(_downloadButton, 1, 0, Qt::AlignLeft);
@@ -96,7 +82,6 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
                                             {cancelIconSize, cancelIconSize}));
         cancelButton->setToolTip(tr("QMSG_CANCEL"));
         cancelButton->setAccessibleName(tr("QMSG_CANCEL"));
-        makeFlat(*cancelButton, theme);
         connect(cancelButton, &QToolButton::clicked, this, &FileTransferItemWidget::askToCancel);
         layout->addWidget(cancelButton, 0, 1, Qt::AlignTop);
     }
@@ -158,6 +143,5 @@ void FileTransferItemWidget::askToCancel() {
 
 void FileTransferItemWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    if (!isEnabled()) painter.setOpacity(0.45);
     painter.drawPicture(margin, 0, _avatar);
 }

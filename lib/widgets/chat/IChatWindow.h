@@ -17,5 +17,8 @@ public:
     virtual void connected() = 0;
 
     virtual void setSendMessageHandler(std::function<void(const std::string& text)> handler) = 0;
+    // What the customer had begun to write in the windows before these, and a handler for what they write.
+    virtual void keepDraft(const std::string& draft,
+                           std::function<void(const std::string& draft)> onChange) = 0;
     virtual void setSendFileHandler(std::function<void(const std::string& path)> handler) = 0;
 };

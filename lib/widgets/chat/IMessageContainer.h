@@ -18,6 +18,8 @@ public:
                             std::int64_t time, bool history) = 0;
     virtual void addSystemMessage(const common::SystemMessageType& type, const common::SystemMessage& message,
                                   std::int64_t time, const std::vector<std::string>& args) = 0;
+    // The customer's lines that are not in the chat yet, all of them each time.
+    virtual void showUnsentLines(const std::vector<std::string>& lines) = 0;
     virtual void addFile(const common::FileTransferInfo& info, bool history) = 0;
     virtual void updateFileProgress(const std::string& guid, std::int64_t progress) = 0;
     virtual void fileTransferFinished(const std::string& guid) = 0;

@@ -22,6 +22,7 @@ constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
 // From the bottom of the screen, when it opens.
 constexpr int distanceFromBottom = 40;
+constexpr int titleBar = 30;
 constexpr int scrollDelayMs = 100;
 
 } // namespace
@@ -93,7 +94,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _input->setDisabled(options.chatMessageSendingDisabled);
 
     auto* const top = new QHBoxLayout;
-    top->setContentsMargins(0, 0, 10, 0);
+    top->setContentsMargins(0, 4, 10, 4);
     top->setSpacing(5);
     top->addWidget(createLogo());
     top->addStretch();
@@ -128,16 +129,6 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
     button->setText(text);
     button->setIcon(icon);
     button->setIconSize(iconSize);
-    const auto color = [&](const char* element) { return ThemeController::toCss(_theme.color(element)); };
-    button->setStyleSheet(
-        QString("QToolButton { border: 2px solid transparent; outline: none; color: %3;"
-                " border-radius: 6px; margin: 4px 0; padding-top: 6px; padding-bottom: 2px; }"
-                "QToolButton:disabled { color: %4; }"
-                "QToolButton:hover { background: %1; }"
-                "QToolButton:pressed { background: %2; }"
-                "QToolButton:focus { border-color: %3; }")
-            .arg(color("Chat.ButtonHover"), color("Chat.ButtonPressed"), color("Chat.ButtonForeground"),
-                 ThemeController::toCss(_theme.palette().color(QPalette::Disabled, QPalette::ButtonText))));
     return button;
 }
 
@@ -145,7 +136,6 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
-    _pauseButton->setDown(access.isPaused);
 }
 
 void MainWindow::openToWrite() {
@@ -174,14 +164,9 @@ void MainWindow::connected() {
 }
 
 void MainWindow::setConnected(bool isConnected) {
-    // Qt would hand the focus to the next button, and the customer, still typing, would press it.
-    const auto* const focused = focusWidget();
-    if (!isConnected && (_input->isAncestorOf(focused) || _scrollArea->isAncestorOf(focused)))
-        setFocus(Qt::OtherFocusReason);
-    _scrollArea->setEnabled(isConnected);
-    _input->setEnabled(isConnected && !_options.chatMessageSendingDisabled);
+    // Whatever the customer writes and picks meanwhile waits for the link.
     _input->showReconnecting(!isConnected);
-    if (isConnected && focusWidget() == this) _input->takeFocus();
+    if (isConnected) _messages->endLinkNotices();
 }
 
 // The keyboard reaches the buttons in the chat where they are seen, and not behind everything older.
@@ -207,6 +192,10 @@ void MainWindow::setSendMessageHandler(std::function<void(const std::string&)> h
     _input->sendMessageHandler = std::move(handler);
 }
 
+void MainWindow::keepDraft(const std::string& draft, std::function<void(const std::string&)> onChange) {
+    _input->keepDraft(QString::fromStdString(draft), std::move(onChange));
+}
+
 void MainWindow::setSendFileHandler(std::function<void(const std::string&)> handler) {
     _input->sendFileHandler = std::move(handler);
 }
@@ -225,7 +214,12 @@ void MainWindow::showEvent(QShowEvent* event) {
     if (_hasBeenShown) return;
     _hasBeenShown = true;
     const auto available = screen()->availableGeometry();
-    move(x(), available.bottom() - distanceFromBottom - frameGeometry().height());
+    // Large letters leave less room than the window would like, and the place to write is at its end.
+    const int highest = available.height() - distanceFromBottom - titleBar;
+    setMinimumHeight(std::min(lowestWindow, highest));
+    resize(width(), std::min(height(), highest));
+    const int top = available.bottom() - distanceFromBottom - titleBar - height();
+    move(x(), std::max(available.top(), top));
 }
 
 void MainWindow::changeEvent(QEvent* event) {

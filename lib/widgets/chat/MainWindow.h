@@ -36,6 +36,7 @@ public:
     void reconnecting() override;
     void connected() override;
     void setSendMessageHandler(std::function<void(const std::string&)> handler) override;
+    void keepDraft(const std::string& draft, std::function<void(const std::string&)> onChange) override;
     void setSendFileHandler(std::function<void(const std::string&)> handler) override;
 
 protected:

@@ -28,7 +28,6 @@ void SystemMessageItem::setIcon(const QString& path) {
 
 void SystemMessageItem::paintEvent(QPaintEvent* event) {
     QPainter painter(this);
-    if (!isEnabled()) painter.setOpacity(0.45);
     painter.drawPicture(margin + (avatarSize - iconSize) / 2, above, _icon);
     painter.end();
     ChatText::paintEvent(event);

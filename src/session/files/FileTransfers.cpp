@@ -70,7 +70,10 @@ FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITask
       _params(params),
       _send(std::move(send)),
       _unsent(safeStore, common::UnreturnedItems::filesKey),
-      _unsaved(safeStore, common::UnreturnedItems::downloadsKey) {}
+      _unsaved(safeStore, common::UnreturnedItems::downloadsKey) {
+    // The customer may take one before the service has told of it once more.
+    for (const auto& file : _chat.files()) _manager.addFileInfo(file.guid, file);
+}
 
 // -- What the customer does
 
