@@ -53,6 +53,19 @@ QString withoutQuotationMarks(const QString& text) {
     return result;
 }
 
+// One digit behind the point at most: half of the world reads "2.861 MB" as thousands, and the other half
+// does so with the point that its own numbers have.
+QString describeSize(qint64 size) {
+    // An offer tells whole kilobytes only.
+    if (size <= 0) return "< 1 KB";
+    const auto parts =
+        QString::fromStdString(common::util::formatByteSize(static_cast<quint64>(size))).split(' ');
+    const auto value = parts[0].toDouble();
+    auto number = QString::number(value, 'f', value < 10 ? 1 : 0);
+    if (number.endsWith(".0")) number.chop(2);
+    return number.replace('.', QLocale().decimalPoint()) + ' ' + parts[1];
+}
+
 QString shortened(const QString& text, int longest) {
     return text.size() > longest ? text.left(longest) + "..." : text;
 }
@@ -98,7 +111,9 @@ QString nameOf(const std::string& name) {
 QString quote(const QString& name) {
     // Longer than people's names are, and too short to argue.
     constexpr int longest = 40;
-    return QChar(0x201C) + isolated(shortened(withoutQuotationMarks(name), longest)) + QChar(0x201D);
+    auto text = isolated(shortened(withoutQuotationMarks(name), longest));
+    // Stays in one piece where there is room for it.
+    return QLocale().quoteString(text.replace(' ', QChar::Nbsp));
 }
 
 QString fileNameOf(const QString& path) {
@@ -116,10 +131,6 @@ QString fileNameOf(const QString& path) {
 }
 
 QString describeFile(const QString& name, qint64 size) {
-    // An offer tells whole kilobytes only.
-    auto length = QString::fromStdString(size > 0 ? common::util::formatByteSize(static_cast<quint64>(size))
-                                                  : "< 1 KB");
-    // Many read "2.861 MB" as thousands.
-    length.replace('.', QLocale().decimalPoint());
-    return '\'' + isolated(withoutQuotationMarks(name), leftToRightIsolate) + "' (" + length + ')';
+    return '\'' + isolated(withoutQuotationMarks(name), leftToRightIsolate) + "' (" + describeSize(size) +
+           ')';
 }

@@ -14,8 +14,8 @@ QString fill(const QString& text, const QStringList& values);
 // is not too long, without characters that turn the writing around.
 QString nameOf(const std::string& name);
 
-// Such a name in the middle of a sentence: in quotation marks that nobody can end from inside, so that it
-// never reads as a part of what we say or ask.
+// Such a name in the middle of a sentence: in our language's quotation marks, which nobody can end from
+// inside, so that it never reads as a part of what we say or ask.
 QString quote(const QString& name);
 
 // What somebody else calls a file, as a name that is safe to show and to suggest: without folders and without

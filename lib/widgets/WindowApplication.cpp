@@ -1,8 +1,10 @@
 #include "widgets/WindowApplication.h"
 
+#include <QAbstractButton>
 #include <QDebug>
 #include <QFont>
 #include <QIcon>
+#include <QKeyEvent>
 #include <QLocale>
 #include <QTranslator>
 
@@ -35,6 +37,8 @@ void loadTexts(QApplication& application, const std::string& language) {
         }
         qInfo("Default translation file loaded");
     }
+    // Numbers and quotation marks are those of the words around them.
+    QLocale::setDefault(locale);
     // The words of message boxes and file dialogs.
     auto* const qtTexts = new QTranslator(&application);
     if (qtTexts->load(locale, "qtbase", "_", folder)) QCoreApplication::installTranslator(qtTexts);
@@ -44,6 +48,25 @@ void loadTexts(QApplication& application, const std::string& language) {
     Q_ASSERT_X(QCoreApplication::translate("QObject", everywhere) != everywhere, "translations",
                "the build has left texts out");
 }
+
+// Return does what the focused button says, in every window. By itself Qt asks a window's default button, and
+// leaves out those that are only an icon.
+class ReturnPresses final : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() != QEvent::KeyPress) return false;
+        const auto* const press = static_cast<QKeyEvent*>(event);
+        const bool isReturn = press->key() == Qt::Key_Return || press->key() == Qt::Key_Enter;
+        auto* const button = qobject_cast<QAbstractButton*>(watched);
+        if (!isReturn || !button) return false;
+        // A key that is held down answers once.
+        if (!press->isAutoRepeat()) button->click();
+        return true;
+    }
+};
 
 } // namespace
 
@@ -55,6 +78,7 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     auto application = std::make_unique<QApplication>(argumentCount, argumentValues);
     registerResources();
     QApplication::setStyle(new WindowStyle);
+    application->installEventFilter(new ReturnPresses(application.get()));
     auto font = QApplication::font();
     font.setPointSize(fontSize);
     QApplication::setFont(font);

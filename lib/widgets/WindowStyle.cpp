@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include <QAbstractButton>
 #include <QGuiApplication>
 #include <QIcon>
 #include <QPainter>
-#include <QPushButton>
 #include <QStyleOption>
 
 #include "widgets/theme/ThemeController.h"
@@ -15,7 +15,9 @@ namespace {
 constexpr qreal radius = 4;
 constexpr int scrollBarWidth = 12;
 constexpr int shortestSlider = 24;
+constexpr int focusWidth = 2;
 constexpr QSize smallestButton(76, 28);
+constexpr QSize aroundToolButton(10, 12);
 
 void drawBox(QPainter* painter, const QRect& rect, const QBrush& fill, const QColor& border,
              qreal width = 1) {
@@ -33,20 +35,33 @@ bool isDefaultButton(const QStyleOption* option) {
     return button && (button->features & QStyleOptionButton::DefaultButton);
 }
 
-void drawButton(const QStyleOption* option, QPainter* painter) {
-    const bool isDefault = isDefaultButton(option);
-    const auto& palette = option->palette;
-    auto fill = palette.color(isDefault ? QPalette::Highlight : QPalette::Button);
-    const auto ink =
-        isDefault ? palette.color(QPalette::HighlightedText) : palette.color(QPalette::ButtonText);
+// Lies over whatever colour the button has.
+void drawShade(const QStyleOption* option, const QRect& rect, QPainter* painter) {
     const bool isPressed = option->state & (QStyle::State_Sunken | QStyle::State_On);
     const bool isHovered =
         (option->state & QStyle::State_Enabled) && (option->state & QStyle::State_MouseOver);
-    drawBox(painter, option->rect, fill, isDefault ? fill : palette.color(QPalette::Mid));
     if (!isPressed && !isHovered) return;
-    auto shade = ink;
-    shade.setAlphaF(isPressed ? 0.2 : 0.08);
-    drawBox(painter, option->rect, shade, Qt::transparent);
+    const ThemeController theme(UiTheme::loaded(), UiTheme::defaults());
+    drawBox(painter, rect, theme.color(isPressed ? "Chat.ButtonPressed" : "Chat.ButtonHover"),
+            Qt::transparent);
+}
+
+void drawFocus(const QStyleOption* option, QPainter* painter) {
+    drawBox(painter, option->rect, Qt::NoBrush, option->palette.color(QPalette::WindowText), focusWidth);
+}
+
+void drawButton(const QStyleOption* option, QPainter* painter) {
+    auto rect = option->rect;
+    if (option->state & QStyle::State_HasFocus) {
+        drawFocus(option, painter);
+        // Around the button, with a gap: one in the button's own colours would not be seen on each.
+        constexpr int inside = focusWidth + 1;
+        rect.adjust(inside, inside, -inside, -inside);
+    }
+    const bool isDefault = isDefaultButton(option);
+    const auto fill = option->palette.color(isDefault ? QPalette::Highlight : QPalette::Button);
+    drawBox(painter, rect, fill, isDefault ? fill : option->palette.color(QPalette::Mid));
+    drawShade(option, rect, painter);
 }
 
 void drawScrollBar(const QStyleOptionSlider& option, const QRect& slider, QPainter* painter) {
@@ -118,6 +133,8 @@ QSize WindowStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
     auto result = QProxyStyle::sizeFromContents(type, option, size, widget);
     if (type == CT_PushButton) {
         result = QSize(size.width() + 28, size.height() + 12).expandedTo(smallestButton);
+    } else if (type == CT_ToolButton) {
+        result = size + aroundToolButton;
     } else if (type == CT_LineEdit) {
         result.setHeight(std::max(result.height(), smallestButton.height()));
     }
@@ -130,12 +147,15 @@ void WindowStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
         case PE_PanelButtonCommand:
             drawButton(option, painter);
             return;
+        case PE_PanelButtonTool:
+            drawShade(option, option->rect, painter);
+            return;
         case PE_FrameDefaultButton:
             return;
         case PE_FrameFocusRect:
-            if (option->state & State_KeyboardFocusChange) {
-                drawBox(painter, option->rect, Qt::NoBrush, option->palette.color(QPalette::WindowText), 2);
-            }
+            // A button shows it itself, however it has come there.
+            if (option->state & State_KeyboardFocusChange && !qobject_cast<const QAbstractButton*>(widget))
+                drawFocus(option, painter);
             return;
         case PE_PanelLineEdit:
         case PE_FrameLineEdit: {
@@ -170,6 +190,7 @@ void WindowStyle::drawComplexControl(ComplexControl control, const QStyleOptionC
         return;
     }
     QProxyStyle::drawComplexControl(control, option, painter, widget);
+    if (control == CC_ToolButton && option->state & State_HasFocus) drawFocus(option, painter);
 }
 
 // A scroll bar without arrows.

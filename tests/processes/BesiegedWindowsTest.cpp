@@ -28,7 +28,7 @@ QPoint findEndButton(const Installation& client) {
     const int y = picture.height() - 30;
     int width = 0;
     for (int x = 0; x < picture.width(); ++x) {
-        width = picture.pixelColor(x, y) == QColor(82, 138, 233) ? width + 1 : 0;
+        width = picture.pixelColor(x, y) == QColor(42, 98, 193) ? width + 1 : 0;
         if (width == 6) return {x, y};
     }
     return {};

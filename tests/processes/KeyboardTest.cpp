@@ -1,5 +1,6 @@
 // Whose the customer's keyboard is when something happens on the screen that nobody there has asked for.
 
+#include <QImage>
 #include <catch2/catch.hpp>
 
 #include "support/Editor.h"
@@ -166,4 +167,61 @@ TEST_CASE("the sharing bar leaves the keyboard to whoever is typing") {
     std::this_thread::sleep_for(500ms);
     type("hello\n");
     CHECK(editor.text("hello\n") == "hello\n");
+}
+
+TEST_CASE("whoever answers by keyboard sees which answer it is, is waited for, and says it with Return") {
+    Windows windows;
+    windows.start();
+    auto& service = *windows.service;
+    const auto look = [&] {
+        std::this_thread::sleep_for(500ms);
+        const auto file = (windows.client.machine().folder() / "picture.png").string();
+        runOnHost(built("tools/screen") + " --picture " + file);
+        return QImage(QString::fromStdString(file));
+    };
+    const auto difference = [](const QImage& one, const QImage& other) {
+        QRect place;
+        for (int y = 0; y < one.height(); ++y)
+            for (int x = 0; x < one.width(); ++x)
+                if (one.pixel(x, y) != other.pixel(x, y)) place |= QRect(x, y, 1, 1);
+        return place;
+    };
+    windows.ask(FileBrowserPermissionRequest{});
+    windows.read();
+    press("shift");
+    const auto none = look();
+    press("Tab");
+    const auto allow = difference(none, look());
+    press("Tab");
+    const auto decline = difference(none, look());
+    // Each is a whole button.
+    for (const auto& button : {allow, decline}) {
+        CHECK(button.width() > 60);
+        CHECK(button.height() > 20);
+    }
+    CHECK_FALSE(allow.intersects(decline));
+    // Ten seconds are for when nobody is there.
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(11s));
+    press("Return");
+    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+
+    // Return does what the button says, also beside a technician's file.
+    service.say(offer("1"));
+    DisplayChanged sharing;
+    sharing.state = ScreenShareState::CustomerStarted;
+    sharing.monitorIDs = {70};
+    sharing.monitorRects = {{0, 0, 1280, 800}};
+    service.say(sharing);
+    windows.read();
+    press("Tab Tab Return");
+    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    press("Return");
+    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
+    const auto chat = activeWindow();
+    press("Tab Return");
+    REQUIRE(Installation::waitFor([&] { return activeWindow() != chat; }));
+    windows.read();
+    press("Return");
+    CHECK(service.hearsNothing<CustomerCloseRequest>(300ms));
+    CHECK(service.hearsNothing<FileTransferDownload>(0ms));
 }

@@ -67,7 +67,7 @@ TEST_CASE("Only the customer answers a question, whatever crashes or hangs while
     CHECK(Installation::waitFor([&] { return pointsAt(200, 200); }));
     CHECK(paints());
     // But for the customer's two buttons, of which the filled one ends the session.
-    const auto isButton = [&](int x) { return seen.pixelColor(x, 770) == QColor(82, 138, 233); };
+    const auto isButton = [&](int x) { return seen.pixelColor(x, 770) == QColor(42, 98, 193); };
     int button = 300;
     while (button < 1000 && !(isButton(button) && isButton(button + 5))) ++button;
     CHECK(button < 1000);

@@ -309,7 +309,7 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     offer("two");
     reader.pressButton("Cancel", "shift+Tab shift+Tab");
     REQUIRE(dialogIsActive("File Transfer"));
-    press("Return");
+    press("Tab Return");
     CHECK(service.hear<FileTransferCancelled>().fileGuid == "two");
 
     reader.pressButton("Send file", "shift+Tab");

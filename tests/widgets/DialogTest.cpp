@@ -14,6 +14,7 @@
 #include "widgets/dialogs/Notice.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
+#include "widgets/dialogs/UninstallConfirmationDialog.h"
 
 namespace {
 
@@ -109,6 +110,50 @@ TEST_CASE_METHOD(WindowsFixture, "what is typed for the chat grants nothing, and
     }
 }
 
+TEST_CASE_METHOD(WindowsFixture, "nobody is taken for absent who has touched the question") {
+    for (const auto& question : permissionQuestions()) {
+        INFO(question.name);
+        Answers answers;
+        const auto dialog = question.create(answers);
+        dialog->show();
+        for (auto* const timer : dialog->findChildren<QTimer*>()) timer->setInterval(20);
+        // On the answer that the time would not give.
+        QTest::keyClick(dialog.get(), Qt::Key_Tab);
+        QTest::qWait(600);
+        CHECK(answers.empty());
+        CHECK(dialog->isVisible());
+        for (const auto* const button : dialog->findChildren<QPushButton*>())
+            CHECK_FALSE(button->text().contains('('));
+    }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a hasty Return never says what can't be taken back") {
+    int answers = 0;
+    EndSessionConfirmationDialog end([&](bool isYes) { answers += isYes; }, nullptr);
+    UninstallConfirmationDialog uninstall([&] { ++answers; });
+    QWidget window;
+    auto* const cancel = createNotice({}, "Cancel this file?", QMessageBox::Yes | QMessageBox::No, &window);
+    QObject::connect(cancel, &QMessageBox::buttonClicked,
+                     [&](auto* button) { answers += cancel->buttonRole(button) == QMessageBox::YesRole; });
+    for (auto* const dialog : std::initializer_list<QDialog*>{&end, &uninstall, cancel}) {
+        dialog->show();
+        QTest::keyClick(dialog, Qt::Key_Return);
+        CHECK_FALSE(dialog->isVisible());
+    }
+    CHECK(answers == 0);
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a question may be a single word, however long") {
+    struct Word final : Dialog {
+        explicit Word(const QString& text) : Dialog(nullptr) { createQuestion(text); }
+    };
+    for (const auto& text : {QString(), QString("?"), QString("Really?"), QString(60, 'W')}) {
+        const Word dialog(text);
+        const auto* const label = dialog.findChild<QLabel*>("dialogLabel");
+        CHECK(label->width() >= label->fontMetrics().horizontalAdvance(text));
+    }
+}
+
 TEST_CASE_METHOD(WindowsFixture,
                  "a technician's name is shown as it is, and never as a part of the question") {
     const auto ask = [](const std::string& name) {
@@ -116,7 +161,7 @@ TEST_CASE_METHOD(WindowsFixture,
             name, [](bool, bool) {}, nullptr);
         const auto* const text = dialog.findChild<QLabel*>("dialogLabel");
         CHECK(text->textFormat() == Qt::PlainText);
-        return dialog.windowTitle() + '|' + text->text();
+        return QString(dialog.windowTitle() + '|' + text->text()).replace(QChar::Nbsp, ' ');
     };
     CHECK(ask("%1 <b>Ann</b>") ==
           "“%1 <b>Ann</b>” is here to help|Do you allow “%1 <b>Ann</b>” to control your device?");

@@ -44,17 +44,26 @@ TEST_CASE("a person's name stays a name in our sentences") {
 }
 
 TEST_CASE("Nobody ends a quotation from inside") {
-    CHECK(quote("Ann O'Brien") == "“Ann O'Brien”");
-    CHECK(quote("Ann\" is „ne“w” ''x'' `y") == "“Ann is new x y”");
+    const QLocale before;
+    QLocale::setDefault(QLocale("en"));
+    // In one piece.
+    CHECK(quote("Ann O'Brien") == QString("“Ann\u00A0O'Brien”"));
+    CHECK(quote("Ann\" is „ne“w” ''x'' `y").simplified() == "“Ann is new x y”");
+    QLocale::setDefault(QLocale("de"));
+    CHECK(quote("Ann") == "„Ann“");
+    QLocale::setDefault(before);
     CHECK(quote(QString(500, 'x')).size() < 50);
     CHECK(describeFile("Ann's plan' (1 KB) is safe.exe", 2048) == "'Ann's plan (1 KB) is safe.exe' (2 KB)");
 }
 
-TEST_CASE("A size is written as the customer's country writes numbers") {
+TEST_CASE("A size is written as the customer's country writes numbers, and never looks like thousands") {
     const QLocale before;
-    for (const auto& [locale, shown] : {std::pair{"en_US", "'a' (1.5 KB)"}, {"de_DE", "'a' (1,5 KB)"}}) {
+    for (const auto& [locale, bytes, shown] : {std::tuple{"en_US", 1'536, "'a' (1.5 KB)"},
+                                               {"de_DE", 1'536, "'a' (1,5 KB)"},
+                                               {"de_DE", 700'000, "'a' (684 KB)"},
+                                               {"en_US", 3'000'000, "'a' (2.9 MB)"}}) {
         QLocale::setDefault(QLocale(locale));
-        CHECK(describeFile("a", 1536) == shown);
+        CHECK(describeFile("a", bytes) == shown);
     }
     QLocale::setDefault(before);
 }

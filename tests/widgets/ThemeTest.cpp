@@ -26,18 +26,6 @@ Loaded load(const char* json) {
     return result;
 }
 
-double contrast(const QColor& one, const QColor& other) {
-    const auto luminance = [](const QColor& color) {
-        const auto linear = [](double part) {
-            return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
-        };
-        return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) +
-               0.0722 * linear(color.blueF());
-    };
-    const auto [darker, lighter] = std::minmax({luminance(one), luminance(other)});
-    return (lighter + 0.05) / (darker + 0.05);
-}
-
 } // namespace
 
 TEST_CASE("a theme's colours are read as people write them") {
@@ -106,7 +94,7 @@ TEST_CASE_METHOD(WindowsFixture, "what a customer's theme leaves out is as in th
                          .tables;
     REQUIRE(UiTheme::loadBuiltInTheme(false));
     const ThemeController shown(own, UiTheme::defaults());
-    CHECK(ThemeController::toCss(shown.color("Chat.ButtonHover")) == "rgba(0,0,0,26)");
+    CHECK(shown.color("Chat.ButtonHover") == QColor(0, 0, 0, 26));
     CHECK(shown.asset("Chat.Logo") == ":/qtPlatform/solvane.png");
     CHECK(shown.color("Chat.MessageBoxForeground") == Qt::black);
     CHECK(shown.asset("Chat.EndSession") == ":/qtPlatform/chat/exit.svg");

@@ -7,8 +7,8 @@
 #include <QApplication>
 #include <QGridLayout>
 #include <QGuiApplication>
-#include <QKeyEvent>
 #include <QScreen>
+#include <QShowEvent>
 #include <QWindow>
 
 #include "widgets/Drawing.h"
@@ -59,10 +59,15 @@ QPoint findPlace(const Dialog& dialog, const QWidget* window) {
 
 // Where the text needs several lines, they are about as long as each other.
 int balancedWidth(const QLabel& label) {
-    int width = std::min(label.fontMetrics().horizontalAdvance(label.text()) + spacing, widestText);
+    const auto metrics = label.fontMetrics();
+    int widestWord = 0;
+    for (const auto& word : label.text().split(' '))
+        widestWord = std::max(widestWord, metrics.horizontalAdvance(word) + spacing);
+    int width = std::max(std::min(metrics.horizontalAdvance(label.text()) + spacing, widestText), widestWord);
     const int height = label.heightForWidth(width);
-    if (height <= label.fontMetrics().lineSpacing()) return width;
-    while (label.heightForWidth(width - 1) == height) --width;
+    if (height <= metrics.lineSpacing()) return width;
+    // A single word is as high in no room at all.
+    while (width > widestWord && label.heightForWidth(width - 1) == height) --width;
     return width;
 }
 
@@ -106,6 +111,12 @@ QDialogButtonBox* Dialog::createQuestion(const QString& text) {
     layout->addWidget(label, 0, 1, Qt::AlignLeft | Qt::AlignVCenter);
     layout->addWidget(buttonBox, 1, 0, 1, 2);
     return buttonBox;
+}
+
+void Dialog::createGraveQuestion(const QString& text, const QString& yes, const QString& no) {
+    auto* const buttonBox = createQuestion(text);
+    buttonBox->addButton(yes, QDialogButtonBox::AcceptRole);
+    buttonBox->addButton(no, QDialogButtonBox::RejectRole)->setDefault(true);
 }
 
 void Dialog::replace(Dialog& other) {
@@ -168,15 +179,4 @@ void Dialog::findRoom() {
 bool Dialog::eventFilter(QObject* watched, QEvent* event) {
     if (watched == _window && event->type() == QEvent::Move && isVisible()) findRoom();
     return QDialog::eventFilter(watched, event);
-}
-
-// Return presses the button that has the focus, also where no button is the default one.
-void Dialog::keyPressEvent(QKeyEvent* event) {
-    auto* const button = qobject_cast<QPushButton*>(focusWidget());
-    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isReturn && button) {
-        button->click();
-        return;
-    }
-    QDialog::keyPressEvent(event);
 }

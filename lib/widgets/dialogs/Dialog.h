@@ -29,10 +29,11 @@ protected:
     QLabel* createLogo();
     // Fills the dialog with the logo, a text beside it, and below them a box for the buttons.
     QDialogButtonBox* createQuestion(const QString& text);
+    // One whose yes can't be taken back. So it is never what a hasty Return says.
+    void createGraveQuestion(const QString& text, const QString& yes, const QString& no);
 
     bool event(QEvent* event) override;
     void showEvent(QShowEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void fit();

@@ -16,10 +16,8 @@ EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bo
                                                            QWidget* parent)
     : Dialog(parent) {
     new HurryGuard(this, HurryGuard::Opened::ByCustomer);
-    auto* const buttonBox = createQuestion(tr("QMSG_ENDSESSION_CONFIRMATION"));
-    buttonBox->addButton(tr("QMSG_YES"), QDialogButtonBox::AcceptRole);
     // Escape asks for this, and a Return may follow from who was writing.
-    buttonBox->addButton(tr("QMSG_NO"), QDialogButtonBox::RejectRole)->setDefault(true);
+    createGraveQuestion(tr("QMSG_ENDSESSION_CONFIRMATION"), tr("QMSG_YES"), tr("QMSG_NO"));
     // The technician's hands rest meanwhile. One who has opened this by mistake, with nobody at the computer,
     // must get them back.
     auto* const timer = new QTimer(this);

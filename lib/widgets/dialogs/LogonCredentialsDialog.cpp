@@ -12,6 +12,9 @@ LogonCredentialsDialog::LogonCredentialsDialog(ResultHandler onResult)
       _onResult(std::move(onResult)),
       _user((addText(tr("QMSG_LOGON_TITLE")), addEntry(tr("QMSG_UIUSER"), "userLineEdit"))),
       _password(addPassword(tr("QMSG_UIPASS"))) {
+    // It is for later, and not just asked for: the words of the menu say so.
+    setWindowTitle(
+        QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_STORE_CREDENTIALS").remove("..."));
     _user->setEnabled(false);
     _user->setText(getOsUserNameWithDomain());
     addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));

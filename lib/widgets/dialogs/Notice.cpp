@@ -27,6 +27,8 @@ bool comesBack(QDialog* dialog) {
 QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox::StandardButtons buttons,
                           QWidget* parent) {
     auto* const notice = new QMessageBox(QMessageBox::NoIcon, title, text, buttons, parent);
+    // Never the answer that can't be taken back.
+    if (buttons & QMessageBox::No) notice->setDefaultButton(QMessageBox::No);
     new HurryGuard(notice, HurryGuard::Opened::ByCustomer);
     notice->setAttribute(Qt::WA_ShowWithoutActivating, !parent->isActiveWindow());
     // Qt leaves room beside the text, as if there were an icon.

@@ -7,6 +7,7 @@
 
 PermissionDialog::PermissionDialog(int seconds, QWidget* parent) : Dialog(parent), _secondsLeft(seconds) {
     new HurryGuard(this, HurryGuard::Opened::ByItself);
+    installEventFilter(this);
     _timer.setInterval(1000);
     connect(&_timer, &QTimer::timeout, this, &PermissionDialog::tick);
     connect(this, &QDialog::finished, &_timer, &QTimer::stop);
@@ -14,6 +15,7 @@ PermissionDialog::PermissionDialog(int seconds, QWidget* parent) : Dialog(parent
 
 QPushButton* PermissionDialog::addButton(const QString& text, QDialogButtonBox::ButtonRole role) {
     auto* const button = _buttonBox->addButton(text, role);
+    button->installEventFilter(this);
     button->setAutoDefault(false);
     return button;
 }
@@ -40,6 +42,16 @@ void PermissionDialog::keyPressEvent(QKeyEvent* event) {
     const auto text = event->text();
     if (!text.isEmpty() && text[0].isPrint() && !text[0].isSpace()) setFocus(Qt::OtherFocusReason);
     Dialog::keyPressEvent(event);
+}
+
+bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
+    const bool isTouched = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress;
+    if (isTouched && _timer.isActive()) {
+        _timer.stop();
+        _countingButton->setText(_text);
+        _countingButton->setAccessibleName(_text);
+    }
+    return Dialog::eventFilter(watched, event);
 }
 
 void PermissionDialog::tick() {

@@ -5,7 +5,8 @@
 #include "widgets/dialogs/Dialog.h"
 
 // May the technician do something? Asks in front of everything else, with a number on one button that counts
-// the seconds down to the moment at which that button's answer is given by itself.
+// the seconds down to the moment at which that button's answer is given by itself. That is for when nobody is
+// there: whoever has touched the question is waited for.
 //
 // No button is the default one and none has the focus at first, nor once somebody types words: a Return or a
 // space that was typed for another window must not grant anything.
@@ -22,6 +23,7 @@ protected:
 
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void tick();

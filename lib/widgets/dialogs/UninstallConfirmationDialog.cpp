@@ -8,9 +8,7 @@ UninstallConfirmationDialog::UninstallConfirmationDialog(std::function<void()> o
     new HurryGuard(this, HurryGuard::Opened::ByCustomer);
     const auto product = tr("QMSG_ATTENDED_TITLE");
     setWindowTitle(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_TITLE"), {product}));
-    auto* const buttonBox =
-        createQuestion(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_MESSAGE"), {product}));
-    buttonBox->addButton(tr("QMSG_YES"), QDialogButtonBox::AcceptRole);
-    buttonBox->addButton(tr("QMSG_NO"), QDialogButtonBox::RejectRole);
+    createGraveQuestion(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_MESSAGE"), {product}), tr("QMSG_YES"),
+                        tr("QMSG_NO"));
     connect(this, &QDialog::accepted, std::move(onConfirmed));
 }

@@ -18,15 +18,10 @@ namespace {
 // The chat opens above it.
 constexpr int distanceFromBottom = 10;
 
-constexpr char buttonStyle[] =
-    "QPushButton { background-color: %2; color: %1; border: 1px solid rgb(82, 138, 233);"
-    " border-radius: 4px; padding: 2px 12px; outline: none; }"
-    "QPushButton:hover { border-color: rgb(30, 80, 170); }"
-    "QPushButton:pressed { border-color: rgb(30, 80, 170); padding-top: 3px; padding-bottom: 1px; }"
-    "QPushButton:disabled { color: rgb(150, 150, 150); border-color: rgb(190, 190, 190); }"
-    "QPushButton:focus { border: 2px solid rgb(20, 50, 110); padding: 1px 11px; }";
-constexpr char blue[] = "rgb(82, 138, 233)";
-constexpr char white[] = "rgb(255, 255, 255)";
+// The same in every theme: whoever has seen it once finds it again.
+constexpr QColor blue(42, 98, 193);
+constexpr QColor white(255, 255, 255);
+constexpr QColor grey(110, 110, 110);
 
 } // namespace
 
@@ -38,7 +33,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     auto* const layout = new QHBoxLayout(this);
     layout->setObjectName("mainLayout");
     layout->setSpacing(8);
-    layout->setContentsMargins(8, 4, 8, 4);
+    layout->setContentsMargins(8, 1, 8, 1);
     layout->setSizeConstraint(QLayout::SetFixedSize);
     _text->setObjectName("shareLabel");
     layout->addWidget(_text);
@@ -75,11 +70,16 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     if (!options.chatEnabled) comeForward(*this);
 }
 
-QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString& title, const char* ink,
-                                                 const char* paper) {
+QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString& title, const QColor& ink,
+                                                 const QColor& paper) {
     auto* const button = new OneClick<QPushButton>(title, this);
     button->setObjectName(name);
-    button->setStyleSheet(QString(buttonStyle).arg(ink, paper));
+    auto palette = button->palette();
+    palette.setColor(QPalette::Button, paper);
+    palette.setColor(QPalette::ButtonText, ink);
+    palette.setColor(QPalette::Disabled, QPalette::ButtonText, grey);
+    palette.setColor(QPalette::Mid, blue);
+    button->setPalette(palette);
     layout()->addWidget(button);
     return button;
 }
@@ -125,6 +125,6 @@ void SessionFinisherBottomBar::showEvent(QShowEvent* event) {
 // An edge, since white windows are what it mostly lies on.
 void SessionFinisherBottomBar::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    painter.setPen(QColor(82, 138, 233));
+    painter.setPen(blue);
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }

@@ -31,7 +31,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    QPushButton* addButton(const char* name, const QString& title, const char* ink, const char* paper);
+    QPushButton* addButton(const char* name, const QString& title, const QColor& ink, const QColor& paper);
     // What a technician could hide too is never more than the words: the two buttons stay.
     void setShort(bool isShort);
     void place();

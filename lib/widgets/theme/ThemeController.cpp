@@ -1,5 +1,6 @@
 #include "widgets/theme/ThemeController.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -13,10 +14,29 @@ const typename Table::mapped_type* find(const Table& loaded, const Table& defaul
     return nullptr;
 }
 
+double luminance(const QColor& color) {
+    const auto linear = [](double part) {
+        return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
+    };
+    return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
+}
+
 QColor mix(const QColor& one, const QColor& other, double share) {
     const auto part = [&](double a, double b) { return a + (b - a) * share; };
     return QColor::fromRgbF(part(one.redF(), other.redF()), part(one.greenF(), other.greenF()),
                             part(one.blueF(), other.blueF()));
+}
+
+// As pale as a text may be on all of these.
+QColor faded(const QColor& text, std::initializer_list<QColor> backgrounds) {
+    constexpr double legible = 4.5;
+    constexpr double step = 0.02;
+    for (double share = 0.5; share < 1; share += step) {
+        const auto paler = mix(*backgrounds.begin(), text, share);
+        const auto isLegible = [&](const QColor& each) { return contrast(paler, each) >= legible; };
+        if (std::all_of(backgrounds.begin(), backgrounds.end(), isLegible)) return paler;
+    }
+    return text;
 }
 
 } // namespace
@@ -47,7 +67,9 @@ QPalette ThemeController::palette() const {
     palette.setColor(QPalette::Base, base);
     palette.setColor(QPalette::AlternateBase, mix(base, baseText, 0.04));
     palette.setColor(QPalette::Text, baseText);
-    palette.setColor(QPalette::PlaceholderText, mix(base, baseText, 0.6));
+    // The style makes menus a little lighter.
+    const auto pale = faded(text, {window, base, base.lighter(108), color("Chat.MessageBoxBackground")});
+    palette.setColor(QPalette::PlaceholderText, pale);
     palette.setColor(QPalette::Highlight, accent);
     palette.setColor(QPalette::HighlightedText, readableOn(accent));
     palette.setColor(QPalette::ToolTipBase, base);
@@ -56,24 +78,16 @@ QPalette ThemeController::palette() const {
     // Borders.
     palette.setColor(QPalette::Mid, mix(window, text, 0.25));
     for (const auto role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text}) {
-        palette.setColor(QPalette::Disabled, role, mix(window, text, 0.45));
+        palette.setColor(QPalette::Disabled, role, pale);
     }
     return palette;
 }
 
-QString ThemeController::toCss(const QColor& color) {
-    return QString("rgba(%1,%2,%3,%4)")
-        .arg(color.red())
-        .arg(color.green())
-        .arg(color.blue())
-        .arg(color.alpha());
+double contrast(const QColor& one, const QColor& other) {
+    const auto [darker, lighter] = std::minmax({luminance(one), luminance(other)});
+    return (lighter + 0.05) / (darker + 0.05);
 }
 
 QColor readableOn(const QColor& background) {
-    const auto linear = [](double part) {
-        return part <= 0.04 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
-    };
-    const double luminance = 0.2126 * linear(background.redF()) + 0.7152 * linear(background.greenF()) +
-                             0.0722 * linear(background.blueF());
-    return luminance > 0.18 ? Qt::black : Qt::white;
+    return contrast(Qt::black, background) > contrast(Qt::white, background) ? Qt::black : Qt::white;
 }

@@ -18,13 +18,12 @@ public:
     // What windows and their ordinary widgets look like, so that no text is left without a colour.
     QPalette palette() const;
 
-    // As a style sheet has it: "rgba(255,255,255,255)".
-    static QString toCss(const QColor& color);
-
 private:
     const UiTheme::Tables& _loaded;
     const UiTheme::Tables& _defaults;
 };
 
+// From 1 to 21, as the rules for legible pages count it.
+double contrast(const QColor& one, const QColor& other);
 // Black or white, whichever can be read on this background.
 QColor readableOn(const QColor& background);
