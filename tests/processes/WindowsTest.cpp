@@ -268,6 +268,46 @@ TEST_CASE("what is typed before a question could be read answers nothing, howeve
     }
 }
 
+TEST_CASE(
+    "with letters twice as large the place to write is in reach on a laptop, also beside the sharing bar") {
+    const std::string size = GENERATE("1366x768", "1280x800");
+    setenv("QT_SCALE_FACTOR", "2", 1);
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen(size);
+    write(client, R"("ChatEnabled":1,"ApplicationType":1,"Lang":"de")");
+    SpokenService service(client);
+    client.start(program);
+    REQUIRE(service.hasWindows());
+    service.say(share(ScreenShareState::CustomerStarted, {{0, 0, 1280, 768}}));
+    struct Place {
+        int width = 0, height = 0, top = 0;
+    };
+    // Also the lines around the shared screen, which are thin.
+    const auto find = [](auto isWanted) {
+        Place found;
+        CHECK(Installation::waitFor([&] {
+            std::istringstream lines(
+                run("for window in $(xdotool search --onlyvisible --class VeyradeskUi); do"
+                    " eval $(xdotool getwindowgeometry --shell $window);"
+                    " echo $WIDTH $HEIGHT $Y; done"));
+            for (Place place; lines >> place.width >> place.height >> place.top;)
+                if (isWanted(place)) found = place;
+            return found.width > 0;
+        }));
+        return found;
+    };
+    const auto bar = find([](const Place& place) { return place.height > 20 && place.height < 120; });
+    std::this_thread::sleep_for(1s);
+    auto chat = find([](const Place& place) { return place.width == 800; });
+    // It counts the title twice.
+    chat.top -= 22;
+    INFO(chat.top << " + " << chat.height << ", " << bar.top);
+    CHECK(chat.top >= 0);
+    CHECK(chat.top + chat.height <= bar.top);
+    unsetenv("QT_SCALE_FACTOR");
+}
+
 TEST_CASE("files go where the customer says, with the keyboard alone") {
     const ScreenReader reader(program);
     const Installation client;
