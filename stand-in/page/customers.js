@@ -42,7 +42,7 @@ export function stageOf(session) {
     return {text: session.technician === me.name ? "With you" : `With ${session.technician}`, mood: "good"};
 }
 
-const isChatSeen = () => document.visibilityState === "visible" && !document.getElementById("chat").hidden;
+const isChatSeen = () => document.visibilityState === "visible" && document.getElementById("chat").checkVisibility();
 
 function countUnread() {
     let all = 0;
@@ -52,12 +52,28 @@ function countUnread() {
         session.read ??= session.events.length;
         all += session.unread;
     }
+    all += [...sessions.values()].filter(isWaiting).length;
     document.title = all ? `(${all}) Technician` : "Technician";
+}
+
+// Whoever waits for help comes first, and is told of at the top of the page too: the list may be long, or closed.
+const isWaiting = ({stage, isHere, answer}) => stage === "arrived" && isHere && answer !== "asked";
+const rankOf = session => isWaiting(session) ? 0 : session.stage === "ended" ? 2 : 1;
+const waiting = make("button", {class: "waiting", hidden: true});
+document.getElementById("connection").before(waiting);
+
+function tellWaiting([next, ...others]) {
+    waiting.hidden = !next;
+    if (!next) return;
+    const text = others.length ? `${others.length + 1} wait for help` : `${nameOf(next)} waits for help`;
+    if (waiting.textContent !== text) waiting.textContent = text;
+    waiting.onclick = () => choose(next.number);
 }
 
 function show() {
     countUnread();
-    const open = [...sessions.values()].sort((a, b) => (a.stage === "ended") - (b.stage === "ended") || b.number - a.number);
+    const open = [...sessions.values()].sort((a, b) => rankOf(a) - rankOf(b) || b.number - a.number);
+    tellWaiting(open.filter(isWaiting).reverse());
     list.replaceChildren(...open.map(session => {
         const {text, mood} = stageOf(session);
         const row = make("button", {class: `customer ${mood}`, onclick: () => choose(session.number)},

@@ -7,9 +7,21 @@ import {current, mayChange, watch} from "./sessions.js";
 
 // Has the keyboard while the picture is in use: only a text field gets what an input method writes, and what is pasted.
 const field = make("textarea", {class: "keys", "aria-label": "Keys for the customer's computer", autocapitalize: "off",
-                                autocomplete: "off", spellcheck: "false"});
+                                autocomplete: "off", spellcheck: "false", tabindex: -1});
 body.append(field);
-video.onfocus = () => field.focus({preventScroll: true});
+const enter = () => field.focus({preventScroll: true});
+
+// In there Tab is the customer's too. So it goes past the picture, and other keys lead in and out.
+video.onkeydown = event => {
+    if (event.key !== "Enter") return;
+    event.preventDefault();
+    enter();
+};
+const isWayOut = ({code, ctrlKey, altKey}) => code === "Home" && ctrlKey && altKey;
+const inside = make("span", {class: "inside", role: "status"});
+document.getElementById("screen-title").append(inside);
+field.onfocus = () => inside.textContent = "Ctrl+Alt+Home leaves it";
+video.ariaDescription = "Return takes your keys into it. Ctrl+Alt+Home leads out again.";
 
 const secure = make("button", {title: "What no program can press: it takes the client's service"}, "Ctrl+Alt+Del");
 secure.onclick = () => mayChange() && media.say("CtrlAltDel");
@@ -17,7 +29,7 @@ const full = make("button", {title: "All keys are then the customer's, also thos
 full.onclick = async () => {
     await body.requestFullscreen();
     await navigator.keyboard?.lock();
-    field.focus();
+    enter();
 };
 actions.append(secure, full);
 
@@ -87,7 +99,7 @@ function sayMouse(action, event) {
 
 video.onmousedown = event => {
     event.preventDefault();
-    field.focus({preventScroll: true});
+    enter();
     if (!buttons[event.button] || !isInside(locate(event))) return;
     pressed.add(event.button);
     sayMouse(buttons[event.button][0], event);
@@ -157,6 +169,10 @@ function isWriting(event) {
 
 field.onkeydown = event => {
     const {code, key} = event;
+    if (isWayOut(event)) {
+        event.preventDefault();
+        return video.focus({preventScroll: true});
+    }
     // These write their text into the field.
     if (event.isComposing || key === "Dead" || key === "Process") return;
     const isPaste = (event.ctrlKey || event.metaKey) && key.toLowerCase() === "v" || event.shiftKey && key === "Insert";
@@ -178,7 +194,10 @@ field.onkeyup = event => {
     release(event.code);
 };
 // No key is seen to go up elsewhere.
-field.onblur = releaseAll;
+field.onblur = () => {
+    inside.textContent = "";
+    releaseAll();
+};
 addEventListener("pagehide", releaseAll);
 addEventListener("blur", () => latest.isTheirs = false);
 for (const kind of ["copy", "cut"]) {

@@ -12,6 +12,7 @@ import "./files.js";
 import "./machine.js";
 import "./technician.js";
 
+import "./places.js";
 import "./commands.js";
 import "./theme.js";
 import {connect, on} from "./service.js";

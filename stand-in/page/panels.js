@@ -59,7 +59,7 @@ export function addPanel(place, name, title) {
             selectAny(tabs);
         },
         select: () => select(tab),
-        mark: () => note.hidden = tab.ariaSelected === "true",
+        mark: () => note.hidden = panel.checkVisibility(),
         unmark() {
             const wasNews = !note.hidden;
             note.hidden = true;

@@ -419,3 +419,37 @@ TEST_CASE("The customer's own hand wins, the page says so, and nobody writes dow
     }));
     CHECK(client.waitForLog("VeyradeskService.exe", "failed to load Hook DLL: QDMInputHook32.dll"));
 }
+
+TEST_CASE("Keys lead into the customer's screen and out again, and whoever waits is seen beside any panel") {
+    const ScreenSession session("1280x800");
+    {
+        const Browser browser;
+        browser.open(session.backend.pageUrl());
+        browser.waitFor("document.querySelector('#bar .waiting').innerText.includes('waits for help')");
+        session.backend.tell("pick-up 1 Alex");
+        browser.waitFor("document.querySelector('#bar .waiting').hidden");
+    }
+    const TechnicianAtWork technician(session);
+    const auto& browser = technician.page.browser();
+    const auto leadsTo = [&](const std::string& keys, const std::string& element) {
+        INFO(keys);
+        technician.screen.act(keys);
+        CHECK_NOTHROW(browser.waitFor("document.activeElement.matches('" + element + "')"));
+    };
+    leadsTo("mousemove " + technician.at(640, 700) + " click 1", ".keys");
+    // It is the customer's.
+    leadsTo("key Tab", ".keys");
+    leadsTo("key ctrl+alt+Home", "#screen video");
+    leadsTo("key Tab", ":not(#screen *)");
+    leadsTo("key shift+Tab", "#screen video");
+    leadsTo("key Return", ".keys");
+
+    const auto height = [&] {
+        return std::stod(
+            browser.waitFor("document.querySelector('#screen video').getBoundingClientRect().height"));
+    };
+    const auto before = height();
+    for (const auto* const panel : {"Customers", "Chat and more", "Machine"})
+        browser.click("#bar button", panel);
+    CHECK(height() > 1.4 * before);
+}
