@@ -207,11 +207,7 @@ TEST_CASE("whoever answers by keyboard sees which answer it is, is waited for, a
 
     // Return does what the button says, also beside a technician's file.
     service.say(offer("1"));
-    DisplayChanged sharing;
-    sharing.state = ScreenShareState::CustomerStarted;
-    sharing.monitorIDs = {70};
-    sharing.monitorRects = {{0, 0, 1280, 800}};
-    service.say(sharing);
+    service.say(TechnicianAccess{true, true});
     windows.read();
     press("Tab Tab Return");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);

@@ -199,6 +199,8 @@ TEST_CASE("The tray tells of downloads, and bears whatever its agent says") {
     const auto tray = agent.start(InstalledAgent::tray);
     say(R"({"message":{"status":1,"$":"AppletDownloadStatus"}})");
     CHECK(reader.reads("Successfully downloaded Veyradesk by Ostrel."));
+    say(R"({"message":{"status":3,"$":"AppletDownloadStatus"}})");
+    CHECK(reader.reads("Invalid support key"));
     for (const auto* const line :
          {"garbage", "{}", R"({"message":7})", R"({"message":{"status":77,"$":"AppletDownloadStatus"}})",
           R"({"message":{"state":-1,"$":"ConnectionStateChanged"}})",

@@ -279,7 +279,7 @@ TEST_CASE(
     SpokenService service(client);
     client.start(program);
     REQUIRE(service.hasWindows());
-    service.say(share(ScreenShareState::CustomerStarted, {{0, 0, 1280, 768}}));
+    service.say(TechnicianAccess{true, true});
     struct Place {
         int width = 0, height = 0, top = 0;
     };

@@ -320,6 +320,7 @@ TEST_CASE_METHOD(ChatFixture,
         window.connected();
         settle();
         CHECK(lines().last() == "written before");
+        CHECK(window.findChild<Announcement*>()->accessibleName() == "Session connected.");
         CHECK(input->placeholderText() == "Enter your message here");
     }
 }
@@ -340,8 +341,13 @@ TEST_CASE_METHOD(ChatFixture, "a line that is not in the chat yet stands below i
 TEST_CASE_METHOD(ChatFixture, "what is half written goes to the next windows, before what is typed there") {
     std::vector<std::string> kept;
     const auto keep = [&](const std::string& text) { kept.push_back(text); };
-    window.show();
     auto* const input = find<QTextEdit>("userInput");
+    // It comes before the window, and is seen as a whole.
+    window.keepDraft(std::string(30, 'w') + ' ' + std::string(30, 'w') + ' ' + std::string(30, 'w'), keep);
+    window.show();
+    settle();
+    CHECK(input->height() > 3 * input->fontMetrics().height());
+    input->clear();
     QTest::keyClicks(input, "d!");
     window.keepDraft("half a wor", keep);
     CHECK(input->toPlainText() == "half a word!");

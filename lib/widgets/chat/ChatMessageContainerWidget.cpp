@@ -132,7 +132,10 @@ void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, co
 }
 
 void ChatMessageContainerWidget::endLinkNotices() {
+    if (_linkNotices.empty()) return;
     _linkNotices.clear();
+    // Who sees them go needs no word for it.
+    _announcement->say(tr("QMSG_SESSION_CONNECTED"));
     showPresent();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <QAbstractTextDocumentLayout>
 #include <QDir>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -48,7 +49,9 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     auto palette = _input->palette();
     palette.setColor(QPalette::Text, theme.color("Chat.MessageBoxForeground"));
     _input->setPalette(palette);
-    connect(_input, &QTextEdit::textChanged, this, &ChatUserInputWidget::fitHeight);
+    // Also when the lines break elsewhere, as those of a draft do once they have their room.
+    connect(_input->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
+            &ChatUserInputWidget::fitHeight);
 
     _draftPause.setSingleShot(true);
     _draftPause.setInterval(draftPauseMs);
