@@ -66,12 +66,12 @@ Response unattendedPackage(Service& service, Request& request) {
     Response response;
     response.fileName = "unattended-updater.exe";
     response.type = "application/octet-stream";
-    std::ifstream file(service.devices.package(request.value("update").has_value()), std::ios::binary);
+    const bool isUpdate = request.value("update").has_value();
+    std::ifstream file(service.devices.package(isUpdate), std::ios::binary);
     response.body.assign(std::istreambuf_iterator<char>(file), {});
     if (response.body.empty()) return {404, "The package has not been built: unattended-updater\n"};
     if (request.value("altered")) response.body[response.body.size() / 2] ^= 1;
-    // Whoever has it has the latest.
-    response.onSent = [&service] { service.devices.onPackageSent(); };
+    response.onSent = [&service, isUpdate] { service.devices.onPackageSent(isUpdate); };
     return response;
 }
 

@@ -33,7 +33,7 @@ public:
     // own, or another.
     const std::filesystem::path& package(bool isUpdate) const { return isUpdate ? _update : _package; }
     void choosePackage(const std::filesystem::path& file) { _package = _update = file; }
-    void onPackageSent();
+    void onPackageSent(bool isUpdate);
     Response update(const Request& request) const;
 
     void setAdmission(Admission admission) { _admission = admission; }

@@ -256,7 +256,7 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     offer("6.0", "/nowhere");
     CHECK(isLogged("downloadAndInstallUpdate failed."));
     CHECK(reach.machine.running(agent) == std::vector{process});
-    offer("6.1", "/downloadUnattended?update&altered");
+    offer("6.1", "/downloadUnattended?altered");
     CHECK(isLogged("it has another signer than this program"));
     // What it is already, whatever it is called now.
     offer("6.1.1", "/downloadUnattended");
