@@ -3,8 +3,10 @@
 
 #include <algorithm>
 #include <csignal>
+#include <cstdlib>
 #include <fstream>
 #include <memory>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
@@ -146,6 +148,27 @@ os._exit(0)
     CHECK(session.copies("My password is geheim.") == std::pair(1, 1));
     std::ofstream(sockets(session.client) / "enough");
     CHECK(thief.readLine() == "heard nothing more");
+}
+
+TEST_CASE("Whoever is refused again and again pushes nothing else out of the logs") {
+    const Installation client;
+    REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})) == 0u);
+    client.waitForProcess(windows);
+    REQUIRE(Installation::waitFor([&] { return !installationOf(client).empty(); }));
+    const auto script = client.machine().folder() / "flood.py";
+    std::ofstream(script) << R"(
+import os, socket, sys
+for _ in range(100):
+    if os.fork() == 0:
+        for _ in range(20): socket.socket(socket.AF_UNIX).connect(sys.argv[1])
+        os._exit(0)
+    os.wait()
+)";
+    const auto path = sockets(client) / ("ProcessChecker_" + installationOf(client));
+    REQUIRE(std::system(("/usr/bin/python3 '" + script.string() + "' '" + path.string() + "'").c_str()) == 0);
+    CHECK(Installation::waitFor([&] { return countRefusals(client) >= 30; }));
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    CHECK(countRefusals(client) == 30);
 }
 
 TEST_CASE("Only the system's own programs remove the client") {
