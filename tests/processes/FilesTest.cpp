@@ -81,7 +81,7 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     browser.waitFor("document.querySelector('.transfers').innerText.includes('Is coming')");
     reader.pressButton("Cancel", "shift+Tab shift+Tab");
     // A question that has not been seen yet takes no answer.
-    press("File Transfer", "sleep 0.5 key space");
+    press("File Transfer", "sleep 0.5 key Tab space");
     browser.waitFor(
         "document.querySelector('.transfers').innerText.includes(\"Cancelled at the customer's\")");
     session.backend.tell("back");

@@ -221,7 +221,7 @@ TEST_CASE("A customer begins a session with a key, in the tray of the customer's
     REQUIRE(desk.reader.hasFocus("text: Enter support key:"));
     typeText("111111111");
     pressKeys("Return");
-    CHECK(desk.sees("Failed to download Veyradesk by Ostrel."));
+    CHECK(desk.sees("Invalid support key"));
     const SecretSearch key("583920174");
     desk.servers.tell("open " + key.secret());
     desk.tray.choose("Join a Session");
@@ -251,8 +251,8 @@ TEST_CASE("Who uninstalls an agent in the tray is rid of it, and of nothing else
     const auto confirm = [&] {
         tray.choose("Uninstall");
         REQUIRE(reader.reads("Are you sure you want to uninstall Veyradesk Remote Support?"));
-        REQUIRE(reader.hasReadQuestion("dialog: Uninstall Veyradesk Remote Support?"));
-        pressKeys("Return");
+        REQUIRE(reader.hasReadQuestion("push button: No"));
+        pressKeys("Tab Return");
     };
     const auto isLogged = [&](const std::string& text) {
         return Installation::waitFor([&] {
