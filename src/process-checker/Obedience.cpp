@@ -1,6 +1,6 @@
 // What the customer has decided counts whatever state the main process is in. It finds that written down at
 // its start; one that runs already is asked what the technician may do, and ended when it does not say in
-// time that the customer has been obeyed.
+// time that the customer has been obeyed, or can't even be asked.
 
 #include "consent/CustomersWord.h"
 
@@ -18,6 +18,8 @@ namespace {
 
 constexpr std::int64_t questionPeriod = 400;
 constexpr int mostQuestions = 5;
+// So long a process may take on a slow computer until it is linked.
+constexpr int mostTriesToReach = 25;
 
 SharingStateResponse::State customersWord() {
     using State = SharingStateResponse::State;
@@ -41,11 +43,13 @@ bool ProcessCheckerApplication::watchWord() {
     // It shows nothing any more on its way down.
     const auto state = _machine.state();
     if (state == State::ApplicationStopping || state == State::ApplicationStopped) return true;
-    // Who has just been started shows nothing before it is linked. An agent lives on without a session.
-    if (!_ipcController->sendSync(ApplicationType::Attended,
-                                  persistence::json_serialize(SharingStateRequest{})))
-        return _bundle.mainComponent().type == ApplicationType::Attended;
-    if (--_questionsLeft > 0) return true;
+    const bool isAsked = _ipcController->sendSync(ApplicationType::Attended,
+                                                  persistence::json_serialize(SharingStateRequest{}));
+    // An agent lives on without a session.
+    if (!isAsked && _bundle.mainComponent().type != ApplicationType::Attended) return false;
+    _triesToReach = isAsked ? 0 : _triesToReach + 1;
+    if (isAsked ? --_questionsLeft > 0 : _triesToReach < mostTriesToReach) return true;
+    _triesToReach = 0;
     // Written down, it holds for the next one.
     _logger.warning("The main process does not obey the customer, kill it.");
     _bundle.killMainComponent();

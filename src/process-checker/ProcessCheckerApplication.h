@@ -147,6 +147,7 @@ private:
     bool _isStartQueued = false;
     // Until the main process has confirmed that it obeys the customer.
     int _questionsLeft = 0;
+    int _triesToReach = 0;
     bool _isWordWatched = false;
     // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.
     int _quitWait = 0;
