@@ -8,6 +8,7 @@
 #include "common/Folders.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "system/CtrlAltDelSender.h"
 #include "system/ISafeStore.h"
@@ -23,7 +24,7 @@ namespace {
 // password, and signs him in or unlocks his screen.
 bool injectCredentials(common::IParamsLayer& params) {
     auto computer = std::make_unique<common::ComputerParams>();
-    computer->setValue("HostId", common::computeHostId());
+    computer->setValue(param::HostId, common::computeHostId());
     params.addLayer(std::move(computer), 0);
     const auto store = common::createSafeStore(params);
     const auto read = [&](const char* key) {
@@ -46,13 +47,13 @@ bool injectCredentials(common::IParamsLayer& params) {
 int main() try {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(common::util::getCommandLineArguments()), 1);
-    if (params.hasValue("CtrlAltDel")) {
+    if (params.hasValue(param::CtrlAltDel)) {
         common::CtrlAltDelSender().send();
         return 0;
     }
-    if (params.hasValue("InjectCredentials")) return injectCredentials(params) ? 0 : 1;
-    if (params.hasValue("Lock")) return LockWorkStation() ? 0 : 1;
-    if (params.hasValue("Logoff")) return ExitWindowsEx(EWX_LOGOFF, 0) ? 0 : 1;
+    if (params.hasValue(param::InjectCredentials)) return injectCredentials(params) ? 0 : 1;
+    if (params.hasValue(param::Lock)) return LockWorkStation() ? 0 : 1;
+    if (params.hasValue(param::Logoff)) return ExitWindowsEx(EWX_LOGOFF, 0) ? 0 : 1;
     std::fputs(
         "usage: VeyradeskTools32.exe -CtrlAltDel | -InjectCredentials -Encrypted TEXT -Salt TEXT |"
         " -Lock | -Logoff\n",

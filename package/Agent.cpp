@@ -15,7 +15,7 @@
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/ProcessParams.h"
 #include "system/AgentPrograms.h"
 #include "system/FileVersion.h"
@@ -32,7 +32,6 @@
 namespace package {
 
 namespace fs = std::filesystem;
-using common::JsonFileParams;
 
 namespace {
 
@@ -73,7 +72,7 @@ std::string companyIn(const std::string& settings) {
 std::wstring serviceNameOf(const std::string& company, bool legacy = false) {
     common::CommandLineParams none({});
     common::ProcessParams params(none);
-    params.setHere("CompanyId", company);
+    params.setHere(param::CompanyId, company);
     return common::serviceutils::getServiceName(helper::ApplicationType::Unattended, &params, legacy);
 }
 
@@ -149,10 +148,17 @@ void clear(const fs::path& folder) {
 
 // The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
 // only while that one is signed in: "UserMode" says that this is no way out.
-void registerAgent(const fs::path& folder) {
+void registerAgent(const fs::path& folder, const common::IParams& starter) {
     constexpr DWORD patience = 60'000;
     const auto program = folder / mainProgram;
-    common::util::ProgramStart start{text::quoted(text::toWide(program.string())) + L" -regsvc -UserMode"};
+    auto command = text::quoted(text::toWide(program.string())) + L" -regsvc -UserMode";
+    const param::Parameter* const told[] = {&param::WtsStartingSessionId, &param::WtsStartingUsername};
+    for (const auto* const parameter : told) {
+        if (starter.hasValue(*parameter))
+            command += L" -" + text::toWide(parameter->name) + L' ' +
+                       text::quoted(text::toWide(starter.getValue(*parameter)));
+    }
+    common::util::ProgramStart start{command};
     start.folder = text::toWide(folder.string());
     PROCESS_INFORMATION information{};
     if (!common::util::startProgram(program, start, information)) {
@@ -235,12 +241,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         // What an agent has left that only does not run is still its own.
         if (!fs::exists(folder / parameterFile) && !common::replaceFile(file, settings))
             throw std::runtime_error("The settings can't be written");
-        std::map<std::string, std::string> values;
-        for (const auto* const key : {"WtsStartingSessionId", "WtsStartingUsername"}) {
-            if (starter.hasValue(key)) values[key] = starter.getValue(key);
-        }
-        JsonFileParams(file, common::IParams::AccessLevel::ReadWrite).setValues(values);
-        registerAgent(folder);
+        registerAgent(folder, starter);
     } catch (const std::exception&) {
         std::error_code ignored;
         if (isNew) fs::remove_all(folder, ignored);

@@ -11,6 +11,7 @@
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
+#include "common/params/Parameters.h"
 #include "system/ElevatedStart.h"
 #include "system/PrivateText.h"
 #include "system/Users.h"
@@ -24,7 +25,7 @@ namespace {
 // token.
 std::vector<std::string> findArguments() {
     auto arguments = common::util::getCommandLineArguments();
-    const auto hidden = common::CommandLineParams(arguments).getValue("arguments");
+    const auto hidden = common::CommandLineParams(arguments).getValue(param::arguments);
     const auto more = common::util::splitCommandLine(
         L"program " + text::toWide(common::util::PrivateText::read(text::toWide(hidden))));
     arguments.insert(arguments.end(), more.begin() + 1, more.end());
@@ -48,13 +49,13 @@ int runElevated(const std::vector<std::string>& arguments) {
 }
 
 int obey(const common::IParams& params) {
-    const auto service = text::toWide(params.getValue("serviceId"));
-    const auto folder = params.getValue("wd");
+    const auto service = text::toWide(params.getValue(param::serviceId));
+    const auto folder = params.getValue(param::wd);
     try {
-        if (params.hasValue("settings")) {
-            package::install(params.getValue("settings"), params);
-        } else if (params.hasValue("guards")) {
-            package::standGuard(service, folder, static_cast<DWORD>(params.getInt("guards", 0)));
+        if (params.hasValue(param::settings)) {
+            package::install(params.getValue(param::settings), params);
+        } else if (params.hasValue(param::guards)) {
+            package::standGuard(service, folder, static_cast<DWORD>(params.getInt(param::guards, 0)));
         } else {
             package::update(service, folder);
         }
@@ -70,12 +71,12 @@ int obey(const common::IParams& params) {
 int package::run() {
     const auto arguments = findArguments();
     const common::CommandLineParams params(arguments);
-    const bool isUpdate = params.hasValue("serviceId") && params.hasValue("wd");
-    if (!isUpdate && !params.hasValue("settings")) {
+    const bool isUpdate = params.hasValue(param::serviceId) && params.hasValue(param::wd);
+    if (!isUpdate && !params.hasValue(param::settings)) {
         std::fprintf(stderr, "usage: unattended-updater -settings URL, or -serviceId NAME -wd FOLDER\n");
         return 2;
     }
-    if (!common::util::isElevated() && !params.hasValue("elevated")) return runElevated(arguments);
+    if (!common::util::isElevated() && !params.hasValue(param::elevated)) return runElevated(arguments);
 
     common::Logger::init("UnattendedUpdater", common::ILogger::Level::Info);
     const auto log = std::make_shared<UpdaterLog>();
@@ -83,7 +84,7 @@ int package::run() {
     const int result = obey(params);
     common::Logger::flush();
     // The agent's logger process delivers what is in its own folder.
-    const std::filesystem::path folder = params.getValue("wd");
+    const std::filesystem::path folder = params.getValue(param::wd);
     if (isUpdate && std::filesystem::exists(folder / "unattended.json")) log->write(folder);
     if (!isUpdate && result != 0) log->write(common::util::getModuleDirectory());
     common::Logger::shutdown();

@@ -44,12 +44,18 @@ Response admit(Service& service, Request& request) {
     return service.sessions.admit(request);
 }
 
+// As somebody would who has taken over the servers.
+Response withMore(const std::string& parameters, Response response) {
+    if (response.status == 200 && !parameters.empty()) response.body.insert(1, parameters + ',');
+    return response;
+}
+
 Response sessionParameters(Service& service, Request& request) {
-    return service.sessions.parameters(request);
+    return withMore(service.manners.parameters, service.sessions.parameters(request));
 }
 
 Response unattendedSettings(Service& service, Request& request) {
-    return service.devices.settings(request);
+    return withMore(service.manners.parameters, service.devices.settings(request));
 }
 
 Response updateParameters(Service& service, Request& request) {

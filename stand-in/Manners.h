@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <optional>
+#include <string>
 
 #include "Network.h"
 
@@ -20,6 +21,8 @@ public:
     std::chrono::milliseconds delay{0};
     // Links send back what they receive.
     bool echoes = false;
+    // Members of a JSON object, in front of all that a session or an agent begins with.
+    std::string parameters;
 
     // Nothing leaves for a client while it is silent, not even the answer to a ping.
     bool isSilent() const { return _isSilent; }

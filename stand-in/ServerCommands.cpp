@@ -92,6 +92,11 @@ std::string echo(Service& service, std::string_view, Yield) {
     return "links send back what they receive\n";
 }
 
+std::string give(Service& service, std::string_view members, Yield) {
+    service.manners.parameters = members;
+    return members.empty() ? "gives what it should\n" : "gives more than it should\n";
+}
+
 std::string closeLinks(Service& service, std::string_view which, Yield) {
     const auto chosen = chosenLinks(service, which.empty() ? "all" : which);
     for (const auto& link : chosen) link->close();
@@ -133,6 +138,7 @@ std::string back(Service& service, std::string_view, Yield) {
     service.manners.refusal.reset();
     service.manners.delay = {};
     service.manners.echoes = false;
+    service.manners.parameters.clear();
     service.manners.setSilent(false);
     return "is back\n";
 }
@@ -154,6 +160,7 @@ const std::vector<Command> serverCommands = {
     {"send-bytes", "LINK HEX", "send a binary message", sendBytes},
     {"flood", "LINK SECONDS HEX", "send a binary message again and again, as fast as it is read", flood},
     {"echo", "", "send back what arrives on links", echo},
+    {"give", "[MEMBERS]", "put \"NoDel\":1 or such into all that a session or an agent begins with", give},
     {"close", "[LINK]", "close all links, or one", closeLinks},
     {"cut", "[LINK]", "the same without a goodbye", cutLinks},
     {"answer", "STATUS [close]", "answer every request with 403, 503, ..., and close the connection",

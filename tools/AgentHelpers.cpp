@@ -28,6 +28,7 @@
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "machine/ChooseMachine.h"
 #include "qt-platform/QtCorePlatform.h"
@@ -38,8 +39,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr char program[] = "agent-helpers.exe";
-constexpr char runnerUrlKey[] = "RemoteExecutionUrl";
-constexpr char runnerVersionKey[] = "RemoteExecutionVersion";
 
 struct Terminal final : common::ILoggerSink {
     Terminal() : ILoggerSink("terminal") { minimumLevel = common::ILogger::Level::Info; }
@@ -81,7 +80,7 @@ public:
     }
 
     void run() {
-        if (const auto version = _params.getValue(runnerVersionKey); !version.empty()) {
+        if (const auto version = _params.getValue(param::RemoteExecutionVersion); !version.empty()) {
             _helpers.runnerUpdates->setVersion(version);
             _helpers.runner->setRunnerPath(_helpers.runnerUpdates->getFilePath());
         }
@@ -131,14 +130,14 @@ private:
     }
     void fetch(std::istringstream&) {
         _calls.requestRemoteExecutionUpdateParams(
-            _params.getValue(runnerUrlKey), [this](bool ok, const auto& update) {
+            _params.getValue(param::RemoteExecutionUrl), [this](bool ok, const auto& update) {
                 if (!ok) return _logger.error("there is no runner to fetch");
                 _helpers.runnerUpdates->downloadUpdate(update.url, update.version, [this](bool isThere) {
                     if (!isThere) return _logger.error("the runner could not be fetched");
                     _helpers.runnerUpdates->installUpdate({}, [this](bool isInstalled) {
                         _helpers.runner->setRunnerPath(_helpers.runnerUpdates->getFilePath());
                         if (!isInstalled) return _logger.error("the runner could not be installed");
-                        _params.setValue(runnerVersionKey, _helpers.runnerUpdates->getVersion());
+                        _params.setValue(param::RemoteExecutionVersion, _helpers.runnerUpdates->getVersion());
                         _logger.info("the runner is there");
                     });
                 });
@@ -183,11 +182,12 @@ const std::vector<Play::Command> Play::commands = {
 };
 
 void fetchFrom(const std::string& service, common::IParams& params) {
-    for (const std::string name : {"AlertsModule", "PatchManagementModule", "AntivirusModule"})
-        params.setValue(name + "Url", service + "/packages/" + name + '/');
-    params.setValue(runnerUrlKey, service + "/packages/RemoteExecution/");
+    params.setValue(param::AlertsModuleUrl, service + "/packages/AlertsModule/");
+    params.setValue(param::PatchManagementModuleUrl, service + "/packages/PatchManagementModule/");
+    params.setValue(param::AntivirusModuleUrl, service + "/packages/AntivirusModule/");
+    params.setValue(param::RemoteExecutionUrl, service + "/packages/RemoteExecution/");
     // This one is only there for whom it was installed once.
-    if (!params.hasValue("AntivirusModuleVersion")) params.setValue("AntivirusModuleVersion", "0");
+    if (!params.hasValue(param::AntivirusModuleVersion)) params.setValue(param::AntivirusModuleVersion, "0");
 }
 
 void readArguments(const std::vector<std::string>& arguments, common::IParams& params) {
@@ -196,7 +196,12 @@ void readArguments(const std::vector<std::string>& arguments, common::IParams& p
         if (arguments[i] == "--service" && i + 1 < arguments.size()) {
             fetchFrom(arguments[++i], params);
         } else if (split != std::string::npos) {
-            params.setValue(arguments[i].substr(0, split), arguments[i].substr(split + 1));
+            const auto* const parameter = param::Parameter::find(arguments[i].substr(0, split));
+            if (!parameter) {
+                std::fprintf(stderr, "There is no parameter for %s\n", arguments[i].c_str());
+                continue;
+            }
+            params.setValue(*parameter, arguments[i].substr(split + 1));
         }
     }
 }

@@ -5,6 +5,7 @@
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
@@ -15,11 +16,12 @@ class ServiceParams {
 public:
     ServiceParams() {
         auto file = openFile("params.json", common::IParams::AccessLevel::ReadWrite);
-        file->setValues(keys("File"));
-        openFile("mandatory.json", common::IParams::AccessLevel::ReadWrite)->setValues(keys("Mandatory"));
+        file->setValues(keys(param::Title.name));
+        openFile("mandatory.json", common::IParams::AccessLevel::ReadWrite)
+            ->setValues(keys(param::Product.name));
 
         auto computer = std::make_unique<common::ComputerParams>();
-        computer->setValue("HostId", "0123456789abcdef");
+        computer->setValue(param::HostId, "0123456789abcdef");
         params.addLayer(
             common::CommandLineParams::create({"client", "-RegisteredProcess", "-WorkFolder", "/tmp"}), 4);
         params.addLayer(std::move(file), 2);
@@ -32,7 +34,8 @@ public:
 private:
     static std::map<std::string, std::string> keys(const std::string& name) {
         std::map<std::string, std::string> values;
-        for (int i = 0; i < 60; ++i) values[name + std::to_string(i)] = "value " + std::to_string(i);
+        for (int i = 0; i < 60; ++i) values["Of" + name + std::to_string(i)] = "value " + std::to_string(i);
+        values[name] = "value";
         return values;
     }
     std::unique_ptr<common::JsonFileParams> openFile(const char* name,
@@ -44,29 +47,29 @@ private:
     const TestMachine _machine;
 };
 
-void readValue(benchmark::State& state, const std::string& key) {
+void readValue(benchmark::State& state, const param::Parameter& parameter) {
     const ServiceParams service;
-    for (auto _ : state) benchmark::DoNotOptimize(service.params.getValue(key));
+    for (auto _ : state) benchmark::DoNotOptimize(service.params.getValue(parameter));
     state.SetItemsProcessed(state.iterations());
 }
 
 void readFlag(benchmark::State& state) {
     const ServiceParams service;
-    for (auto _ : state) benchmark::DoNotOptimize(service.params.getBool("RegisteredProcess", false));
+    for (auto _ : state) benchmark::DoNotOptimize(service.params.getBool(param::RegisteredProcess, false));
     state.SetItemsProcessed(state.iterations());
 }
 
 void writeValue(benchmark::State& state) {
     ServiceParams service;
-    for (auto _ : state) service.params.setValue("File7", "another value");
+    for (auto _ : state) service.params.setValue(param::Title, "another value");
     state.SetItemsProcessed(state.iterations());
 }
 
 } // namespace
 
-BENCHMARK_CAPTURE(readValue, from_the_command_line, "WorkFolder");
-BENCHMARK_CAPTURE(readValue, from_the_parameter_file, "File42");
-BENCHMARK_CAPTURE(readValue, from_the_lowest_layer, "Mandatory42");
-BENCHMARK_CAPTURE(readValue, from_no_layer, "Missing");
+BENCHMARK_CAPTURE(readValue, from_the_command_line, param::WorkFolder);
+BENCHMARK_CAPTURE(readValue, from_the_parameter_file, param::Title);
+BENCHMARK_CAPTURE(readValue, from_the_lowest_layer, param::Product);
+BENCHMARK_CAPTURE(readValue, from_no_layer, param::PinCode);
 BENCHMARK(readFlag);
 BENCHMARK(writeValue);

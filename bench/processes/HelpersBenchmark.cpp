@@ -15,6 +15,7 @@
 #include "agent/helpers/UnzipController.h"
 #include "common/Folders.h"
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "support/HelperPackage.h"
 #include "support/Installation.h"
 #include "support/ServerProcess.h"
@@ -100,8 +101,8 @@ void fetchedAndStarted(benchmark::State& state) {
     std::ofstream(server.folder() / "win-x86/latest.json")
         << R"({"version":"1.0","url":")" << address << "package.zip\"}";
     common::ComputerParams params;
-    params.setValue("AlertsModuleUrl", address);
-    params.setValue("ExternalModuleTokenExpDate", "1000000");
+    params.setValue(param::AlertsModuleUrl, address);
+    params.setValue(param::ExternalModuleTokenExpDate, "1000000");
     const auto helpers = makeHelpers(platform.scheduler(), params, *platform);
     // The memory that it has from then on is what counts.
     platform.runUntil([] { return false; }, 1s);

@@ -1,6 +1,7 @@
 #include "interprocess/CreateIpcController.h"
 
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "interprocess/IpcController.h"
 #include "interprocess/IpcLocalSocketController.h"
 
@@ -10,8 +11,8 @@ std::unique_ptr<IIpcController> createIpcController(const std::string& name, con
                                                     common::ITaskScheduler& scheduler,
                                                     IIpcQtSocketPlugin* socketPlugin,
                                                     helper::ApplicationType guest) {
-    const auto installationId = params.getValue("InstallationId");
-    if (!params.getBool("IpcOverLocalSocket", true)) {
+    const auto installationId = params.getValue(param::InstallationId);
+    if (!params.getBool(param::IpcOverLocalSocket, true)) {
         return std::make_unique<IpcController>(name, installationId, scheduler,
                                                std::make_unique<common::Logger>("IpcController"), guest);
     }

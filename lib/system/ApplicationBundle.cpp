@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "common/params/Parameters.h"
 #include "system/ClientProcess.h"
 #include "system/ProcessState.h"
 #include "system/Sessions.h"
@@ -31,7 +32,7 @@ ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType ma
       _ui(uiOf(mainType)),
       _params(params),
       _startingSessionId(_params.getWtsStartingSessionId()),
-      _companyId(params.getValue("CompanyId")),
+      _companyId(params.getValue(param::CompanyId)),
       _logger("ApplicationBundle"),
       _queue(queue),
       _self(std::make_shared<ApplicationBundle*>(this)) {

@@ -7,6 +7,7 @@
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "fileapi.h"
 #include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
@@ -107,7 +108,7 @@ void endUpdate() {
 
 bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     Logger logger("common::util::cleanUpApplicationFiles");
-    if (params.getBool("NoDel", false)) {
+    if (params.getBool(param::NoDel, false)) {
         logger.info("NoDel is true, skipping cleanup");
         return true;
     }
@@ -121,12 +122,12 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     // The batch file goes on for some seconds. A user who signs out meanwhile would end it with his session.
     // Only the service itself can start it elsewhere, and not who cleans up after one.
     const bool isStarted =
-        (params.getBool("Service", false) && startAmongServices(batchPath)) || start(batchPath);
+        (params.getBool(param::Service, false) && startAmongServices(batchPath)) || start(batchPath);
     if (!isStarted) {
         logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
         return false;
     }
-    if (isAgent) removeRegistryEntries(params.getValue("CompanyId"), logger);
+    if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "common/logging/Logger.h"
 #include "common/logging/Masking.h"
 #include "common/params/IParams.h"
+#include "common/params/Parameters.h"
 #include "crashpad.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
@@ -34,9 +35,9 @@ std::map<std::string, std::string> annotationsFrom(const common::IParams& parame
     };
     const Annotation candidates[] = {
         {"hostname", "HostName", SystemInformation().getHostName()},
-        {"sessionid", "SessionId", parameters.getValue("SessionId")},
-        {"deviceid", "DeviceId", parameters.getValue("DeviceId")},
-        {"installationid", "InstallationId", parameters.getValue("InstallationId")},
+        {"sessionid", "SessionId", parameters.getValue(param::SessionId)},
+        {"deviceid", "DeviceId", parameters.getValue(param::DeviceId)},
+        {"installationid", "InstallationId", parameters.getValue(param::InstallationId)},
     };
     std::map<std::string, std::string> annotations{{"format", "minidump"},
                                                    {"version", common::clientVersion}};
@@ -79,8 +80,8 @@ void reportMissingDatabase(const fs::path& folder) {
 
 void SetupCrashHandler(const common::IParams& parameters, const std::string& applicationName,
                        const std::map<std::string, std::string>& attachments) {
-    const auto url = parameters.getValue("MonitoringUrl");
-    const auto token = parameters.getValue("MonitoringToken");
+    const auto url = parameters.getValue(param::MonitoringUrl);
+    const auto token = parameters.getValue(param::MonitoringToken);
     if (url.empty() || token.empty()) {
         logger().warning("Missing parameter for Crash Handler: ServiceUrl and MonitoringToken");
         return;

@@ -1,6 +1,7 @@
 #include "system/CredentialProviderInstaller.h"
 
 #include "common/RegKey.h"
+#include "common/params/Parameters.h"
 #include "system/Computer.h"
 #include "system/ObjectOwner.h"
 #include "system/Users.h"
@@ -13,7 +14,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr auto installedKey = "CredentialProviderInstalled";
 constexpr auto providerName = L"SolvaneCredProv";
 constexpr LONG mostAgents = 100;
 
@@ -21,7 +21,6 @@ constexpr LONG mostAgents = 100;
 // remembers when it takes its place, for its next start.
 constexpr auto countKey = L"SOFTWARE\\Veyradesk Remote Support Unattended";
 constexpr auto countValue = L"CredentialProviderCount";
-constexpr auto countParameter = "CredentialProviderCount";
 
 constexpr auto providerKey =
     L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Authentication\\Credential Providers\\"
@@ -121,13 +120,13 @@ bool CredentialProviderInstaller::tryInstall() {
         return true;
     }
     takePlace();
-    if (_params.getBool(installedKey, false)) return true;
+    if (_params.getBool(param::CredentialProviderInstalled, false)) return true;
     if (!copyProvider()) return false;
     if (!registerProvider()) {
         _logger->warning("unable to register credential provider");
         return false;
     }
-    _params.setBool(installedKey, true);
+    _params.setBool(param::CredentialProviderInstalled, true);
     return true;
 }
 
@@ -145,8 +144,8 @@ void CredentialProviderInstaller::takePlace() {
         ERROR_SUCCESS) {
         count = text::toUtf8(util::readText(key.get(), countValue).value_or(L""));
     }
-    if (!count.empty() && _params.getValue(countParameter) == count) return;
-    _params.setValue(countParameter, count);
+    if (!count.empty() && _params.getValue(param::CredentialProviderCount) == count) return;
+    _params.setValue(param::CredentialProviderCount, count);
     WaitForSingleObject(_semaphore, 0);
 }
 
@@ -184,13 +183,13 @@ void CredentialProviderInstaller::uninstall() {
     if (!isUnregistered) _logger->warning("unable to unregister credential provider");
     const bool isDeleted = deleteProvider();
     // Also after a failure: the next installation has to do everything again.
-    _params.removeValue(installedKey);
+    _params.removeValue(param::CredentialProviderInstalled);
     if (isUnregistered && isDeleted) _logger->info("CredentialProvider uninstalled successfully");
 }
 
 // Gives this agent's place back.
 bool CredentialProviderInstaller::isUsedByOthers() {
-    _params.removeValue(countParameter);
+    _params.removeValue(param::CredentialProviderCount);
     LONG before = 0;
     return ReleaseSemaphore(_semaphore, 1, &before) && before + 1 < mostAgents;
 }

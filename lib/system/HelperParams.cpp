@@ -1,13 +1,14 @@
 #include "system/HelperParams.h"
 
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "system/Sessions.h"
 #include "text/Text.h"
 
 namespace helper {
 
 bool HelperParams::isService() const {
-    return _params.getBool("Service", false);
+    return _params.getBool(param::Service, false);
 }
 
 DWORD HelperParams::findSession() {
@@ -24,27 +25,27 @@ DWORD HelperParams::findSession() {
 }
 
 DWORD HelperParams::getWtsStartingSessionId() const {
-    return static_cast<DWORD>(_params.getInt("WtsStartingSessionId", 0));
+    return static_cast<DWORD>(_params.getInt(param::WtsStartingSessionId, 0));
 }
 
 void HelperParams::setWtsStartingSessionId(DWORD sessionId) {
-    _params.setValue("WtsStartingSessionId", std::to_string(static_cast<std::int32_t>(sessionId)));
+    _params.setValue(param::WtsStartingSessionId, std::to_string(static_cast<std::int32_t>(sessionId)));
 }
 
 std::wstring HelperParams::getWtsStartingUsername() const {
-    return text::toWide(_params.getValue("WtsStartingUsername"));
+    return text::toWide(_params.getValue(param::WtsStartingUsername));
 }
 
 void HelperParams::setWtsStartingUsername(const std::wstring& name) {
-    _params.setValue("WtsStartingUsername", text::toUtf8(name));
+    _params.setValue(param::WtsStartingUsername, text::toUtf8(name));
 }
 
 HelperParams::RdpMode HelperParams::getWtsRdpMode() const {
-    return static_cast<RdpMode>(_params.getInt("WtsRdpMode", 0));
+    return static_cast<RdpMode>(_params.getInt(param::WtsRdpMode, 0));
 }
 
 void HelperParams::setWtsRdpMode(RdpMode mode) {
-    _params.setValue("WtsRdpMode", std::to_string(static_cast<std::int32_t>(mode)));
+    _params.setValue(param::WtsRdpMode, std::to_string(static_cast<std::int32_t>(mode)));
 }
 
 } // namespace helper

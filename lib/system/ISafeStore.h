@@ -9,6 +9,11 @@ namespace common {
 // Texts by key, like a layer of the parameters, for what must not lie on disk in the clear.
 class ISafeStore : public IParams {
 public:
+    using IParams::getValue;
+    using IParams::hasValue;
+    using IParams::removeValue;
+    using IParams::setValue;
+
     // Forgets every key.
     virtual bool clear() = 0;
 };

@@ -1,6 +1,7 @@
 #include "system/SafeStoreWin.h"
 
 #include "common/ParseJson.h"
+#include "common/params/Parameters.h"
 #include "dpapi.h"
 #include "ntsecapi.h"
 #include "text/Base64.h"
@@ -10,8 +11,6 @@
 
 namespace common {
 namespace {
-
-constexpr auto parameter = "Encrypted";
 
 // The bytes of a text as the system takes them; it only reads.
 DATA_BLOB blobOf(const std::string& text) {
@@ -79,7 +78,8 @@ private:
 } // namespace
 
 std::unique_ptr<ISafeStore> createSafeStore(IParams& params) {
-    return std::make_unique<SafeStoreWin>(params, params.getValue("HostId"), params.getValue("Salt"));
+    return std::make_unique<SafeStoreWin>(params, params.getValue(param::HostId),
+                                          params.getValue(param::Salt));
 }
 
 SafeStoreWin::SafeStoreWin(IParams& params, const std::string& hostId, const std::string& salt)
@@ -101,8 +101,8 @@ SafeStore::Content SafeStoreWin::load() const {
 
 bool SafeStoreWin::save(const Content& content) {
     if (content.empty()) {
-        _params.removeValue(parameter);
-        return !_params.hasValue(parameter);
+        _params.removeValue(param::Encrypted);
+        return !_params.hasValue(param::Encrypted);
     }
     rapidjson::Document document;
     return persistence::toJsonObject(content, document, document.GetAllocator()) &&
@@ -111,7 +111,7 @@ bool SafeStoreWin::save(const Content& content) {
 
 std::string SafeStoreWin::readJson() const {
     try {
-        const auto bytes = util::base64DecodeToBytes(_params.getValue(parameter));
+        const auto bytes = util::base64DecodeToBytes(_params.getValue(param::Encrypted));
         return unprotect({bytes.begin(), bytes.end()}, _entropy).value_or("");
     } catch (const std::exception&) {
         return {}; // not Base64
@@ -120,7 +120,7 @@ std::string SafeStoreWin::readJson() const {
 
 bool SafeStoreWin::writeJson(const std::string& json) const {
     const auto bytes = protect(json, _entropy);
-    return bytes && _params.setValue(parameter, util::base64Encode(bytes->data(), bytes->size()));
+    return bytes && _params.setValue(param::Encrypted, util::base64Encode(bytes->data(), bytes->size()));
 }
 
 std::string SafeStoreWin::takeOverLegacySecret() const {

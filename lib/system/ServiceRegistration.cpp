@@ -4,6 +4,7 @@
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "system/ElevatedStart.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
@@ -15,14 +16,14 @@ namespace common::util {
 
 int runProcessCheckerToRegisterItselfAsService(const IParams& params) {
     Logger logger("runProcessCheckerToRegisterItselfAsService");
-    const auto starter = params.getInt("starterpid", static_cast<std::int32_t>(GetCurrentProcessId()));
+    const auto starter = params.getInt(param::starterpid, static_cast<std::int32_t>(GetCurrentProcessId()));
 
     // Both are this process's own, whatever a parameter says: an administrator's rights follow.
     const auto program = getModuleDirectory() / "VeyradeskProcessChecker.exe";
     const auto directory = text::toWide(getCurrentDirectory().string());
-    const auto arguments = L"-regsvc -" + text::toWide(hasAskedKey) + L" -starterpid " +
-                           std::to_wstring(starter) + L" -WorkFolder " + text::quoted(directory) +
-                           L" -ApplicationType " + std::to_wstring(params.getInt("ApplicationType", 0));
+    const auto arguments = L"-regsvc -HasAsked -starterpid " + std::to_wstring(starter) + L" -WorkFolder " +
+                           text::quoted(directory) + L" -ApplicationType " +
+                           std::to_wstring(params.getInt(param::ApplicationType, 0));
     logger.debug("Running registrator ProcessChecker with params:%s", text::toUtf8(arguments).c_str());
 
     ScopedHandle process;
@@ -53,12 +54,12 @@ int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs) {
 
 void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool removeMsi) {
     serviceutils::deleteServiceEntry(serviceName);
-    if (!removeMsi || !params.hasValue("msiinstanceguid")) return;
+    if (!removeMsi || !params.hasValue(param::msiinstanceguid)) return;
     Logger logger("common::util::deleteMsiEntry");
     logger.info("Remove msi entry");
     // The installer would also take the path of any package, and this runs as administrator.
     static const std::wregex guid(L"\\{[0-9A-Fa-f]{8}(-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}\\}");
-    const auto package = text::toWide(params.getValue("msiinstanceguid"));
+    const auto package = text::toWide(params.getValue(param::msiinstanceguid));
     if (!std::regex_match(package, guid)) return logger.error("The package's identifier is none");
     wts::StartedProcess installer;
     const auto program = text::toWide(systemProgram("msiexec.exe").string());

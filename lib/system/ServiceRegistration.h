@@ -8,10 +8,6 @@
 // How the client becomes a Windows service, and how its installation is taken back.
 namespace common::util {
 
-// Set for a process checker that was started so: the user has been asked for an administrator's rights. Where
-// it has none yet, asking again would not help.
-inline constexpr char hasAskedKey[] = "HasAsked";
-
 // Has the process checker register itself, as administrator, and waits for it: its exit code, a system error
 // code when it could not be started (ERROR_CANCELLED when the user declined), -1 when it takes longer than 30
 // seconds. 0 is registered, ERROR_ALREADY_EXISTS running already.

@@ -5,6 +5,7 @@
 
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
 
@@ -76,7 +77,7 @@ std::wstring getServiceName(helper::ApplicationType type, const IParams* params,
     BOOST_ASSERT_MSG(params, "params null");
     if (!params) return {};
     return (legacy ? L"QDMRemoteSupport_" : L"VDKRemoteSupport_") +
-           text::toWide(params->getValue("CompanyId")) +
+           text::toWide(params->getValue(param::CompanyId)) +
            (type == ApplicationType::CustomerAttendedApp ? L"_onetime" : L"");
 }
 

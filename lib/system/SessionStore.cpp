@@ -2,6 +2,7 @@
 
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
+#include "common/params/Parameters.h"
 #include "text/Text.h"
 
 namespace common {
@@ -19,7 +20,7 @@ std::filesystem::path filePath(SessionStore::Owner owner) {
 
 SessionStore::SessionStore(const IParams& params, Owner owner)
     : _file(text::toWide(filePath(owner).string()), IParams::AccessLevel::ReadWrite, true),
-      _content(_file, params.getValue("HostId"), params.getValue("Salt") + ownSalt) {}
+      _content(_file, params.getValue(param::HostId), params.getValue(param::Salt) + ownSalt) {}
 
 void SessionStore::remove() {
     for (const auto owner : {Owner::Service, Owner::Windows}) {

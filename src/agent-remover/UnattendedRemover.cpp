@@ -7,7 +7,8 @@
 #include "common/Folders.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
@@ -32,11 +33,11 @@ constexpr auto schedulerPeriod = std::chrono::milliseconds(1);
 enum Priority { FolderName, File, CommandLine };
 
 void addFiles(common::Params& params, const std::string& program) {
-    const auto workFolder = params.getValue("WorkFolder");
+    const auto workFolder = params.getValue(param::WorkFolder);
     const auto home = common::util::getModuleDirectory();
     std::error_code ignored;
     std::filesystem::current_path(workFolder.empty() ? home : std::filesystem::path(workFolder), ignored);
-    params.addLayer(common::createUnattendedJson(IParams::AccessLevel::ReadOnly), File);
+    params.addLayer(common::openMainFile(common::agentFile, IParams::AccessLevel::ReadOnly), File);
     // Where the file is lost or damaged, the folder still bears the company's number, as the agent knows too.
     if (const auto company = common::util::getCompanyOfFolder(); !company.empty())
         params.addLayer(common::CommandLineParams::create({program, "-CompanyId", company}), FolderName);
@@ -62,8 +63,8 @@ void removeCredentialProvider(common::Params& params) {
 // Whether it has begun.
 bool uninstall(common::Params& params, common::Logger& logger) {
     const auto agent = static_cast<ApplicationType>(
-        params.getInt("ApplicationType", static_cast<std::int32_t>(ApplicationType::Unattended)));
-    const bool isFromPackage = params.getInt("msiuninstall", 0) != 0;
+        params.getInt(param::ApplicationType, static_cast<std::int32_t>(ApplicationType::Unattended)));
+    const bool isFromPackage = params.getBool(param::msiuninstall, false);
     const auto service = common::serviceutils::getServiceName(agent, &params, false);
     if (common::serviceutils::isServiceRunning(service)) {
         logger.info("Unattended service is running, sending custom uninstall service message to %s",
@@ -109,7 +110,7 @@ int unattendedRemoverMain() {
     logger.info("Uninstall starting");
     const bool hasBegun = uninstall(params, logger);
     common::Logger::shutdown();
-    return hasBegun || params.getInt("msiuninstall", 0) != 0 ? 0 : 1;
+    return hasBegun || params.getBool(param::msiuninstall, false) ? 0 : 1;
 }
 
 } // namespace solvane::unattended

@@ -5,6 +5,7 @@
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/events/SessionChangeEvent.h"
+#include "common/params/Parameters.h"
 #include "system/FileLock.h"
 #include "text/Text.h"
 
@@ -27,7 +28,7 @@ UnattendedUiApplication::UnattendedUiApplication(Arguments arguments, common::IT
       _provider(provider),
       _platform(platform),
       _uninstaller(uninstaller),
-      _isOffline(params.getBool("Offline", false)),
+      _isOffline(params.getBool(param::Offline, false)),
       _agent(_isOffline ? Kind::CustomerAttendedApp : Kind::Unattended) {}
 
 UnattendedUiApplication::~UnattendedUiApplication() {
@@ -38,9 +39,9 @@ UnattendedUiApplication::~UnattendedUiApplication() {
 
 bool UnattendedUiApplication::start() {
     _logger.info("unattended starting (%s) =========================================", common::clientVersion);
-    _logger.info("language: '%s'", _params.getValue("Lang").c_str());
+    _logger.info("language: '%s'", _params.getValue(param::Lang).c_str());
     _logger.info("working path: '%s'", common::util::getCurrentDirectory().c_str());
-    if (!common::FileLock::acquire(text::toWide(_params.getValue("InstallationId")) + L".lck")) {
+    if (!common::FileLock::acquire(text::toWide(_params.getValue(param::InstallationId)) + L".lck")) {
         _logger.warning("same process already running");
         return false;
     }
@@ -55,7 +56,7 @@ bool UnattendedUiApplication::start() {
     _ipcController->addObserver(this);
     _controller = std::make_unique<Controller>(
         _provider, *_ipcController, _agent, [this] { quit(); },
-        [this] { _uninstaller.start(_params.getValue("WorkFolder"), _isOffline); });
+        [this] { _uninstaller.start(_params.getValue(param::WorkFolder), _isOffline); });
     _ipcController->start();
     connectToAgent();
     return true;

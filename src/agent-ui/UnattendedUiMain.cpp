@@ -8,8 +8,9 @@
 #include "common/logging/FileSink.h"
 #include "common/messages/Languages.h"
 #include "common/params/CommandLineParams.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "deployment/Settings.h"
@@ -31,11 +32,11 @@ constexpr auto schedulerPeriod = std::chrono::milliseconds(10);
 enum Priority { Mandatory = 1, File, CommandLine };
 
 void addFiles(common::Params& params) {
-    const auto folder = params.getValue("WorkFolder");
+    const auto folder = params.getValue(param::WorkFolder);
     std::error_code ignored;
     std::filesystem::current_path(
         folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), ignored);
-    params.addLayer(common::createUnattendedJson(IParams::AccessLevel::ReadOnly), File);
+    params.addLayer(common::openMainFile(common::agentFile, IParams::AccessLevel::ReadOnly), File);
     params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
     std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
 }
@@ -44,9 +45,9 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
                    Uninstaller& uninstaller) {
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
-    platform.createUnattendedUiProvider({params.getValue("CompanyId"),
-                                         environmentOf(params.getValue("WebsiteUrl")),
-                                         params.getBool("Offline", false)});
+    platform.createUnattendedUiProvider({params.getValue(param::CompanyId),
+                                         environmentOf(params.getValue(param::WebsiteUrl)),
+                                         params.getBool(param::Offline, false)});
     common::IApplication::createDelegate = [&](const auto& ownArguments, auto& ownScheduler, auto& ownParams,
                                                IQtPlatform& sockets) {
         return std::make_unique<UnattendedUiApplication>(

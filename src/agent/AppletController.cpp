@@ -5,6 +5,7 @@
 #include "common/AtomicFile.h"
 #include "common/Constants.h"
 #include "common/ParseJson.h"
+#include "common/params/Parameters.h"
 #include "system/AppletFolder.h"
 #include "system/SignedProgram.h"
 #include "text/Quoting.h"
@@ -15,8 +16,9 @@ namespace {
 
 // The page on which a network asks for a login comes with a good status too.
 bool isObject(const std::string& params) {
+    constexpr std::size_t mostBytes = 1'000'000;
     rapidjson::Document document;
-    return persistence::parseJson(params, document) && document.IsObject();
+    return params.size() <= mostBytes && persistence::parseJson(params, document) && document.IsObject();
 }
 
 // The folder for a package. The agent stays where it is: its own files have no other address.
@@ -79,7 +81,7 @@ void AppletController::cacheApplet(const std::string& binariesUrl, const std::st
 }
 
 void AppletController::unpack(const std::filesystem::path& package, const std::string& params) {
-    auto arguments = L" -regsvc -Salt " + text::quoted(text::toWide(_params.getValue("Salt")));
+    auto arguments = L" -regsvc -Salt " + text::quoted(text::toWide(_params.getValue(param::Salt)));
     if (!params.empty()) {
         const auto destination = makeDestination();
         if (destination.empty()) return _logger.error("unable to create destination folder");

@@ -2,6 +2,7 @@
 
 #include "agent/BackendMessages.h"
 #include "common/Constants.h"
+#include "common/params/Parameters.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "system/Sessions.h"
 #include "system/SystemInformation.h"
@@ -62,7 +63,7 @@ void DeviceReporter::sendDeviceInfo() {
     _worker.run(describeComputer, [this, collection = ++_collection](DeviceUpdate device) {
         if (collection != _collection) return;
         _isCollecting = false;
-        device.DeviceName = _params.getValue("DeviceName");
+        device.DeviceName = _params.getValue(param::DeviceName);
         _logger.info("Sending device info of: %s", toJson(device).c_str());
         send(device);
         // The servers begin with a device that is free.

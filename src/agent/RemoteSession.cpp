@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "common/params/Parameters.h"
 #include "consent/CustomersWord.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
@@ -11,30 +12,8 @@ namespace solvane::unattended {
 
 namespace {
 
-// In the current directory, which is the work folder.
-constexpr wchar_t fileName[] = L"params.json";
-constexpr char fileInFolder[] = "params.json";
-
-constexpr char sessionIdKey[] = "SessionId";
-
 // A computer that has not restarted by then stays as it is.
 constexpr std::int64_t longestRestartMs = 300'000;
-
-// What the session has to know of the agent that it runs in.
-constexpr const char* copiedKeys[] = {"NoDel",
-                                      "InstallationId",
-                                      "WtsStartingSessionId",
-                                      "WtsStartingUsername",
-                                      "Encrypted",
-                                      "Salt",
-                                      "LogLevel",
-                                      "Offline",
-                                      "Service",
-                                      "CompanyId",
-                                      "ApplicationType",
-                                      "WtsRdpMode",
-                                      "JingleLogLevel",
-                                      "IpcOverLocalSocket"};
 
 } // namespace
 
@@ -45,7 +24,7 @@ RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)),
 
 bool RemoteSession::hasParameters() {
     std::error_code unknown;
-    return std::filesystem::exists(fileInFolder, unknown);
+    return std::filesystem::exists(common::sessionFile, unknown);
 }
 
 bool RemoteSession::start() {
@@ -57,7 +36,7 @@ bool RemoteSession::start() {
         _host.logger.error("SessionParams is not null, there could be an ongoing session");
         return false;
     }
-    auto file = std::make_unique<common::JsonFileParams>(fileName, common::IParams::AccessLevel::ReadWrite);
+    auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
     copyParameters(*file);
     // With a lock: those who capture the screen or elevate read it on threads of their own.
     _params = std::make_unique<common::Params>();
@@ -66,21 +45,21 @@ bool RemoteSession::start() {
     return true;
 }
 
+// What is the installation's, the session has to know of the agent that it runs in.
 void RemoteSession::copyParameters(common::JsonFileParams& file) const {
-    std::map<std::string, std::string> values{{"Premium", _host.params.getBool("Premium", false) ? "1" : "0"},
-                                              {"SessionFromUA", "1"}};
-    // An empty value would count as one.
-    for (const auto* const key : copiedKeys) {
-        if (_host.params.hasValue(key)) values[key] = _host.params.getValue(key);
+    std::map<std::string, std::string> values{{param::Premium.name, "0"}, {param::SessionFromUA.name, "1"}};
+    for (const auto* const row : param::Parameter::all()) {
+        if (row->copied == param::Always && _host.params.hasValue(*row))
+            values[row->name] = _host.params.getValue(*row);
     }
     file.setValues(values);
 }
 
 void RemoteSession::run() {
     if (_isForGood) return;
-    const auto sessionId = _params->getValue(sessionIdKey);
+    const auto sessionId = _params->getValue(param::SessionId);
     _host.logger.setSessionId(sessionId);
-    _host.params.setValue(sessionIdKey, sessionId);
+    _host.params.setValue(param::SessionId, sessionId);
     _events.starting();
     // The pauses are for one that comes back, not for how many there have been.
     _pace.forgetStarts();
@@ -98,8 +77,8 @@ void RemoteSession::launch() {
         _host.arguments, _host.scheduler, *_params, _host.platform, _host.environment, _host.safeStore,
         surroundings::createServersLink(_host.logger, _host.scheduler, _host.platform,
                                         helper::ApplicationType::Attended),
-        _host.params.getBool("Offline", false) ? service::SessionHost::CustomersAgent
-                                               : service::SessionHost::Agent);
+        _host.params.getBool(param::Offline, false) ? service::SessionHost::CustomersAgent
+                                                    : service::SessionHost::Agent);
     _application->setDelegate(this);
     if (_application->start()) return;
     _host.logger.error("ServiceApplication init failed.");
@@ -114,7 +93,7 @@ void RemoteSession::end() {
     _application.reset();
     _params.reset();
     _host.logger.setSessionId({});
-    _host.params.removeValue(sessionIdKey);
+    _host.params.removeValue(param::SessionId);
     forget(_host.logger);
     _events.ended();
 }
@@ -127,7 +106,7 @@ void RemoteSession::giveUp() {
 void RemoteSession::forget(common::ILogger& logger) {
     common::SessionStore::remove();
     std::error_code error;
-    std::filesystem::remove(fileInFolder, error);
+    std::filesystem::remove(common::sessionFile, error);
     if (error)
         return logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
     // Last: without it, a session that is over would go on.

@@ -6,7 +6,7 @@
 
 #include "application/IApplication.h"
 #include "common/logging/Logger.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/Params.h"
 #include "session/ServiceApplication.h"
 #include "system/ComponentInfo.h"

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "agent/Periods.h"
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "text/Text.h"
 
 namespace solvane::unattended {
@@ -15,8 +15,6 @@ using State = IUpdateController::State;
 
 namespace {
 
-constexpr char lastVersionKey[] = "LastUpdateVersion";
-constexpr char triesKey[] = "UpdateTryCount";
 constexpr int mostTries = 20;
 
 constexpr std::int64_t minute = 60'000;
@@ -37,14 +35,14 @@ SelfUpdate::SelfUpdate(common::IParams& params, common::ITaskQueue& queue,
       _isRunningJob(std::move(isRunningJob)) {}
 
 void SelfUpdate::checkRegularly() {
-    if (_params.getBool("Offline", false)) {
+    if (_params.getBool(param::Offline, false)) {
         _queue.push([this](bool&, std::uint32_t) { check(); });
     }
-    const auto inMinutes = periodFrom(_params, "UpdatePeriodInM", dayInMinutes) * minute;
-    const auto inMilliseconds = periodFrom(_params, "UpdatePeriodInMs", 0);
+    const auto inMinutes = _params.getInt(param::UpdatePeriodInM, dayInMinutes) * minute;
+    const auto inMilliseconds = _params.getInt(param::UpdatePeriodInMs, 0);
     _queue.push(
         [this](bool& runAgain, std::uint32_t) {
-            _params.setValue(triesKey, "0");
+            _params.setValue(param::UpdateTryCount, "0");
             check();
             runAgain = true;
         },
@@ -53,24 +51,25 @@ void SelfUpdate::checkRegularly() {
 
 void SelfUpdate::check() {
     if (_isClosed) return;
-    _calls.requestUnattendedUpdateParams(_params.getValue("BaseUrl"), [this](bool ok, const auto& update) {
-        if (!ok) return _logger.error("RequestUnattendedUpdateParams failed.");
-        if (update.DownloadUrl.empty()) return;
-        _logger.info("RequestUnattendedUpdateParams succeeded.");
-        start(update.NewVersion, update.DownloadUrl);
-    });
+    _calls.requestUnattendedUpdateParams(
+        _params.getValue(param::BaseUrl), [this](bool ok, const auto& update) {
+            if (!ok) return _logger.error("RequestUnattendedUpdateParams failed.");
+            if (update.DownloadUrl.empty()) return;
+            _logger.info("RequestUnattendedUpdateParams succeeded.");
+            start(update.NewVersion, update.DownloadUrl);
+        });
 }
 
 void SelfUpdate::offer(const vdkcommands::UpdateYourself& update) {
-    if (!_params.getBool("NoUpdate", false)) start(update.NewVersion, update.DownloadUrl);
+    if (!_params.getBool(param::NoUpdate, false)) start(update.NewVersion, update.DownloadUrl);
 }
 
 void SelfUpdate::start(const std::string& version, const std::string& url) {
     if (_isClosed) return;
     _metrics.report({tags::unattendedUpdateRequested, {{names::version, version}}});
-    if (version != _params.getValue(lastVersionKey)) {
-        _params.setValue(triesKey, "0");
-    } else if (const auto tries = _params.getInt(triesKey, 0); tries < 0 || tries >= mostTries) {
+    if (version != _params.getValue(param::LastUpdateVersion)) {
+        _params.setValue(param::UpdateTryCount, "0");
+    } else if (const auto tries = _params.getInt(param::UpdateTryCount, 0); tries < 0 || tries >= mostTries) {
         return _metrics.report({tags::unattendedUpdateMaxTryCountExceeded,
                                 {{names::version, common::clientVersion}, {"newVersion", version}}});
     }
@@ -87,7 +86,7 @@ void SelfUpdate::onDownloaded(bool ok) {
     if (!ok) _logger.error("downloadAndInstallUpdate failed.");
     if (!_controller->hasDownloadedUpdate()) return reset();
     _controller->setState(State::Downloaded);
-    _params.setValue(lastVersionKey, _controller->getDownloadedVersion());
+    _params.setValue(param::LastUpdateVersion, _controller->getDownloadedVersion());
     _queue.push([this](bool&, std::uint32_t) { installWhenIdle(); });
 }
 
@@ -109,10 +108,10 @@ void SelfUpdate::install() {
     if (_controller->getState() == State::Installing) return _logger.info("Install has already started.");
     _controller->setState(State::Installing);
     tellProcessChecker(UpdateStatusChanged::Status::Started);
-    _controller->installUpdate(text::toWide(_params.getValue("ServiceName")), [this](bool ok) {
+    _controller->installUpdate(text::toWide(_params.getValue(param::ServiceName)), [this](bool ok) {
         // Also one that can't start: the process checker starts the agent anew for it, which may be offered
         // it again.
-        _params.setValue(triesKey, std::to_string(_params.getInt(triesKey, 0) + 1));
+        _params.setValue(param::UpdateTryCount, std::to_string(_params.getInt(param::UpdateTryCount, 0) + 1));
         if (ok) return _logger.info("unattended update started successfully.");
         tellProcessChecker(UpdateStatusChanged::Status::Failed);
         reset();

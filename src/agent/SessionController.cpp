@@ -3,13 +3,13 @@
 #include <utility>
 
 #include "agent/BackendMessages.h"
-#include "agent/Periods.h"
 #include "agent/QuickView.h"
 #include "common/AllowedHosts.h"
 #include "common/Constants.h"
 #include "common/WebsiteUrl.h"
 #include "common/logging/Masking.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "deployment/Settings.h"
 #include "system/CustomControlMessage.h"
 #include "system/Sessions.h"
@@ -32,9 +32,6 @@ constexpr auto authenticationLimit = 60 * second;
 // A link that does not tell of its end must not keep the process.
 constexpr auto longestStop = 5 * second;
 constexpr std::int32_t secondsForProxyPassword = 60;
-
-constexpr char deviceTokenKey[] = "DeviceToken";
-constexpr char websiteUrlKey[] = "WebsiteUrl";
 
 } // namespace
 
@@ -90,8 +87,8 @@ SessionController::~SessionController() {
 }
 
 void SessionController::addMessages() {
-    const auto tray = _params.getBool("Offline", false) ? ApplicationType::CustomerAttendedAppUi
-                                                        : ApplicationType::UnattendedUi;
+    const auto tray = _params.getBool(param::Offline, false) ? ApplicationType::CustomerAttendedAppUi
+                                                             : ApplicationType::UnattendedUi;
     _messages.on<CustomerJoinSessionRequest>(
         tray, [this](const CustomerJoinSessionRequest& request) { _requests.join(request.pinCode); });
     _messages.on<ProxyPasswordResponse>(
@@ -103,11 +100,11 @@ void SessionController::addMessages() {
 // -- The link
 
 void SessionController::buildConnectionHeader() {
-    auto token = _params.getValue(deviceTokenKey);
-    if (token.empty()) token = _params.getValue("CompanyToken");
-    const auto header =
-        toJson(ConnectionHeader{token, _params.getValue("InstallationId"), _params.getValue("GroupId"),
-                                _params.getValue("HostName"), _params.getValue("Uuid")});
+    auto token = _params.getValue(param::DeviceToken);
+    if (token.empty()) token = _params.getValue(param::CompanyToken);
+    const auto header = toJson(
+        ConnectionHeader{token, _params.getValue(param::InstallationId), _params.getValue(param::GroupId),
+                         _params.getValue(param::HostName), _params.getValue(param::Uuid)});
     _connectionController->setHeader("Authorization",
                                      common::util::base64Encode(header.data(), header.size()));
 }
@@ -196,8 +193,9 @@ void SessionController::onProxyPassword(const ProxyPasswordResponse& answer) {
     }
     _connectionController->setProxyCredentials(answer.description, answer.username, answer.password);
     // What else had to be fetched has them now, too, and that is all there is to do offline.
-    if (_params.getBool("Offline", false)) return;
-    if (_params.hasValue(websiteUrlKey)) return _connectionController->start(_params.getValue(websiteUrlKey));
+    if (_params.getBool(param::Offline, false)) return;
+    if (_params.hasValue(param::WebsiteUrl))
+        return _connectionController->start(_params.getValue(param::WebsiteUrl));
     _logger.info("Can not reconnect, website URL was not found, restarting.");
     _connectionController->restart();
 }
@@ -237,7 +235,7 @@ void SessionController::handleMessage(const std::string& json) {
     if (type.Type == Heartbeat().Type) {
         _lastHeartbeat = Clock::now();
     } else if (type.Type == "DeviceTokenAccepted") {
-        keepDeviceToken(_params.getValue(deviceTokenKey));
+        keepDeviceToken(_params.getValue(param::DeviceToken));
         _logger.info("The servers know this device");
         onAccepted();
     } else if (type.Type == "UninstallYourself") {
@@ -253,7 +251,7 @@ void SessionController::handleMessage(const std::string& json) {
     });
     read(UpdateYourself(), [this](const UpdateYourself& update) { _update.offer(update); });
     read(SetDeviceName(), [this](const SetDeviceName& name) {
-        _params.setValue("DeviceName", name.DeviceName);
+        _params.setValue(param::DeviceName, name.DeviceName);
         _device.sendDeviceInfo();
     });
     read(UpdateDeviceToken(), [this](const UpdateDeviceToken& update) {
@@ -266,7 +264,7 @@ void SessionController::handleMessage(const std::string& json) {
 
 void SessionController::keepDeviceToken(const std::string& token) {
     if (token.empty()) return _logger.warning("There is no device token in it, the present one stays");
-    _params.setValue(deviceTokenKey, token, true);
+    _params.setValue(param::DeviceToken, token, true);
 }
 
 void SessionController::onAccepted() {
@@ -281,8 +279,8 @@ void SessionController::onAccepted() {
 void SessionController::startHeartbeats() {
     _logger.info("start heartbeat checking");
     _lastHeartbeat = Clock::now();
-    const std::chrono::milliseconds longestSilence(periodFrom(_params, "HeartbeatTimeoutInMs", 20'000));
-    const std::chrono::minutes logPeriod(periodFrom(_params, "OnlineLogPeriodInM", 60));
+    const std::chrono::milliseconds longestSilence(_params.getInt(param::HeartbeatTimeoutInMs, 20'000));
+    const std::chrono::minutes logPeriod(_params.getInt(param::OnlineLogPeriodInM, 60));
     _taskQueue->push(
         [this, connection = _connection, longestSilence, logPeriod, lastLog = Clock::now()](
             bool& runAgain, std::uint32_t) mutable {
@@ -299,7 +297,7 @@ void SessionController::startHeartbeats() {
             }
             runAgain = true;
         },
-        periodFrom(_params, "HeartbeatPeriodInMs", 3000));
+        _params.getInt(param::HeartbeatPeriodInMs, 3000));
 }
 
 void SessionController::moveTo(const std::string& url) {
@@ -308,9 +306,9 @@ void SessionController::moveTo(const std::string& url) {
         return _logger.error("Unable to reconnect: forbidden URL '%s'", common::maskUrl(url).c_str());
     _logger.info("Requesting reconnect to: '%s'", common::maskUrl(url).c_str());
     const auto websiteUrl = url + common::unattendedConnectionPath;
-    _params.setValue("BaseUrlSecondary", url);
-    _params.setValue("WebsiteUrlSecondary", websiteUrl);
-    _connectionController->setSecondaryAndFallbackUrls(websiteUrl, _params.getValue(websiteUrlKey));
+    _params.setValue(param::BaseUrlSecondary, url);
+    _params.setValue(param::WebsiteUrlSecondary, websiteUrl);
+    _connectionController->setSecondaryAndFallbackUrls(websiteUrl, _params.getValue(param::WebsiteUrl));
     reconnect();
 }
 
@@ -320,27 +318,28 @@ void SessionController::uninstall() {
 }
 
 void SessionController::startAwsHealthCheck() {
-    const auto website = _params.getValue(websiteUrlKey);
+    const auto website = _params.getValue(param::WebsiteUrl);
     const bool isOwnEndpoint = !website.empty() && website == deployment::agentEndpoint;
     const auto url = isOwnEndpoint ? deployment::agentHealthUrl
                                    : common::util::generalizeWebsiteUrl(website) + common::healthPath;
     _taskQueue->push(
         [this, url](bool& runAgain, std::uint32_t) {
             runAgain = true;
-            if (!_params.hasValue("CurrentAwsRegion")) {
+            if (!_params.hasValue(param::CurrentAwsRegion)) {
                 return _logger.error("'%s' key is empty, cannot compare with healthy regions",
                                      "CurrentAwsRegion");
             }
             using Status = IApiEndpointCalls::AwsRegionStatus;
-            _calls->requestAwsHealthCheck(url, _params.getValue("CurrentAwsRegion"), [this](Status status) {
-                if (status == Status::Healthy) return _logger.trace("Current aws region is healthy");
-                if (status == Status::Unknown)
-                    return _logger.trace("The status of current aws region is unknown");
-                _logger.info("Current aws region is not healthy, reconnect needed");
-                _connectionController->restart();
-            });
+            _calls->requestAwsHealthCheck(
+                url, _params.getValue(param::CurrentAwsRegion), [this](Status status) {
+                    if (status == Status::Healthy) return _logger.trace("Current aws region is healthy");
+                    if (status == Status::Unknown)
+                        return _logger.trace("The status of current aws region is unknown");
+                    _logger.info("Current aws region is not healthy, reconnect needed");
+                    _connectionController->restart();
+                });
         },
-        periodFrom(_params, "HealthCheckPeriodSec", 300) * second);
+        _params.getInt(param::HealthCheckPeriodSec, 300) * second);
 }
 
 // -- Sessions with a technician
@@ -359,7 +358,7 @@ void SessionController::onRemoteSessionEnded() {
 
 void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
     _logger.info("handleSessionChangeEvent: %s", toString(change));
-    _params.setValue("LogonSessionChangeEvent", std::to_string(static_cast<int>(change)));
+    _params.setValue(param::LogonSessionChangeEvent, std::to_string(static_cast<int>(change)));
     switch (change) {
         case SessionChangeEvent::Locked:
             return _device.sendLocked(true);

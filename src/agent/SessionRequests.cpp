@@ -4,6 +4,7 @@
 
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 
 namespace solvane::unattended {
 
@@ -47,7 +48,8 @@ void SessionRequests::refuse() {
     _link.sendError(
         "Session start is rejected because, another session is currently running. Error: "
         "RejectedConnectionRequestOtherSessionIsInProgress InstallationId: " +
-        _params.getValue("InstallationId") + " Ongoing sessionId: " + _params.getValue("SessionId"));
+        _params.getValue(param::InstallationId) +
+        " Ongoing sessionId: " + _params.getValue(param::SessionId));
 }
 
 void SessionRequests::join(const std::string& pinCode) {
@@ -59,7 +61,7 @@ void SessionRequests::join(const std::string& pinCode) {
     const int preparation = beginPreparation();
     _isJoining = true;
     const bool isAsked = _calls.requestAppletDownloadParam(
-        _params.getValue("BaseUrl"), pinCode, [this, preparation](bool ok, const auto& session) {
+        _params.getValue(param::BaseUrl), pinCode, [this, preparation](bool ok, const auto& session) {
             if (ok && session.GetParamsUrl) return prepare(preparation, session.GetParamsUrl);
             _logger.error("RequestAppletDownloadParam failed.");
             giveUp(preparation, ok ? JoinFailure::WrongKey : JoinFailure::Failed);

@@ -13,6 +13,7 @@
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
 #include "system/Cleanup.h"
@@ -62,7 +63,7 @@ UnattendedApplication::UnattendedApplication(
       _platform(platform),
       _safeStore(safeStore),
       _taskQueue(scheduler.createTaskQueue("UnattendedApplication")),
-      _isOffline(params.getBool("Offline", false)),
+      _isOffline(params.getBool(param::Offline, false)),
       _ipcController(createIpcController(
           scheduler, &platform,
           helper::toString(_isOffline ? ApplicationType::CustomerAttendedApp : ApplicationType::Unattended))),
@@ -78,7 +79,7 @@ UnattendedApplication::UnattendedApplication(
       _credentialProvider(std::make_unique<common::CredentialProviderInstaller>(
           params, std::make_unique<common::Logger>("CredentialProvider"),
           common::CredentialProviderInstaller::createMutex())) {
-    _params.setValue("Uuid", text::toUtf8(common::util::getSystemUUID()));
+    _params.setValue(param::Uuid, text::toUtf8(common::util::getSystemUUID()));
     reportStart();
     addMessages();
     _ipcController->addObserver(this);
@@ -90,7 +91,7 @@ UnattendedApplication::UnattendedApplication(
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
     _processManager->start({});
     _tray = std::make_shared<UserInterfaceController>(safeStore, *_ipcController, params);
-    if (!_params.hasValue("BaseUrl")) _logger.warning("An optional parameter is empty: %s", "BaseUrl");
+    if (!_params.hasValue(param::BaseUrl)) _logger.warning("An optional parameter is empty: %s", "BaseUrl");
     checkPublicKey();
     makeLink(std::move(connectionController));
     answerProxies();
@@ -107,13 +108,13 @@ void UnattendedApplication::reportStart() {
     const SystemInformation system;
     _metrics.report({tags::unattendedStarting,
                      {{names::version, common::clientVersion},
-                      {names::uuid, _params.getValue("Uuid")},
-                      {names::hostName, _params.getValue("HostName")},
+                      {names::uuid, _params.getValue(param::Uuid)},
+                      {names::hostName, _params.getValue(param::HostName)},
                       {names::osName, text::toUtf8(system.getOsName())},
                       {names::osVersion, text::toUtf8(system.getOsVersion())},
-                      {names::serviceName, _params.getValue("ServiceName")},
-                      {names::language, _params.getValue("Lang")},
-                      {names::lastUpdateVersion, _params.getValue("LastUpdateVersion")},
+                      {names::serviceName, _params.getValue(param::ServiceName)},
+                      {names::language, _params.getValue(param::Lang)},
+                      {names::lastUpdateVersion, _params.getValue(param::LastUpdateVersion)},
                       {names::appdataFolder, common::util::getAppDataFolder().string()}}});
     _logger.info("params: '%s'", _params.maskedDump().c_str());
 }
@@ -121,7 +122,7 @@ void UnattendedApplication::reportStart() {
 // Whoever installs the agent writes it there. Its lack shows only when a technician can't get in.
 void UnattendedApplication::checkPublicKey() {
     const auto path =
-        L"SOFTWARE\\Veyradesk Remote Support Unattended\\" + text::toWide(_params.getValue("CompanyId"));
+        L"SOFTWARE\\Veyradesk Remote Support Unattended\\" + text::toWide(_params.getValue(param::CompanyId));
     common::util::RegKey key;
     if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, path.c_str(), 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) !=
         ERROR_SUCCESS) {
@@ -177,13 +178,13 @@ bool UnattendedApplication::start() {
         _logger.info("Init failed, quit has already called.");
         return false;
     }
-    if (!_params.getBool("NoUpdate", false)) _link->checkForUpdate();
+    if (!_params.getBool(param::NoUpdate, false)) _link->checkForUpdate();
     if (RemoteSession::hasParameters()) _session.start();
     if (_isOffline) {
         _logger.info("Offline unattended mode, applet starter.");
         return true;
     }
-    const auto websiteUrl = _params.getValue("WebsiteUrl");
+    const auto websiteUrl = _params.getValue(param::WebsiteUrl);
     if (websiteUrl.empty()) {
         _logger.error("A required parameter is empty: %s", "WebsiteUrl");
         return false;
@@ -197,7 +198,7 @@ void UnattendedApplication::onLocalSocketMessage(const std::string& error) {
     push([this, error] {
         if (!_link) return;
         _link->sendError("EventBlockSenderFailed in UnattendedApplication. Error: " + error +
-                         " InstallationId: " + _params.getValue("InstallationId"));
+                         " InstallationId: " + _params.getValue(param::InstallationId));
     });
 }
 
@@ -216,8 +217,8 @@ bool UnattendedApplication::stopRemoteSession(const StopReason& reason) {
 
 // The process checker of this process has no more to do either.
 void UnattendedApplication::giveWayToService() {
-    _params.removeValue("UserMode");
-    _params.removeValue("RegisteredProcess");
+    _params.removeValue(param::UserMode);
+    _params.removeValue(param::RegisteredProcess);
     StopReason reason(UnattendedStopReasonType::SessionChange);
     reason.finalQuit = reason.notifyProcessChecker = true;
     quit(reason);

@@ -1,5 +1,6 @@
 #include "agent/UserInterfaceController.h"
 
+#include "common/params/Parameters.h"
 #include "text/Base64.h"
 
 namespace solvane::unattended {
@@ -20,8 +21,8 @@ UserInterfaceController::UserInterfaceController(common::ISafeStore& safeStore,
                                                  common::IParams& params)
     : _safeStore(safeStore),
       _ipcController(ipcController),
-      _uiKind(params.getBool("Offline", false) ? ApplicationType::CustomerAttendedAppUi
-                                               : ApplicationType::UnattendedUi) {
+      _uiKind(params.getBool(param::Offline, false) ? ApplicationType::CustomerAttendedAppUi
+                                                    : ApplicationType::UnattendedUi) {
     _messages.on<StoreAutologonCredentials>(
         _uiKind, [this](const StoreAutologonCredentials& credentials) { store(credentials); });
     _messages.on<RevokeAutologonCredentials>(_uiKind, [this](const auto&) { revoke(); });
@@ -66,7 +67,7 @@ void UserInterfaceController::store(const StoreAutologonCredentials& credentials
     _logger.info("store autologon credentials");
     _safeStore.setValue(userKey, common::util::base64Encode(credentials.username->value));
     _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password->value));
-    _safeStore.setBool(storedKey, true);
+    _safeStore.setValue(storedKey, "1");
     sendSync(AutologonCredentialsStored{});
 }
 

@@ -6,6 +6,7 @@
 #include "application/IApplication.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
+#include "common/params/Parameters.h"
 #include "common/tasks/AsioMainLoop.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "connection/IConnectionController.h"
@@ -57,24 +58,23 @@ int ApplicationHandler::run() {
     QtCorePlatform platform(scheduler.get(), &credentialStorage, _arguments.front());
 
     LoggingSetup logging(_startup.processName, _params);
-    const bool isService = _params.hasValue("Service");
-    if (isService) _params.persistKeys({"Service"});
+    const bool isService = _params.hasValue(param::Service);
     const auto logFile = addFileSink(_arguments.front(), isService ? L"srv" : L"");
     logging.addLoggerProcessSink(platform);
-    _logger.info("application installation id: '%s'", _params.getValue("InstallationId").c_str());
+    _logger.info("application installation id: '%s'", _params.getValue(param::InstallationId).c_str());
 
     // This says how one process was started, so no file has a say in it.
-    const bool isRegistered = CommandLineParams(_arguments).getBool("RegisteredProcess", false);
+    const bool isRegistered = CommandLineParams(_arguments).getBool(param::RegisteredProcess, false);
     return isRegistered ? runRegistered(*scheduler, platform, logging, logFile) : runLauncher();
 }
 
 int ApplicationHandler::runLauncher() {
     Registration registration(_params, _logger);
     AppHandlerExitCode result;
-    if (_params.hasValue("delsvc")) {
+    if (_params.hasValue(param::delsvc)) {
         result = registration.unregisterApplication();
     } else {
-        if (!_params.getBool("regsvc", false) || _startup.type != helper::ApplicationType::Attended) {
+        if (!_params.getBool(param::regsvc, false) || _startup.type != helper::ApplicationType::Attended) {
             _logger.info("Unload application.");
         }
         result = registration.registerApplication();
@@ -87,9 +87,8 @@ int ApplicationHandler::runRegistered(ITaskScheduler& scheduler, QtCorePlatform&
                                       LoggingSetup& logging, const std::filesystem::path& logFile) {
     startLoggerProcess(platform);
     initializeScreenLibrary();
-    const auto parameterFile = text::toUtf8(_startup.fileName);
     SetupCrashHandler(_params, _startup.processName,
-                      {{parameterFile, (_startup.workFolder / parameterFile).string()},
+                      {{_startup.fileName, (_startup.workFolder / _startup.fileName).string()},
                        {logFile.filename().string(), logFile.string()}});
 
     const int result = runApplication(scheduler, platform, logging);
@@ -147,9 +146,11 @@ void ApplicationHandler::removeWhatIsAskedFor(bool uninstall, bool cleanup) {
 void ApplicationHandler::startLoggerProcess(QtCorePlatform& platform) {
     _logger.info("Start Logger Process");
     std::vector<std::wstring> arguments;
-    for (const auto* key : {"HostId", "SessionType", "InstallationId", "DeviceId", "LogLevel"}) {
-        arguments.push_back(text::toWide(std::string("-") + key));
-        arguments.push_back(text::toWide(_params.getValue(key)));
+    const param::Parameter* const told[] = {&param::HostId, &param::SessionType, &param::InstallationId,
+                                            &param::DeviceId, &param::LogLevel};
+    for (const auto* const parameter : told) {
+        arguments.push_back(text::toWide(std::string("-") + parameter->name));
+        arguments.push_back(text::toWide(_params.getValue(*parameter)));
     }
     constexpr auto type = helper::ApplicationType::LoggerProcess;
     const auto path = text::toWide(helper::getApplicationPath(type).string());

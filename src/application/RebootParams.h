@@ -3,6 +3,7 @@
 #include <string>
 
 #include "common/params/IParams.h"
+#include "common/params/Parameters.h"
 
 namespace common {
 
@@ -22,11 +23,11 @@ class RebootParams final : public IRebootParams {
 public:
     explicit RebootParams(IParams& params) : _params(params) {}
 
-    bool isRebooted() const override { return _params.getBool("Rebooted", false); }
-    void setRebooted(bool value) override { _params.setBool("Rebooted", value); }
-    std::string installationId() const override { return _params.getValue("InstallationId"); }
-    std::string chatUrl() const override { return _params.getValue("ChatUrl"); }
-    std::string pinCode() const override { return _params.getValue("PinCode"); }
+    bool isRebooted() const override { return _params.getBool(param::Rebooted, false); }
+    void setRebooted(bool value) override { _params.setBool(param::Rebooted, value); }
+    std::string installationId() const override { return _params.getValue(param::InstallationId); }
+    std::string chatUrl() const override { return _params.getValue(param::ChatUrl); }
+    std::string pinCode() const override { return _params.getValue(param::PinCode); }
 
 private:
     IParams& _params;

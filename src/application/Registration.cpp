@@ -3,6 +3,7 @@
 #include <string>
 
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ProcessMutex.h"
 #include "system/ServiceRegistration.h"
@@ -16,15 +17,15 @@ AppHandlerExitCode Registration::registerApplication() {
     _logger.info("Register application.");
     // Who has clicked twice gets no second client, nor a second prompt for an administrator's rights. A
     // client in user mode that is to become a service starts this itself.
-    if (!_params.hasValue("starterpid") && (isRunning(InUserMode) || isRunning(AsService))) {
+    if (!_params.hasValue(param::starterpid) && (isRunning(InUserMode) || isRunning(AsService))) {
         _logger.info("Process is already running, no need to start a new one.");
         return AppHandlerExitCode::ProcessIsAlreadyRunning;
     }
     if (isServiceMode()) {
-        _params.removeValue("regsvc");
+        _params.removeValue(param::regsvc);
         const auto code = registerService();
         if (code == AppHandlerExitCode::Success) {
-            _params.removeValue("UserMode");
+            _params.removeValue(param::UserMode);
             return code;
         }
         if (code == AppHandlerExitCode::ProcessIsAlreadyRunning) {
@@ -33,7 +34,7 @@ AppHandlerExitCode Registration::registerApplication() {
         }
         _logger.error("Couldn't register service, error: %s", toString(code));
         // User mode was the answer to an earlier failure: it is running already.
-        if (_params.getBool("UserMode", false)) return code;
+        if (_params.getBool(param::UserMode, false)) return code;
     }
     _logger.info("Start applet in user mode");
     return registerProcess();
@@ -45,7 +46,7 @@ AppHandlerExitCode Registration::unregisterApplication() {
 }
 
 bool Registration::isServiceMode() const {
-    return _params.getBool("regsvc", false) || _params.getBool("Service", false);
+    return _params.getBool(param::regsvc, false) || _params.getBool(param::Service, false);
 }
 
 AppHandlerExitCode Registration::registerService() {
@@ -65,22 +66,23 @@ AppHandlerExitCode Registration::registerService() {
 
 bool Registration::isRunning(Mode mode) const {
     // Agents are installed anew over one that runs.
-    if (_params.getInt("ApplicationType", 0) != static_cast<int>(helper::ApplicationType::Attended))
+    if (_params.getInt(param::ApplicationType, 0) != static_cast<int>(helper::ApplicationType::Attended))
         return false;
-    const auto isHeld = [&](const char* key) {
-        return _params.hasValue(key) && ProcessMutex(_params.getValue(key), mode).existsElsewhere();
+    const auto isHeld = [&](const param::Parameter& parameter) {
+        return _params.hasValue(parameter) &&
+               ProcessMutex(_params.getValue(parameter), mode).existsElsewhere();
     };
     // A session that begins with a PIN has its name only later.
-    return isHeld("InstallationId") || isHeld("SessionId");
+    return isHeld(param::InstallationId) || isHeld(param::SessionId);
 }
 
 AppHandlerExitCode Registration::registerProcess() {
     _logger.info("Register process.");
-    _params.setBool("UserMode", true);
+    _params.setBool(param::UserMode, true);
     common::wts::StartedProcess started;
     const bool launched = helper::sendRequestLaunchApplication(
         WTSGetActiveConsoleSessionId(), helper::ApplicationType::ProcessChecker,
-        {L"-ApplicationType", std::to_wstring(_params.getInt("ApplicationType", 0)), L"-starterpid",
+        {L"-ApplicationType", std::to_wstring(_params.getInt(param::ApplicationType, 0)), L"-starterpid",
          std::to_wstring(GetCurrentProcessId())},
         helper::LaunchMode::Child, started);
     return launched ? AppHandlerExitCode::Success : AppHandlerExitCode::UnknownErrorOccurred;

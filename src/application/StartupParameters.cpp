@@ -9,8 +9,9 @@
 #include "common/messages/Languages.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/RegistryParams.h"
 #include "deployment/Settings.h"
 #include "system/Services.h"
@@ -36,7 +37,7 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
                                      ILogger& logger)
     : type(type), params(std::make_unique<Params>()), _logger(logger) {
     auto computed = std::make_unique<ComputerParams>();
-    computed->setValue("HostId", computeHostId());
+    computed->setValue(param::HostId, computeHostId());
     params->addLayer(std::move(computed), Computed);
     params->addLayer(CommandLineParams::create(arguments), CommandLine);
     _logger.info("Params: %s", params->maskedDump().c_str());
@@ -45,18 +46,18 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     nameProcess();
     // A launcher that a running session has started leaves the session's file to the session: each writes it
     // whole, from what it has read at its start.
-    const bool isBesideSession = params->hasValue("regsvc") && params->hasValue("starterpid");
+    const bool isBesideSession = params->hasValue(param::regsvc) && params->hasValue(param::starterpid);
     const auto access = isBesideSession ? IParams::AccessLevel::ReadOnly : IParams::AccessLevel::ReadWrite;
-    params->addLayer(std::make_unique<JsonFileParams>(fileName, access), File);
+    params->addLayer(openMainFile(fileName, access), File);
     auto mandatory = std::make_unique<MandatoryParams>();
     const bool isFirstStart = mandatory->keys().empty();
     if (!isFirstStart) params->addLayer(std::move(mandatory), Mandatory);
-    if (isAgent(type)) params->setValue("SessionType", "Unattended");
+    if (isAgent(type)) params->setValue(param::SessionType, "Unattended");
     chooseLanguage();
     chooseMonitoring();
-    params->persistKeys({"Encrypted", "InstallationId", "LogLevel", "NoDel", "Offline", "Salt", "ServiceName",
-                         "WtsStartingSessionId", "WtsStartingUsername"});
+    keepInFile();
     turnIntoCustomerApplication();
+    params->setValue(param::ApplicationType, std::to_string(static_cast<int>(type)));
     if (isAgent(type)) findCompany();
     if (isFirstStart) addMandatoryLayer();
     nameHost();
@@ -64,7 +65,7 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
 }
 
 void StartupParameters::enterWorkFolder() {
-    workFolder = text::toWide(params->getValue("WorkFolder"));
+    workFolder = text::toWide(params->getValue(param::WorkFolder));
     if (workFolder.empty()) workFolder = util::getModuleDirectory();
     std::error_code error;
     std::filesystem::current_path(workFolder, error);
@@ -76,10 +77,10 @@ void StartupParameters::enterWorkFolder() {
 
 void StartupParameters::nameProcess() {
     if (type == helper::ApplicationType::Attended) {
-        fileName = L"params.json";
-        processName = params->hasValue("regsvc") ? "SecondaryService" : "Service";
+        fileName = sessionFile;
+        processName = params->hasValue(param::regsvc) ? "SecondaryService" : "Service";
     } else if (isAgent(type)) {
-        fileName = L"unattended.json";
+        fileName = agentFile;
         processName = "Unattended";
     } else {
         BOOST_ASSERT_MSG(false, "Not supported application type");
@@ -90,11 +91,11 @@ void StartupParameters::nameProcess() {
 void StartupParameters::chooseLanguage() {
     const auto locale = getThreadLocaleName();
     _logger.info("Current locale, retrieved from OS: %s", locale.c_str());
-    if (!locale.empty()) params->setValue("Lang", locale);
+    if (!locale.empty()) params->setValue(param::Lang, locale);
 }
 
 void StartupParameters::chooseMonitoring() {
-    const auto baseUrl = params->getValue("BaseUrl");
+    const auto baseUrl = params->getValue(param::BaseUrl);
     if (baseUrl.empty()) {
         _logger.error("Base url not found in params.");
         _logger.error("Product environment is unkonown.");
@@ -104,19 +105,29 @@ void StartupParameters::chooseMonitoring() {
     const bool development = contains("dev-") || contains("dev01") || contains("stage");
     const std::string monitoringUrl =
         development ? deployment::developmentMonitoringUrl : deployment::productionMonitoringUrl;
-    params->setValue("MonitoringUrl", monitoringUrl.empty() ? baseUrl : monitoringUrl);
-    params->setValue("MonitoringApiKey", deployment::monitoringApiKey);
+    params->setValue(param::MonitoringUrl, monitoringUrl.empty() ? baseUrl : monitoringUrl);
+    params->setValue(param::MonitoringApiKey, deployment::monitoringApiKey);
+}
+
+void StartupParameters::keepInFile() {
+    if (!params->hasValue(param::InstallationId))
+        params->setValue(param::InstallationId, util::generateRandomString(10));
+    if (!params->hasValue(param::Salt)) params->setValue(param::Salt, util::generateRandomString(16));
+    for (const auto* const row : param::Parameter::all()) {
+        if (row->copied == param::Always && params->hasValue(*row))
+            params->setValue(*row, params->getValue(*row));
+    }
 }
 
 void StartupParameters::turnIntoCustomerApplication() {
-    if (type != helper::ApplicationType::Unattended || !params->getBool("Offline", false)) return;
+    if (type != helper::ApplicationType::Unattended || !params->getBool(param::Offline, false)) return;
     type = helper::ApplicationType::CustomerAttendedApp;
     processName = "CustomerAttendedApp";
 }
 
 // Before the service is named after it: one that bears no company, or another, is removed at its next start.
 void StartupParameters::findCompany() {
-    if (params->hasValue("CompanyId")) return;
+    if (params->hasValue(param::CompanyId)) return;
     _logger.warning("CompanyId is missing, trying to get it from parent folder name");
     const auto company = util::getCompanyOfFolder();
     if (company.empty()) {
@@ -126,18 +137,14 @@ void StartupParameters::findCompany() {
             util::getModuleDirectory().filename().c_str());
     }
     _logger.info("CompanyId recovered from folder name: %s", company.c_str());
-    params->setValue("CompanyId", company);
+    params->setValue(param::CompanyId, company);
 }
 
 void StartupParameters::addMandatoryLayer() {
-    params->setValue("WorkFolder", workFolder.string());
-    params->setValue("ApplicationType", std::to_string(static_cast<int>(type)));
-    if (!params->hasValue("InstallationId"))
-        params->setValue("InstallationId", util::generateRandomString(10));
-    if (!params->hasValue("Salt")) params->setValue("Salt", util::generateRandomString(16));
-    const bool isService = params->getBool("regsvc", false) || params->getBool("Service", false);
-    if (isService && !params->hasValue("ServiceName")) {
-        params->setValue("ServiceName",
+    params->setValue(param::WorkFolder, workFolder.string());
+    const bool isService = params->getBool(param::regsvc, false) || params->getBool(param::Service, false);
+    if (isService && !params->hasValue(param::ServiceName)) {
+        params->setValue(param::ServiceName,
                          text::toUtf8(serviceutils::getServiceName(type, params.get(), false)));
     }
     MandatoryParams::write(*params);
@@ -145,19 +152,19 @@ void StartupParameters::addMandatoryLayer() {
 }
 
 void StartupParameters::nameHost() {
-    if (params->hasValue("HostName")) return;
+    if (params->hasValue(param::HostName)) return;
     boost::system::error_code error;
     const auto name = boost::asio::ip::host_name(error);
     if (error) {
         _logger.warning("Could not get host name. Error message: %s", error.message().c_str());
     } else {
-        params->setValue("HostName", name);
+        params->setValue(param::HostName, name);
     }
 }
 
 void StartupParameters::addRegistryLayer() {
     if (type != helper::ApplicationType::Unattended) return;
-    const auto companyId = params->getValue("CompanyId");
+    const auto companyId = params->getValue(param::CompanyId);
     if (companyId.empty()) {
         _logger.error("Parameter: %s is missing", "CompanyId");
         return;

@@ -22,7 +22,7 @@ struct StartupParameters {
     // Names the process in its log.
     std::string processName;
     // "params.json" or "unattended.json".
-    std::wstring fileName;
+    std::string fileName;
     std::filesystem::path workFolder;
     const std::unique_ptr<Params> params;
 
@@ -31,6 +31,8 @@ private:
     void nameProcess();
     void chooseLanguage();
     void chooseMonitoring();
+    // What is the installation's own, also where it was given on the command line alone.
+    void keepInFile();
     void turnIntoCustomerApplication();
     void findCompany();
     void addMandatoryLayer();

@@ -77,9 +77,7 @@ void AttendedComponent::sendAsPage(const Bytes& message) {
 bool AttendedComponent::start() {
     _logger.debug("Starting Attended component..");
     connect();
-    const auto folder = text::toWide(common::util::getModuleDirectory().generic_string());
-    return ComponentTestHelper::startProcess(helper::GetExecutableName(Kind::Attended), {}, folder, false) !=
-           0;
+    return ComponentTestHelper::startMainProcess(Kind::Attended);
 }
 
 void AttendedComponent::connect() {

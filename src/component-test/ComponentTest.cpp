@@ -6,6 +6,7 @@
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "component-test/ComponentTestHelper.h"
 #include "surroundings/Surroundings.h"
@@ -86,7 +87,8 @@ ComponentTest::ComponentTest()
       _queue(_scheduler->createTaskQueue("ComponentTest")),
       _parameterSource(std::make_unique<common::JsonFileParams>(L"component-test.json",
                                                                 common::IParams::AccessLevel::ReadOnly)) {
-    if (!_parameterSource->hasValue("TestBackend") || !_parameterSource->hasValue("InstallationId")) {
+    if (!_parameterSource->hasValue(param::TestBackend) ||
+        !_parameterSource->hasValue(param::InstallationId)) {
         _logger.fatal(
             "Component test started without proper bootstrapping. component-test.json has to name the "
             "TestBackend and an InstallationId.");
@@ -115,7 +117,7 @@ void ComponentTest::forgetComponents() {
 }
 
 void ComponentTest::wire() {
-    const auto installation = _parameterSource->getValue("InstallationId");
+    const auto installation = _parameterSource->getValue(param::InstallationId);
     _platform =
         std::make_unique<QtCorePlatform>(_scheduler.get(), nullptr, common::util::getModulePath().string());
     _checkpoints =
@@ -124,8 +126,8 @@ void ComponentTest::wire() {
     _ipcController = surroundings::createLinks(helper::toString(Kind::ComponentTest), *_parameterSource,
                                                *_scheduler, _platform.get());
     _servers = std::make_unique<Servers>(
-        _parameterSource->getValue("TestBackend"), [this](const rapidjson::Value& event) { onEvent(event); },
-        [this] { abandon(); });
+        _parameterSource->getValue(param::TestBackend),
+        [this](const rapidjson::Value& event) { onEvent(event); }, [this] { abandon(); });
     _attended = std::make_unique<AttendedComponent>(
         *_ipcController, [this](const auto& work) { onMainThread(work); }, [this] { record(); },
         [this] { return playUser("journal"); });
@@ -315,22 +317,14 @@ void ComponentTest::writeTestParameters(Kind type) {
     }
     _session = std::stoi(number);
 
-    _parameterSource->exportToJsonFile(_testParamsFile, {});
+    fs::copy_file("component-test.json", text::toUtf8(_testParamsFile), fs::copy_options::overwrite_existing);
     auto& params = readTestParameters();
-    const std::pair<const char*, std::string> values[] = {
-        {"CompanyId", common::util::generateRandomString(19)},
-        {"SessionId", id},
-        {"WebsocketUrl", "wss://" + _servers->address() + "/session"},
-        {"MonitoringUrl", servers},
-        {"MonitoringToken", _parameterSource->getValue("MonitoringToken")},
-        {"BaseUrl", servers},
-        {"WebsiteUrl", servers},
-        {"NoDel", "1"},
-        {"LogLevel", "1"},
-    };
-    for (const auto& [key, value] : values) params.setValue(key, value);
-    if (!isAttended) params.setValue("regsvc", "1");
-    if (type == Kind::CustomerAttendedApp) params.setValue("Offline", "1");
+    params.setValue(param::CompanyId, common::util::generateRandomString(19));
+    params.setValue(param::SessionId, id);
+    params.setValue(param::WebsocketUrl, "wss://" + _servers->address() + "/session");
+    params.setValue(param::BaseUrl, servers);
+    params.setValue(param::WebsiteUrl, servers);
+    if (type == Kind::CustomerAttendedApp) params.setValue(param::Offline, "1");
 }
 
 common::IParams& ComponentTest::readTestParameters() {

@@ -20,6 +20,9 @@ void pause(int seconds);
 std::uint32_t startProcess(const std::wstring& file, const std::wstring& parameters,
                            const std::wstring& folder, bool isElevated);
 
+// As the client's installer would, with what only the client itself may set.
+bool startMainProcess(helper::ApplicationType type);
+
 // Puts the component's processes through what a restart of the computer means for them; as a service, only
 // its process checker. False when one of them is missing, or has not ended.
 bool simulateReboot(helper::ApplicationType type, bool isService);

@@ -66,8 +66,7 @@ UnattendedComponent::~UnattendedComponent() {
 
 void UnattendedComponent::start() {
     connect();
-    const auto folder = text::toWide(common::util::getModuleDirectory().generic_string());
-    if (ComponentTestHelper::startProcess(helper::GetExecutableName(_type), {}, folder, true) == 0)
+    if (!ComponentTestHelper::startMainProcess(_type))
         _logger.error("Could not start %s component.", helper::toString(_type));
 }
 

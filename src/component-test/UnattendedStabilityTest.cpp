@@ -1,3 +1,4 @@
+#include "common/params/Parameters.h"
 #include "component-test/ComponentTest.h"
 #include "component-test/ComponentTestHelper.h"
 #include "component-test/Growth.h"
@@ -23,7 +24,7 @@ std::wstring serviceName() {
 }
 
 std::filesystem::path workFolder() {
-    return ComponentTest::instance().readTestParameters().getValue("WorkFolder");
+    return ComponentTest::instance().readTestParameters().getValue(param::WorkFolder);
 }
 
 // Outlives the runs of the test, as the agent does.
@@ -42,15 +43,15 @@ void startFromSameFolder(UnattendedComponent& unattended) {
     auto& componentTest = ComponentTest::instance();
     const std::wstring OriginalServiceName = serviceName();
     const std::wstring DummyServiceName = L"VDKRemoteSupport_Test123";
-    const std::string companyId = componentTest.readTestParameters().getValue("CompanyId");
+    const std::string companyId = componentTest.readTestParameters().getValue(param::CompanyId);
     const std::filesystem::path workingDirectory = workFolder();
 
-    componentTest.readTestParameters().setValue("CompanyId", "Test123");
+    componentTest.readTestParameters().setValue(param::CompanyId, "Test123");
     unattended.start();
     REQUIRE(ComponentTest::checkIfApplicationRunningWithTimeout(helper::ApplicationType::Unattended));
     CHECK(checkWithTimeout([DummyServiceName] { return common::serviceutils::isServiceRunning(DummyServiceName); }));
     CHECK(checkWithTimeout([DummyServiceName, workingDirectory] { return common::serviceutils::stopService(helper::ApplicationType::Unattended, DummyServiceName.c_str(), workingDirectory); }));
-    componentTest.readTestParameters().setValue("CompanyId", companyId);
+    componentTest.readTestParameters().setValue(param::CompanyId, companyId);
     unattended.start();
     REQUIRE(ComponentTest::checkIfApplicationRunningWithTimeout(helper::ApplicationType::Unattended));
     CHECK(checkWithTimeout([OriginalServiceName] { return common::serviceutils::isServiceRunning(OriginalServiceName); }));
@@ -84,7 +85,7 @@ void updateDespiteSignOut(UnattendedComponent& unattended, AttendedComponent& at
 
 void tryReconnect(UnattendedComponent& unattended) {
     // Anywhere else nobody would answer for the rest of the test.
-    const std::string url = ComponentTest::instance().readTestParameters().getValue("WebsiteUrl");
+    const std::string url = ComponentTest::instance().readTestParameters().getValue(param::WebsiteUrl);
     const std::string receivedUrl = url + "/UnattendedConnection.ashx";
     CHECK(unattended.sendReconnectCommand(url));
     pause(5);

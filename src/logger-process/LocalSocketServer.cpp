@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "common/params/Parameters.h"
 #include "qt-platform/LocalConnection.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/json/Json.h"
@@ -35,7 +36,7 @@ constexpr auto crashMarker = "LOGGERPROCESS: SIMULATE LOGGER PROCESS CRASH";
 } // namespace
 
 LocalSocketServer::LocalSocketServer(common::Params& params)
-    : _simulatesCrash(params.hasValue("TestLoggerProcessSimulateCrash")),
+    : _simulatesCrash(params.hasValue(param::TestLoggerProcessSimulateCrash)),
       _collector(params, [this](const std::string& error) { broadcastFailedRequest(error); }),
       _closeListener(*this, [this] { onCloseRequested(); }) {
     QTimer::singleShot(idleLimit, Qt::CoarseTimer, this, &LocalSocketServer::onIdleTimeout);

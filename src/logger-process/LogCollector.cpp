@@ -11,6 +11,7 @@
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "logger-process/JsonDataTypes.h"
 #include "logger-process/SessionParams.h"
 #include "logger-process/UpdaterLog.h"
@@ -73,21 +74,21 @@ LogCollector::LogCollector(common::Params& params, FailureHandler requestFailed)
 }
 
 void LogCollector::readConfig() {
-    const auto read = [this](const char* key, const char* missing) {
-        auto value = _params.getValue(key);
+    const auto read = [this](const param::Parameter& parameter, const char* missing) {
+        auto value = _params.getValue(parameter);
         if (value.empty()) qCWarning(category, "%s is empty", missing);
         return value;
     };
-    _monitoringUrl = read("MonitoringUrl", "Monitoring url");
+    _monitoringUrl = read(param::MonitoringUrl, "Monitoring url");
     if (!_monitoringUrl.empty() && !common::isMonitoringAddress(_monitoringUrl)) {
         qCCritical(category, "Monitoring url is forbidden");
         _monitoringUrl.clear();
     }
-    _hostId = read("HostId", "Host id");
-    _installationId = read("InstallationId", "Installation id");
-    _companyId = _params.getValue("CompanyId");
-    _sessionType = _params.getValue("SessionType", "Unattended");
-    _http.setApiKey(_params.getValue("MonitoringApiKey"));
+    _hostId = read(param::HostId, "Host id");
+    _installationId = read(param::InstallationId, "Installation id");
+    _companyId = _params.getValue(param::CompanyId);
+    _sessionType = _params.getValue(param::SessionType, "Unattended");
+    _http.setApiKey(_params.getValue(param::MonitoringApiKey));
 }
 
 void LogCollector::addEvent(const std::string& event) {
@@ -112,12 +113,12 @@ bool LogCollector::isBatchFull() const {
 
 // The agent's session has a parameter file of its own while it lasts. The batch after it still belongs to it.
 std::string LogCollector::takeSessionId() {
-    if (_sessionType != "Unattended") return _params.getValue("SessionId");
+    if (_sessionType != "Unattended") return _params.getValue(param::SessionId);
     const auto file = common::util::getModuleDirectory() / "params.json";
     std::error_code ignored;
     if (!std::filesystem::exists(file, ignored)) return std::exchange(_sessionId, {});
     _sessionId = common::JsonFileParams(text::toWide(file.string()), common::IParams::AccessLevel::ReadOnly)
-                     .getValue("SessionId");
+                     .getValue(param::SessionId);
     return _sessionId;
 }
 
@@ -183,7 +184,7 @@ void LogCollector::onRequestFinished(std::uint64_t number, const QNetworkReply& 
     } else {
         onRequestError(number, std::move(request), error, reply);
     }
-    if (_params.hasValue("TestLoggerProcessFailedNetwork")) reportFailure("Simulated Error");
+    if (_params.hasValue(param::TestLoggerProcessFailedNetwork)) reportFailure("Simulated Error");
 
     if (_flushStarted) {
         if (isFinal || _networkDown)

@@ -13,6 +13,7 @@
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "logger-process/CloseListener.h"
 #include "logger-process/LocalSocketServer.h"
@@ -90,7 +91,7 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
     const auto sessionFile = addSessionParams(params);
     addMandatoryParams(params);
     qInfo("%s", params.maskedDump().c_str());
-    setOwnLogLevel(params.getInt("LogLevel", defaultOwnLogLevel));
+    setOwnLogLevel(params.getInt(param::LogLevel, defaultOwnLogLevel));
 
     SetupCrashHandler(params, "LoggerProcess",
                       {{sessionFile.filename().string(), sessionFile.string()},

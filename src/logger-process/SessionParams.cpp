@@ -3,8 +3,9 @@
 #include <QtGlobal>
 
 #include "common/Folders.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
+#include "common/params/Parameters.h"
 #include "system/ApplicationType.h"
 #include "text/Text.h"
 
@@ -13,13 +14,11 @@ namespace {
 
 namespace fs = std::filesystem;
 
-template <typename Layer, typename... Arguments>
-fs::path addFile(common::Params& params, const char* name, ParamsPriority priority, Arguments... arguments) {
-    const fs::path workFolder = params.getValue("WorkFolder");
+fs::path pathOf(const common::Params& params, const char* name) {
+    const fs::path workFolder = params.getValue(param::WorkFolder);
     const auto path = (workFolder.empty() ? common::util::getModuleDirectory() : workFolder) / name;
     std::error_code ignored;
     if (!fs::exists(path, ignored)) qInfo("cant find: %s", path.c_str());
-    params.addLayer(std::make_unique<Layer>(text::toWide(path.string()), arguments...), priority, true);
     return path;
 }
 
@@ -27,13 +26,15 @@ fs::path addFile(common::Params& params, const char* name, ParamsPriority priori
 
 fs::path addSessionParams(common::Params& params) {
     const bool isAttended =
-        params.getValue("SessionType") == helper::toString(helper::ApplicationType::Attended);
-    return addFile<common::JsonFileParams>(params, isAttended ? "params.json" : "unattended.json", Session,
-                                           common::IParams::AccessLevel::ReadOnly);
+        params.getValue(param::SessionType) == helper::toString(helper::ApplicationType::Attended);
+    const auto path = pathOf(params, isAttended ? common::sessionFile : common::agentFile);
+    params.addLayer(common::openMainFile(path, common::IParams::AccessLevel::ReadOnly), Session, true);
+    return path;
 }
 
 void addMandatoryParams(common::Params& params) {
-    addFile<common::MandatoryParams>(params, "mandatory.json", Mandatory);
+    const auto path = text::toWide(pathOf(params, "mandatory.json").string());
+    params.addLayer(std::make_unique<common::MandatoryParams>(path), Mandatory);
 }
 
 } // namespace loggerprocess

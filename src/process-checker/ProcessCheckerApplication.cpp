@@ -2,7 +2,8 @@
 
 #include <utility>
 
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
+#include "common/params/Parameters.h"
 #include "process-checker/RestartAfterReboot.h"
 #include "system/CrashHandler.h"
 #include "system/ProcessState.h"
@@ -163,8 +164,8 @@ void ProcessCheckerApplication::startMainApplication() {
     std::vector<std::wstring> arguments{
         L"-RegisteredProcess",   L"1",
         L"-ParentProcessId",     std::to_wstring(GetCurrentProcessId()),
-        L"-WtsStartingUsername", text::toWide(_params.getValue("WtsStartingUsername")),
-        L"-ServiceName",         text::toWide(_params.getValue("ServiceName"))};
+        L"-WtsStartingUsername", text::toWide(_params.getValue(param::WtsStartingUsername)),
+        L"-ServiceName",         text::toWide(_params.getValue(param::ServiceName))};
     if (isService()) arguments.emplace_back(L"-Service");
     if (main.isRestartDue()) _logger.info("Start application: %s", helper::toString(main.type));
     _bundle.startMainComponent(arguments);
@@ -306,12 +307,13 @@ bool ProcessCheckerApplication::watchStopping(int polls) {
 bool ProcessCheckerApplication::hasSessionEnded() const {
     // An agent has sessions one after the other, and stays.
     return _bundle.mainComponent().type == ApplicationType::Attended &&
-           common::createParamsJson(common::IParams::AccessLevel::ReadOnly)->getBool("SessionEnded", false);
+           common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadOnly)
+               ->getBool(param::SessionEnded, false);
 }
 
 bool ProcessCheckerApplication::hasServiceCome() const {
     return !isService() && common::JsonFileParams(L"pc.json", common::IParams::AccessLevel::ReadOnly)
-                               .getBool("Service", false);
+                               .getBool(param::Service, false);
 }
 
 void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {

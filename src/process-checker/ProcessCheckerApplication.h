@@ -10,6 +10,7 @@
 #include "common/events/FiniteStateMachine.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "interprocess/IpcMessage.h"
 #include "process-checker/ProcessApplicationState.h"
 #include "system/ApplicationBundle.h"
@@ -110,7 +111,7 @@ private:
 
     void push(std::function<void()> task, Priority priority = Priority::Normal);
     void repeat(std::function<bool(int polls)> poll, std::int64_t periodMs);
-    bool isService() const { return _params.getBool("Service", false); }
+    bool isService() const { return _params.getBool(param::Service, false); }
     // With its user. The main process hears of that itself, and goes in a way that keeps the session: a
     // request to quit would end that, if it came first.
     bool isSigningOut() const {

@@ -12,8 +12,9 @@
 #include "common/Folders.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "objbase.h"
@@ -39,7 +40,7 @@ constexpr std::chrono::milliseconds schedulerPeriod(1);
 enum Priority { Mandatory, ApplicationFile, CommandLine, OwnFile };
 
 void enterWorkFolder(const IParams& params) {
-    const auto folder = params.getValue("WorkFolder");
+    const auto folder = params.getValue(param::WorkFolder);
     std::error_code error;
     std::filesystem::current_path(
         folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), error);
@@ -51,13 +52,15 @@ void enterWorkFolder(const IParams& params) {
 std::vector<std::string> addApplicationFile(common::Params& params, ApplicationType type) {
     switch (type) {
         case ApplicationType::Attended:
-            params.addLayer(common::createParamsJson(IParams::AccessLevel::ReadOnly), ApplicationFile);
-            if (!params.hasValue("SessionId")) return {params.getValue("InstallationId")};
-            return {params.getValue("InstallationId"), params.getValue("SessionId")};
+            params.addLayer(common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly),
+                            ApplicationFile);
+            if (!params.hasValue(param::SessionId)) return {params.getValue(param::InstallationId)};
+            return {params.getValue(param::InstallationId), params.getValue(param::SessionId)};
         case ApplicationType::Unattended:
         case ApplicationType::CustomerAttendedApp:
-            params.addLayer(common::createUnattendedJson(IParams::AccessLevel::ReadOnly), ApplicationFile);
-            return {params.getValue("CompanyId") + "Veyradesk" +
+            params.addLayer(common::openMainFile(common::agentFile, IParams::AccessLevel::ReadOnly),
+                            ApplicationFile);
+            return {params.getValue(param::CompanyId) + "Veyradesk" +
                     (type == ApplicationType::CustomerAttendedApp ? "CAA" : "")};
         default:
             return {""};
@@ -92,7 +95,7 @@ bool isOwnService(const std::wstring& actual, const IParams& params, Application
     const auto expected = common::serviceutils::getServiceName(type, &params, false);
     if (actual.empty() || actual == expected) return true;
     const auto name = text::toUtf8(actual);
-    const auto companyId = params.getValue("CompanyId");
+    const auto companyId = params.getValue(param::CompanyId);
     if (actual == common::serviceutils::getServiceName(type, &params, true)) {
         logger.info("Legacy service name used. Actual Service name: %s", name.c_str());
     } else if (!companyId.empty() && name.find(companyId) == std::string::npos) {
@@ -111,7 +114,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
     const auto start = [&] {
         const auto actual = common::serviceutils::GetCurrentWindowsServiceName();
         if (!isOwnService(actual, watch.params, type)) return;
-        watch.params.setValue("ServiceName", text::toUtf8(actual));
+        watch.params.setValue(param::ServiceName, text::toUtf8(actual));
         application = watch.createApplication();
         // The session has ended, and nobody else is left who would remove the service.
         if (!application) return void(common::serviceutils::deleteServiceEntry(actual));
@@ -127,7 +130,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
 
 int runInUserMode(const Watch& watch) {
     common::Logger logger("ProcesscheckerMain");
-    waitForStarterProcess(static_cast<DWORD>(watch.params.getInt("starterpid", 0)), logger);
+    waitForStarterProcess(static_cast<DWORD>(watch.params.getInt(param::starterpid, 0)), logger);
     const auto application = watch.createApplication();
     return application ? watch.scheduler.run(watch.arguments) : 0;
 }
@@ -137,14 +140,14 @@ int run(const std::vector<std::string>& arguments) {
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     enterWorkFolder(params);
     params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
-    auto type = static_cast<ApplicationType>(params.getInt("ApplicationType", 0));
+    auto type = static_cast<ApplicationType>(params.getInt(param::ApplicationType, 0));
     const auto names = addApplicationFile(params, type);
     std::list<common::ProcessMutex> held;
-    if (!params.getBool("regsvc", false) &&
-        !becomeTheInstance(held, names, params.getBool("Service", false))) {
+    if (!params.getBool(param::regsvc, false) &&
+        !becomeTheInstance(held, names, params.getBool(param::Service, false))) {
         return ERROR_ALREADY_EXISTS;
     }
-    if (type == ApplicationType::Unattended && params.getBool("Offline", false)) {
+    if (type == ApplicationType::Unattended && params.getBool(param::Offline, false)) {
         type = ApplicationType::CustomerAttendedApp;
     }
     params.addLayer(std::make_unique<common::JsonFileParams>(L"pc.json", IParams::AccessLevel::ReadWrite),
@@ -157,7 +160,7 @@ int run(const std::vector<std::string>& arguments) {
     common::credentialstorage::CredentialStorage credentialStorage;
     QtCorePlatform platform(scheduler.get(), &credentialStorage, arguments.front());
     common::LoggingSetup logging("ProcessChecker", params);
-    common::addFileSink(arguments.front(), params.getBool("Service", false) ? L"srv" : L"");
+    common::addFileSink(arguments.front(), params.getBool(param::Service, false) ? L"srv" : L"");
     logging.addLoggerProcessSink(platform);
 
     int exitCode = 0;

@@ -3,6 +3,7 @@
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -12,7 +13,7 @@ namespace {
 constexpr auto runOnce = L"Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce";
 
 std::wstring entryName(const common::IParams& params) {
-    return L"Veyradesk_Reboot_" + text::toWide(params.getValue("InstallationId"));
+    return L"Veyradesk_Reboot_" + text::toWide(params.getValue(param::InstallationId));
 }
 
 bool openRunOnce(common::util::RegKey& key, common::Logger& logger) {

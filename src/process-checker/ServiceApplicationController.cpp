@@ -6,6 +6,7 @@
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
+#include "common/params/Parameters.h"
 #include "system/ProcessState.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
@@ -57,24 +58,24 @@ ServiceApplicationController::ServiceApplicationController(common::IParams& para
     _logger.info("params: '%s'", params.maskedDump().c_str());
     _logger.info("service starting (%s) =========================================", common::clientVersion);
     _logger.info("working path: '%s'", _workingPath.c_str());
-    _logger.info("language: '%s'", params.getValue("Lang").c_str());
-    _logger.info("application installation id: '%s'", params.getValue("InstallationId").c_str());
+    _logger.info("language: '%s'", params.getValue(param::Lang).c_str());
+    _logger.info("application installation id: '%s'", params.getValue(param::InstallationId).c_str());
 }
 
 ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
-    _starterPid = static_cast<DWORD>(_params.getInt("starterpid", 0));
-    if (_params.getBool("regsvc", false)) {
+    _starterPid = static_cast<DWORD>(_params.getInt(param::starterpid, 0));
+    if (_params.getBool(param::regsvc, false)) {
         _logger.info("Register service");
         exitCode = RegisterService(false) ? 0 : 1;
         return ProcessCheckerMode::Exit;
     }
-    if (_params.getBool("delsvc", false)) {
+    if (_params.getBool(param::delsvc, false)) {
         _logger.info("remove service entries");
         common::serviceutils::stopAndDeleteService(_serviceName);
         return ProcessCheckerMode::Exit;
     }
-    if (_params.getBool("Service", false)) {
-        _params.setBool("Service", true);
+    if (_params.getBool(param::Service, false)) {
+        _params.setBool(param::Service, true);
         return ProcessCheckerMode::RunAsService;
     }
     if (isWithoutInteractiveLogon() && !isRecoverySystem()) {
@@ -91,7 +92,8 @@ bool ServiceApplicationController::RegisterService(bool doNotStart) {
         _logger.info("install service entry");
         return createAndStartService(doNotStart);
     }
-    if (_params.getBool(common::util::hasAskedKey, false)) {
+    // Asking again would not help.
+    if (_params.getBool(param::HasAsked, false)) {
         _logger.error("RegisterService: the prompt gave no administrator's rights");
         return false;
     }

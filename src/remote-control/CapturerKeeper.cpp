@@ -5,13 +5,13 @@
 
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "system/Users.h"
 
 namespace rc {
 namespace {
 
 using interprocess::ipcmessages::FatalError;
-constexpr char selectedMonitorKey[] = "SelectedMonitorId";
 
 // A display change comes in several steps.
 constexpr std::int64_t settlingMs = 1000;
@@ -55,7 +55,7 @@ bool CapturerKeeper::selectMonitor(std::int32_t id) {
     if (!_capturer || !_capturer->selectMonitor(id)) return false;
     if (const auto monitor = selectedMonitor()) _chosenMonitor = monitor;
     // Also while nothing is shown, which nobody else writes down.
-    _params.setValue(selectedMonitorKey, std::to_string(_capturer->getSelectedMonitorId()));
+    _params.setValue(param::SelectedMonitorId, std::to_string(_capturer->getSelectedMonitorId()));
     return true;
 }
 
@@ -75,8 +75,8 @@ void CapturerKeeper::use(std::unique_ptr<IScreenCapturer> capturer) {
     _failure = ResultCode::Success;
     _capturer->setDelegate(this);
     const auto list = _capturer->getMonitorList();
-    const auto* const monitor =
-        _chosenMonitor ? list.findSame(*_chosenMonitor) : list.find(_params.getInt(selectedMonitorKey, -1));
+    const auto* const monitor = _chosenMonitor ? list.findSame(*_chosenMonitor)
+                                               : list.find(_params.getInt(param::SelectedMonitorId, -1));
     if (monitor && !_chosenMonitor) _chosenMonitor = *monitor;
     _capturer->selectMonitor((monitor ? *monitor : list.monitors.front()).id);
     _hadCapturer = true;

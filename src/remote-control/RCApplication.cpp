@@ -7,6 +7,7 @@
 
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "remote-control/InputReach.h"
 #include "remote-control/ScreenCapturerFactory.h"
 #include "screen/runtime/LogWriter.h"
@@ -41,7 +42,7 @@ RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& schedu
                              const consent::TechnicianRights& rights)
     : IRCApplication(std::move(arguments), params),
       _scheduler(scheduler),
-      _host(static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0))),
+      _host(static_cast<helper::ApplicationType>(params.getInt(param::ApplicationType, 0))),
       _queue(scheduler.createTaskQueue("RcApplication")),
       _channelQueue(scheduler.createTaskQueue("DataChannel")),
       _capturers(*this, params, *_queue, _logger, _metrics,
@@ -184,7 +185,8 @@ bool RCApplication::build() {
 void RCApplication::buildMedia(IScreenCapturer& capturer) {
     _media = std::make_unique<MediaSessionController>(_scheduler.createTaskQueue("MediaSession"),
                                                       static_cast<IDataChannelHandler&>(*this), _proxy);
-    if (const int level = _params.getInt("JingleLogLevel", -1); level >= 0) _media->setJingleLogLevel(level);
+    if (const int level = _params.getInt(param::JingleLogLevel, -1); level >= 0)
+        _media->setJingleLogLevel(level);
     _media->setDelegate(this);
     const auto [left, top, right, bottom] = maximumResolution();
     _media->start(right - left, bottom - top, &capturer);

@@ -5,6 +5,7 @@
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "remote-control/ScreenCapturer.h"
 #include "remote-control/ScreenCapturerDeskDup.h"
 #include "system/OsName.h"
@@ -31,12 +32,12 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
                                         bool useFallbackCapture, const CaptureOptions& options) {
     common::Logger logger("ScreenCapturerFactory");
     common::metrics::LocalSocketMetricsCollector metrics(logger);
-    const bool drawCursor = params.getBool("DrawMouseCursor", false);
-    const int framesPerSecond = params.getInt("ScreenCaptureFPS", 30);
+    const bool drawCursor = params.getBool(param::DrawMouseCursor, false);
+    const int framesPerSecond = params.getInt(param::ScreenCaptureFPS, 30);
 
     auto result = ResultCode::Success;
     const bool isFirstUsable = !useFallbackCapture && !options.choosesWindows();
-    if (params.getBool("UseDesktopDuplication", true) && isFirstUsable && hasDesktopDuplication()) {
+    if (params.getBool(param::UseDesktopDuplication, true) && isFirstUsable && hasDesktopDuplication()) {
         auto capturer = std::make_unique<ScreenCapturerDeskDup>(drawCursor, framesPerSecond);
         result = capturer->init();
         if (result == ResultCode::Success) {
@@ -49,7 +50,7 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
 
     // The screen belongs to somebody whom only a service may watch.
     const bool isForbidden =
-        result == ResultCode::DuplicationAccessDenied && !params.getBool("Service", false);
+        result == ResultCode::DuplicationAccessDenied && !params.getBool(param::Service, false);
     if (!isForbidden) {
         auto capturer = std::make_unique<ScreenCapturer>(drawCursor, framesPerSecond, options);
         result = capturer->init();

@@ -5,13 +5,12 @@
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "text/Number.h"
 #include "text/Text.h"
 
 namespace solvane::service {
 namespace {
-
-constexpr char crashCountKey[] = "CrashCount";
 
 std::int64_t countFiles(const std::filesystem::path& folder) {
     std::int64_t number = 0;
@@ -27,7 +26,7 @@ std::int64_t countFiles(const std::filesystem::path& folder) {
 
 CrashCollector::CrashCollector(common::IParams& params) : _params(params) {
     std::vector<std::string> names{"LoggerProcess", "UiApplication", "ProcessChecker"};
-    const auto type = _params.getValue("SessionType");
+    const auto type = _params.getValue(param::SessionType);
     if (type == "Attended") {
         names.emplace_back("Service");
     } else if (type == "Unattended") {
@@ -44,7 +43,7 @@ CrashCollector::CrashCollector(common::IParams& params) : _params(params) {
 
 // Written as LoggerProcess:0-UiApplication:2-.
 void CrashCollector::loadCrashCount() {
-    const auto text = _params.getValue(crashCountKey);
+    const auto text = _params.getValue(param::CrashCount);
     for (auto& record : _records) {
         const auto start = text.find(record.process);
         if (start == std::string::npos) {
@@ -70,7 +69,7 @@ void CrashCollector::storeCrashCount() {
     updateCounts();
     std::string text;
     for (const auto& record : _records) text += record.process + ':' + std::to_string(record.count) + '-';
-    _params.setValue(crashCountKey, text);
+    _params.setValue(param::CrashCount, text);
 }
 
 void CrashCollector::updateCounts() {

@@ -1,6 +1,7 @@
 #include "session/CtrlAltDel.h"
 
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "system/Commands.h"
 #include "system/Services.h"
 
@@ -10,7 +11,7 @@ namespace {
 // The process checker, which is the client's Windows service, raises it.
 void askService(const common::IParams& params) {
     using namespace common::serviceutils;
-    const auto type = static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0));
+    const auto type = static_cast<helper::ApplicationType>(params.getInt(param::ApplicationType, 0));
     ServiceMessageSender(getServiceName(type, &params, false),
                          static_cast<int>(CustomControl::SendCtrlAltDel));
 }
@@ -20,7 +21,7 @@ void askService(const common::IParams& params) {
 bool injectCtrlAltDel(const common::IParams& params, bool isInActiveSession) {
     using namespace common::util;
     common::Logger logger("solvane::service::injectCtrlAltDel");
-    if (params.getBool("UseFallbackCtrlAltDel", false)) {
+    if (params.getBool(param::UseFallbackCtrlAltDel, false)) {
         logger.debug("\"UseFallbackCtrlAltDel\" is set: Using fallback CtrlAltDel injection!");
         askService(params);
         return false;

@@ -12,7 +12,7 @@
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
-#include "session/SettableParams.h"
+#include "common/params/Parameters.h"
 #include "text/Number.h"
 
 namespace solvane::service {
@@ -23,7 +23,6 @@ using namespace interprocess::ipcmessages;
 namespace {
 
 constexpr std::string_view prefix = "/diag ";
-constexpr char logLevelKey[] = "LogLevel";
 
 // With a plus sign too.
 std::optional<std::int32_t> toInt(std::string_view text) {
@@ -111,7 +110,7 @@ void Diagnostics::setLogLevel(const Arguments& arguments) {
 
 void Diagnostics::useLogLevel(std::int32_t level) {
     common::Logger::setLevel(static_cast<common::ILogger::Level>(level));
-    _params.setHere(logLevelKey, std::to_string(level));
+    _params.setHere(param::LogLevel, std::to_string(level));
     const DiagCommand command{SetLogLevel{static_cast<std::uint32_t>(level)}};
     send(ApplicationType::AttendedUi, command);
     send(ApplicationType::ProcessChecker, command);
@@ -121,18 +120,20 @@ void Diagnostics::useLogLevel(std::int32_t level) {
 void Diagnostics::getParam(const Arguments& arguments) {
     if (arguments.size() < 2) return reply("get_param invalid arguments");
     const auto& key = arguments[1];
-    if (!_params.hasValue(key)) return reply("get_param no value for key");
-    reply("get_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(key)));
+    const auto* const parameter = param::Parameter::find(key);
+    if (!parameter || !_params.hasValue(*parameter)) return reply("get_param no value for key");
+    reply("get_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(*parameter)));
 }
 
 void Diagnostics::setParam(const Arguments& arguments) {
     if (arguments.size() < 3) return reply("set_param invalid arguments");
     const auto& key = arguments[1];
-    const auto* const param = SettableParam::find(key);
-    if (!param) return reply("set_param not allowed for key");
-    if (!param->accepts(arguments[2])) return reply("set_param invalid value");
-    key == logLevelKey ? useLogLevel(*toInt(arguments[2])) : _params.setHere(key, arguments[2]);
-    reply("set_param " + key + " == " + _params.getValue(key));
+    const auto* const parameter = param::Parameter::find(key);
+    if (!parameter || !parameter->isSetBy(param::Technician)) return reply("set_param not allowed for key");
+    if (!parameter->accepts(arguments[2])) return reply("set_param invalid value");
+    _params.setHere(*parameter, arguments[2]);
+    if (parameter == &param::LogLevel) useLogLevel(_params.getInt(param::LogLevel, 0));
+    reply("set_param " + key + " == " + _params.getValue(*parameter));
 }
 
 void Diagnostics::offerLogs() {
@@ -167,8 +168,7 @@ void Diagnostics::addSimulations() {
         _logger.debug("LOGGERPROCESS: SIMULATE LOGGER PROCESS CRASH");
     };
     _unlisted["enable_chat"] = [this](const auto&) {
-        _params.setBool("ChatEnabled", true);
-        _params.persistKeys({"ChatEnabled"});
+        _params.setBool(param::ChatEnabled, true);
         // It comes back with the chat.
         send(ApplicationType::AttendedUi, {SimulateCrash{}});
     };
@@ -212,7 +212,7 @@ void Diagnostics::addMedia() {
         const auto level = toInt(text);
         if (text.size() != 1 || !level) return reply("set_jingle_loglevel, unable to parse");
         _toRemoteControl(DiagCommand{SetJingleLogLevel{static_cast<std::uint8_t>(*level)}});
-        _params.setHere("JingleLogLevel", text);
+        _params.setHere(param::JingleLogLevel, text);
         reply("set_jingle_log_level == " + text);
     };
 }

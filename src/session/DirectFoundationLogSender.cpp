@@ -6,6 +6,7 @@
 #include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/logging/LogEvent.h"
+#include "common/params/Parameters.h"
 #include "network/EventLoopEnvironment.h"
 #include "network/INetworkFactory.h"
 #include "network/http/IHTTPConnection.h"
@@ -29,11 +30,11 @@ DirectFoundationLogSender::DirectFoundationLogSender(extension::IEnvironment& en
     : _networkFactory(environment.networkFactory()),
       _params(params),
       _queue(std::move(queue)),
-      _apiKey(params.getValue("MonitoringApiKey")),
-      _monitoringUrl(params.getValue("MonitoringUrl")),
-      _computerId(params.getValue("HostId")),
-      _installationId(params.getValue("InstallationId")),
-      _component(params.getValue("SessionType")),
+      _apiKey(params.getValue(param::MonitoringApiKey)),
+      _monitoringUrl(params.getValue(param::MonitoringUrl)),
+      _computerId(params.getValue(param::HostId)),
+      _installationId(params.getValue(param::InstallationId)),
+      _component(params.getValue(param::SessionType)),
       _retryMs(firstRetryMs) {}
 
 DirectFoundationLogSender::~DirectFoundationLogSender() {
@@ -49,7 +50,7 @@ std::string DirectFoundationLogSender::buildRecordsJson(const std::string& messa
     record.level = common::ILogger::Level::Fatal;
     record.facility = "FoundationLog";
     record.message = message;
-    const auto sessionId = _params.getValue("SessionId");
+    const auto sessionId = _params.getValue(param::SessionId);
 
     rapidjson::Document document(rapidjson::kObjectType);
     auto& allocator = document.GetAllocator();
@@ -65,7 +66,7 @@ std::string DirectFoundationLogSender::buildRecordsJson(const std::string& messa
     records.AddMember("events", events, allocator);
     persistence::JsonObjectWriter(records, allocator)
         .writeString("platform", "win")
-        .writeString("companyId", _params.getValue("CompanyId"));
+        .writeString("companyId", _params.getValue(param::CompanyId));
     document.AddMember("Records", records, allocator);
 
     auto text = persistence::toJsonText(document);

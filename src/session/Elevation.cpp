@@ -6,6 +6,7 @@
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "session/EncryptedString.h"
 #include "session/protocol/backend_generated.h"
 #include "system/ProgramStart.h"
@@ -64,7 +65,7 @@ Elevation::~Elevation() {
 }
 
 void Elevation::onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) {
-    if (_params.getBool("Service", false)) return _session.sendServiceStatus(AlreadyElevated{});
+    if (_params.getBool(param::Service, false)) return _session.sendServiceStatus(AlreadyElevated{});
     // One prompt is enough for the customer.
     if (_isUnderWay) return sendWaitingForUacIfEnabled();
     if (_rest.lasts()) return _session.sendServiceStatus(ElevationFailed{true});
@@ -74,7 +75,7 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
 
 void Elevation::switchToServiceModeWithUserCredential(const std::string& user, const std::string& password) {
     _logger.info("Starting service mode elevation.");
-    _params.removeValue("RegisteredProcess");
+    _params.removeValue(param::RegisteredProcess);
     _worker = std::async(
         std::launch::async, [this, given = std::make_shared<Credentials>(user, password)]() mutable {
             // The future keeps the function, and would keep the password.
@@ -163,7 +164,7 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
     start.folder = folder;
     start.commandLine = text::quoted(text::toWide(program.string())) + L" -regsvc -starterpid " +
                         std::to_wstring(GetCurrentProcessId()) + L" -WorkFolder " + text::quoted(folder) +
-                        L" -ApplicationType " + std::to_wstring(_params.getInt("ApplicationType", 0));
+                        L" -ApplicationType " + std::to_wstring(_params.getInt(param::ApplicationType, 0));
 
     PROCESS_INFORMATION process{};
     const bool hasUser = !credentials.user.empty();
@@ -206,7 +207,7 @@ void Elevation::onLauncherEnded() {
     switch (static_cast<AppHandlerExitCode>(exitCode)) {
         case AppHandlerExitCode::Success:
             // Under way for good. The launcher leaves the session's file alone, so this is for us to say.
-            _params.removeValue("UserMode");
+            _params.removeValue(param::UserMode);
             return _session.sendServiceStatus(ElevationStarted{});
         case AppHandlerExitCode::UACDeclined:
             _logger.info("%s", start.outcomes->declined);

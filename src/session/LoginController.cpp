@@ -2,6 +2,7 @@
 
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
+#include "common/params/Parameters.h"
 #include "session/CtrlAltDel.h"
 #include "system/Commands.h"
 #include "system/SessionProcesses.h"
@@ -16,9 +17,6 @@ using common::SessionChangeEvent;
 
 namespace {
 
-constexpr char stationStateKey[] = "WindowStationState";
-constexpr char sessionChangeKey[] = "LogonSessionChangeEvent";
-constexpr char sessionEndedKey[] = "SessionEnded";
 constexpr char domainKey[] = "VDKV4Domain";
 constexpr char userKey[] = "VDKV4Username";
 constexpr char passwordKey[] = "VDKV4Password";
@@ -69,11 +67,11 @@ LoginController::~LoginController() {
 
 void LoginController::onSessionControllerPickedUp() {
     const auto state = common::util::getConsoleLogonState();
-    if (!_params.hasValue(stationStateKey)) {
+    if (!_params.hasValue(param::WindowStationState)) {
         _logger.info("storing station state: '%s'", toString(state));
-        _params.setValue(stationStateKey, std::to_string(static_cast<int>(state)));
+        _params.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
     }
-    if (mayUseAutologon() && _safeStore.getBool("CredentialsStored", false)) {
+    if (mayUseAutologon() && _safeStore.hasValue("CredentialsStored")) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
         if (isLogonScreenShown()) {
@@ -109,8 +107,8 @@ bool LoginController::mayUseAutologon() {
         _logger.info("No autologon against the customer's will");
         return false;
     }
-    if (!_params.hasValue(sessionChangeKey)) return true;
-    const auto last = static_cast<SessionChangeEvent>(_params.getInt(sessionChangeKey, 0));
+    if (!_params.hasValue(param::LogonSessionChangeEvent)) return true;
+    const auto last = static_cast<SessionChangeEvent>(_params.getInt(param::LogonSessionChangeEvent, 0));
     if (last != SessionChangeEvent::SignedOut && last != SessionChangeEvent::ChangeSession) return true;
     _logger.info("No need to use autologon, last session change: %s", common::toString(last));
     return false;
@@ -173,9 +171,11 @@ void LoginController::injectWhenProviderIsReady() {
 // Seconds have passed since the pick-up.
 void LoginController::injectStoredCredentials() {
     if (!mayUseAutologon() || !isStoredUserAwaited()) return;
-    const auto quoted = [this](const char* key) { return text::quoted(text::toWide(_params.getValue(key))); };
+    const auto quoted = [this](const param::Text& parameter) {
+        return text::quoted(text::toWide(_params.getValue(parameter)));
+    };
     const auto command = common::util::makeToolsCommand(
-        L"-InjectCredentials -Encrypted " + quoted("Encrypted") + L" -Salt " + quoted("Salt"), {});
+        L"-InjectCredentials -Encrypted " + quoted(param::Encrypted) + L" -Salt " + quoted(param::Salt), {});
     if (command.empty()) return;
     _worker.run([command] { return common::util::executeCommand(command); },
                 [this](bool isDone) {
@@ -186,7 +186,7 @@ void LoginController::injectStoredCredentials() {
 void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
     _logger.info("onSessioncontrollerDone");
     const bool hasKey = hasKeyCredentials();
-    if (!hasKey && !_safeStore.getBool("CredentialsStored", false)) return;
+    if (!hasKey && !_safeStore.hasValue("CredentialsStored")) return;
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.
     const bool isTakenOver = reason.type == common::AttendedStopReasonType::ForcedSessionTakeover;
@@ -194,15 +194,15 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
         return _logger.info("Reason is not a cleanup reason: %s", common::toString(reason.type));
     if (hasKey) forgetKeyCredentials();
 
-    const auto found = static_cast<StationState>(_params.getInt(stationStateKey, 0));
+    const auto found = static_cast<StationState>(_params.getInt(param::WindowStationState, 0));
     if (found == StationState::Unknown || found == common::util::getConsoleLogonState())
         return _logger.info("No need to restore session state.");
     if (found != StationState::Lock && found != StationState::Logon) return;
-    if (_params.hasValue(sessionEndedKey)) {
+    if (_params.hasValue(param::SessionEnded)) {
         return _logger.warning("No need to restore session state: %s again, session was ended",
                                toString(found));
     }
-    _params.setBool(sessionEndedKey, true);
+    _params.setBool(param::SessionEnded, true);
     // A sign-out would end the agent under the session that is about to begin.
     restoreStation(isTakenOver ? StationState::Lock : found);
 }
@@ -254,7 +254,7 @@ void LoginController::keepKeyCredentials(const SignIn& credentials) {
     _safeStore.setValue(domainKey, common::util::base64Encode(credentials.domain));
     _safeStore.setValue(userKey, common::util::base64Encode(credentials.user));
     _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password));
-    _safeStore.setBool(credentialsStoredKey, true);
+    _safeStore.setValue(credentialsStoredKey, "1");
 }
 
 void LoginController::forgetKeyCredentials() {

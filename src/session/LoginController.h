@@ -53,7 +53,7 @@ private:
     void restoreStation(StationState state);
 
     // With a key.
-    bool hasKeyCredentials() const { return _safeStore.getBool("VDKV4CredentialsStored", false); }
+    bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
     void keepKeyCredentials(const SignIn& credentials);
     void forgetKeyCredentials();
     void startCheckingProvider();

@@ -1,5 +1,6 @@
 // What the remote control tells its session.
 
+#include "common/params/Parameters.h"
 #include "session/CtrlAltDel.h"
 #include "session/ServiceApplication.h"
 
@@ -12,7 +13,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr char restartCountKey[] = "RestartedAfterFatalError";
 // From here on restarting has proved to be no help.
 constexpr int uselessRestarts = 10;
 constexpr std::int64_t endOfSessionMs = 1000;
@@ -34,7 +34,7 @@ void ServiceApplication::addRemoteControlReports() {
         _session.customerControllingAction(action.inProgress);
     });
     _messages.on<CtrlAltDelRequest>(remoteControl, [this](const CtrlAltDelRequest&) {
-        if (!_params.getBool("Service", false)) {
+        if (!_params.getBool(param::Service, false)) {
             return _logger.warning("Got CtrlAltDel request while not in service mode!");
         }
         // It takes a program's whole life. Once more, while that lasts, would be the same.
@@ -64,11 +64,11 @@ void ServiceApplication::onFatalError(FatalError error) {
         _taskQueue->push([this, error](bool&, std::uint32_t) { onFatalError(error); }, endOfSessionMs);
         return;
     }
-    auto restarts = _params.getInt(restartCountKey, 0);
+    auto restarts = _params.getInt(param::RestartedAfterFatalError, 0);
     const auto action = error.requiredAction;
     if (action == FatalError::RequiredAction::Restart) {
         if (++restarts >= uselessRestarts) error.requiredAction = FatalError::RequiredAction::Nothing;
-        _params.setValue(restartCountKey, std::to_string(restarts));
+        _params.setValue(param::RestartedAfterFatalError, std::to_string(restarts));
     }
     _logger.fatal("Fatal error occured, type: %s, component: %s, required action: %s, count: %d",
                   toString(error.type), toString(error.component), toString(action), restarts);
@@ -84,7 +84,7 @@ void ServiceApplication::onDisplayChanged(const DisplayChanged& change) {
     }
     _displayChange = change;
     if (!monitors.empty()) {
-        _params.setValue("SelectedMonitorId",
+        _params.setValue(param::SelectedMonitorId,
                          std::to_string(monitors.size() == 1 ? monitors.front().id : change.allMonitorId));
     }
     _ipcController->send(ApplicationType::AttendedUi, persistence::json_serialize(change));

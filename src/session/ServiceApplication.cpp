@@ -7,6 +7,7 @@
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
@@ -66,7 +67,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _unattendedInstaller(_session, _rights, *_ipcController, params, _store.content(), platform, scheduler),
       _clientDesktop(_session),
       _crashCollector(params),
-      _processCheckerWatch(static_cast<DWORD>(params.getInt("ParentProcessId", 0)), *_taskQueue,
+      _processCheckerWatch(static_cast<DWORD>(params.getInt(param::ParentProcessId, 0)), *_taskQueue,
                            [this] { onProcessCheckerLost(); }) {
     _processManager->start({});
     reportStart();
@@ -93,13 +94,13 @@ void ServiceApplication::reportStart() {
     const SystemInformation system;
     _metrics.report({tags::healthServiceStarting,
                      {{names::version, common::clientVersion},
-                      {names::serviceMode, _params.getInt("Service", 0)},
-                      {names::serviceName, _params.getValue("ServiceName")},
-                      {names::installationId, _params.getValue("InstallationId")},
-                      {names::hostName, _params.getValue("HostName")},
+                      {names::serviceMode, _params.getBool(param::Service, false)},
+                      {names::serviceName, _params.getValue(param::ServiceName)},
+                      {names::installationId, _params.getValue(param::InstallationId)},
+                      {names::hostName, _params.getValue(param::HostName)},
                       {names::osName, text::toUtf8(system.getOsName())},
                       {names::osVersion, text::toUtf8(system.getOsVersion())},
-                      {names::language, _params.getValue("Lang")},
+                      {names::language, _params.getValue(param::Lang)},
                       {names::workingPath, withForwardSlashes(common::util::getCurrentDirectory())},
                       {names::appdataFolder, withForwardSlashes(common::util::getAppDataFolder())}}});
     _logger.info("params: '%s'", _params.maskedDump().c_str());
@@ -189,10 +190,11 @@ bool ServiceApplication::start() {
     }
     // The agent's crashes before this session are none of its own.
     if (_sessionParams.isSessionFromUA()) {
-        _params.hasValue("CrashCount") ? _crashCollector.loadCrashCount() : _crashCollector.storeCrashCount();
+        _params.hasValue(param::CrashCount) ? _crashCollector.loadCrashCount()
+                                            : _crashCollector.storeCrashCount();
     }
     // Where the clean-up after the main loop looks for it.
-    if (_params.hasValue("NoDel")) _params.setBool("NoDel", true);
+    if (_params.hasValue(param::NoDel)) _params.setBool(param::NoDel, true);
     return true;
 }
 
@@ -330,7 +332,7 @@ void ServiceApplication::finish(const StopReason& reason) {
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {
         _needsCleanup = true;
-        _params.setBool("SessionEnded", true);
+        _params.setBool(param::SessionEnded, true);
         common::SessionStore::remove();
         consent::CustomersWord().forget();
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "common/params/Parameters.h"
 #include "text/Random.h"
 
 namespace solvane::service {
@@ -15,16 +16,16 @@ JoinMethod SessionParams::getJoinMethod() const {
 }
 
 std::string SessionParams::getCompanyId() const {
-    auto id = text("CompanyId");
+    auto id = _params.getValue(param::CompanyId);
     if (id.empty()) {
         id = common::util::generateRandomString(10);
-        _params.setValue("CompanyId", id);
+        _params.setValue(param::CompanyId, id);
     }
     return id;
 }
 
 std::uint32_t SessionParams::getWtsStartingSessionId() const {
-    const auto value = text("WtsStartingSessionId");
+    const auto value = _params.getValue(param::WtsStartingSessionId);
     std::uint32_t id = 0;
     const auto start = std::min(value.find_first_not_of(" \t"), value.size());
     std::from_chars(value.data() + start, value.data() + value.size(), id);
@@ -32,7 +33,7 @@ std::uint32_t SessionParams::getWtsStartingSessionId() const {
 }
 
 SessionType SessionParams::getSessionType() const {
-    const auto type = text("SessionType");
+    const auto type = _params.getValue(param::SessionType);
     if (type == "Attended") return SessionType::Attended;
     if (type == "Unattended") return SessionType::Unattended;
     return type == "Slack" ? SessionType::Slack : SessionType::Other;

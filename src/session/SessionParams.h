@@ -4,6 +4,7 @@
 #include <string>
 
 #include "common/params/IParams.h"
+#include "common/params/Parameters.h"
 
 namespace solvane::service {
 
@@ -69,50 +70,56 @@ public:
     explicit SessionParams(common::IParams& params, SessionHost host = SessionHost::Own)
         : _params(params), _host(host) {}
 
-    std::string getWebsiteUrl() const override { return text("WebsiteUrl"); }
+    std::string getWebsiteUrl() const override { return _params.getValue(param::WebsiteUrl); }
     JoinMethod getJoinMethod() const override;
-    std::string getPinCode() const override { return text("PinCode"); }
-    void setPinCode(const std::string& value) override { set("PinCode", value); }
-    std::string getChannelId() const override { return text("ChannelId"); }
-    std::string getChannelName() const override { return text("ChannelName"); }
+    std::string getPinCode() const override { return _params.getValue(param::PinCode); }
+    void setPinCode(const std::string& value) override { _params.setValue(param::PinCode, value); }
+    std::string getChannelId() const override { return _params.getValue(param::ChannelId); }
+    std::string getChannelName() const override { return _params.getValue(param::ChannelName); }
     std::string getCompanyId() const override;
-    std::string getProduct() const override { return text("Product"); }
-    bool hasLogonSessionChangeEvent() const override { return has("LogonSessionChangeEvent"); }
-    std::int32_t getLogonSessionChangeEvent() const override { return number("LogonSessionChangeEvent"); }
-    void setLogonSessionChangeEvent(std::int32_t value) override {
-        set("LogonSessionChangeEvent", std::to_string(value));
+    std::string getProduct() const override { return _params.getValue(param::Product); }
+    bool hasLogonSessionChangeEvent() const override {
+        return _params.hasValue(param::LogonSessionChangeEvent);
     }
-    std::string getSessionId() const override { return text("SessionId"); }
-    void setSessionId(const std::string& value) override { set("SessionId", value); }
-    std::string getWebsocketUrl() const override { return text("WebsocketUrl"); }
-    void setWebsocketUrl(const std::string& value) override { set("WebsocketUrl", value); }
-    std::string getLastEventId() const override { return text("LastEventId"); }
-    void setLastEventId(const std::string& value) override { set("LastEventId", value); }
-    bool isService() const override { return has("Service"); }
+    std::int32_t getLogonSessionChangeEvent() const override {
+        return _params.getInt(param::LogonSessionChangeEvent, 0);
+    }
+    void setLogonSessionChangeEvent(std::int32_t value) override {
+        _params.setValue(param::LogonSessionChangeEvent, std::to_string(value));
+    }
+    std::string getSessionId() const override { return _params.getValue(param::SessionId); }
+    void setSessionId(const std::string& value) override { _params.setValue(param::SessionId, value); }
+    std::string getWebsocketUrl() const override { return _params.getValue(param::WebsocketUrl); }
+    void setWebsocketUrl(const std::string& value) override { _params.setValue(param::WebsocketUrl, value); }
+    std::string getLastEventId() const override { return _params.getValue(param::LastEventId); }
+    void setLastEventId(const std::string& value) override { _params.setValue(param::LastEventId, value); }
+    bool isService() const override { return _params.hasValue(param::Service); }
     bool isSessionFromUA() const override { return _host != SessionHost::Own; }
     bool hasCustomer() const override { return _host != SessionHost::Agent; }
-    bool hasWtsStartingSessionId() const override { return has("WtsStartingSessionId"); }
+    bool hasWtsStartingSessionId() const override { return _params.hasValue(param::WtsStartingSessionId); }
     std::uint32_t getWtsStartingSessionId() const override;
-    bool hasWtsStartingUsername() const override { return has("WtsStartingUsername"); }
-    std::string getWtsStartingUsername() const override { return text("WtsStartingUsername"); }
-    std::string getFileTransferUrl() const override { return text("FileTransferUrl"); }
-    SessionType getSessionType() const override;
-    std::int32_t getApplicationType() const override { return number("ApplicationType"); }
-    bool getAgentScreenShareStarted() const override { return flag("AgentScreenShareStarted"); }
-    void setAgentScreenShareStarted(bool value) override {
-        _params.setBool("AgentScreenShareStarted", value);
+    bool hasWtsStartingUsername() const override { return _params.hasValue(param::WtsStartingUsername); }
+    std::string getWtsStartingUsername() const override {
+        return _params.getValue(param::WtsStartingUsername);
     }
-    bool isPremium() const override { return flag("Premium"); }
-    std::string getWebsiteUrlSecondary() const override { return text("WebsiteUrlSecondary"); }
-    void setWebsiteUrlSecondary(const std::string& value) override { set("WebsiteUrlSecondary", value); }
+    std::string getFileTransferUrl() const override { return _params.getValue(param::FileTransferUrl); }
+    SessionType getSessionType() const override;
+    std::int32_t getApplicationType() const override { return _params.getInt(param::ApplicationType, 0); }
+    bool getAgentScreenShareStarted() const override {
+        return _params.getBool(param::AgentScreenShareStarted, false);
+    }
+    void setAgentScreenShareStarted(bool value) override {
+        _params.setBool(param::AgentScreenShareStarted, value);
+    }
+    bool isPremium() const override { return _params.getBool(param::Premium, false); }
+    std::string getWebsiteUrlSecondary() const override {
+        return _params.getValue(param::WebsiteUrlSecondary);
+    }
+    void setWebsiteUrlSecondary(const std::string& value) override {
+        _params.setValue(param::WebsiteUrlSecondary, value);
+    }
 
 private:
-    std::string text(const char* key) const { return _params.getValue(key); }
-    std::int32_t number(const char* key) const { return _params.getInt(key, 0); }
-    bool flag(const char* key) const { return _params.getBool(key, false); }
-    bool has(const char* key) const { return _params.hasValue(key); }
-    void set(const char* key, const std::string& value) { _params.setValue(key, value); }
-
     common::IParams& _params;
     const SessionHost _host;
 };

@@ -5,6 +5,7 @@
 #include "common/AllowedHosts.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
+#include "common/params/Parameters.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
 #include "session/protocol/backend_generated.h"
@@ -60,10 +61,11 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     if (!_question.mayAsk()) return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     Request request{url, text::toWide(arguments)};
     // Each value as one argument, whatever it holds.
-    for (const auto* const key : {"WtsStartingSessionId", "WtsStartingUsername"}) {
-        if (!_params.hasValue(key)) continue;
-        request.arguments +=
-            L" -" + text::toWide(key) + L' ' + text::quoted(text::toWide(_params.getValue(key)));
+    const param::Parameter* const told[] = {&param::WtsStartingSessionId, &param::WtsStartingUsername};
+    for (const auto* const parameter : told) {
+        if (!_params.hasValue(*parameter)) continue;
+        request.arguments += L" -" + text::toWide(parameter->name) + L' ' +
+                             text::quoted(text::toWide(_params.getValue(*parameter)));
     }
     _logger.info("UnattendedInstallRequest message received with downloadUrl: '%s', additionalCmdArgs: '%s'",
                  common::maskUrl(url).c_str(),

@@ -9,6 +9,7 @@
 #include "common/Folders.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Masking.h"
+#include "common/params/Parameters.h"
 #include "consent/CustomersWord.h"
 #include "system/FileLock.h"
 #include "text/Text.h"
@@ -52,7 +53,7 @@ UiApplication::~UiApplication() {
 }
 
 bool UiApplication::start() {
-    const auto installationId = _params.getValue("InstallationId");
+    const auto installationId = _params.getValue(param::InstallationId);
     enterFolder(common::util::getAppDataFolder());
     _logger.info("ui starting ====================================================================");
     _logger.info("application installation id: '%s'", installationId.c_str());
@@ -84,7 +85,7 @@ bool UiApplication::start() {
 }
 
 void UiApplication::showWindows() {
-    const auto title = _params.getValue("Title", productTitle);
+    const auto title = _params.getValue(param::Title, productTitle);
     // Every title ends in the product's name.
     _provider->setTitle(title == productTitle ? std::string() : title);
     _provider->setCloseable(this);

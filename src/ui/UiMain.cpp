@@ -8,8 +8,9 @@
 #include "common/logging/FileSink.h"
 #include "common/messages/Languages.h"
 #include "common/params/CommandLineParams.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtMainLoop.h"
@@ -49,7 +50,7 @@ void chooseBrowserVersion() {
 }
 
 void enterWorkFolder(const IParams& params) {
-    const auto folder = params.getValue("WorkFolder");
+    const auto folder = params.getValue(param::WorkFolder);
     std::error_code ignored;
     std::filesystem::current_path(
         folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), ignored);
@@ -57,8 +58,8 @@ void enterWorkFolder(const IParams& params) {
 
 // The file alone decides: a customer's own theme, or one of ours.
 bool loadUiTheme(const common::JsonFileParams& params) {
-    const auto theme = params.getJson("UiTheme");
-    if (theme.empty()) return UiTheme::loadBuiltInTheme(params.getBool("UseDarkTheme", false));
+    const auto theme = params.getJson(param::UiTheme);
+    if (theme.empty()) return UiTheme::loadBuiltInTheme(params.getBool(param::UseDarkTheme, false));
     rapidjson::Document document;
     return !persistence::readJson(theme, document) && UiTheme::loadTheme(document);
 }
@@ -69,11 +70,11 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
         std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
     AppletUiOptions options;
     // A technician can have switched the chat on since the first start.
-    options.chatEnabled =
-        params.getBool("ChatEnabled", false) ||
-        common::createParamsJson(IParams::AccessLevel::ReadOnly)->getBool("ChatEnabled", false);
-    options.chatMessageSendingDisabled = params.getBool("ChatMessageSendingDisabled", false);
-    options.applicationType = static_cast<helper::ApplicationType>(params.getInt("ApplicationType", 0));
+    options.chatEnabled = params.getBool(param::ChatEnabled, false) ||
+                          common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly)
+                              ->getBool(param::ChatEnabled, false);
+    options.chatMessageSendingDisabled = params.getBool(param::ChatMessageSendingDisabled, false);
+    options.applicationType = static_cast<helper::ApplicationType>(params.getInt(param::ApplicationType, 0));
     platform.createAppletUiProvider(options);
 
     common::IApplication::createDelegate = [&](const auto& ownArguments, auto& ownScheduler, auto& ownParams,
@@ -94,7 +95,7 @@ int uiMain() {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     enterWorkFolder(params);
-    params.addLayer(common::createParamsJson(IParams::AccessLevel::ReadOnly), File);
+    params.addLayer(common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly), File);
     params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
 
     auto logging = std::make_unique<common::LoggingSetup>("UI", params);

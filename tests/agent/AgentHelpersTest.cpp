@@ -15,6 +15,7 @@
 #include "agent/helpers/VersionFolder.h"
 #include "common/Folders.h"
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "common/tasks/AsioMainLoop.h"
 #include "support/HelperPackage.h"
 #include "support/LogLines.h"
@@ -114,7 +115,7 @@ struct Modules : private IExternalFeatureModuleControllerDelegate {
         auto calls = std::make_unique<Servers>();
         servers = calls.get();
         servers->newest["alerts/"] = "1.0";
-        stage.params.setValue("AlertsModuleUrl", "alerts/");
+        stage.params.setValue(param::AlertsModuleUrl, "alerts/");
         if (!fs::exists(package)) packHelper("AlertsModule.exe", package);
         controller.emplace(stage.queue(), std::make_unique<Shelf>(package), std::move(calls),
                            std::make_unique<UnzipController>(stage.queue()), stage.params, stage.loop);
@@ -223,7 +224,7 @@ TEST_CASE("The modules of an agent") {
         modules->servers->newest["alerts/"] = "..";
         stage.pass(24 * hour);
         CHECK(stage.log.count("Requesting ExternalFeatureModuleUpdateParams failed") == 1);
-        CHECK(stage.params.getValue("AlertsModuleVersion") == "2.0");
+        CHECK(stage.params.getValue(param::AlertsModuleVersion) == "2.0");
         modules->tell("still there");
         CHECK(stage.waitFor([&] { return modules->journal().find("still there") != std::string::npos; }));
     }

@@ -9,6 +9,7 @@
 #include "agent/QuickView.h"
 #include "agent/SessionController.h"
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "session/TestSession.h"
 #include "support/LogCapture.h"
 #include "support/SilentCalls.h"
@@ -160,8 +161,8 @@ struct FirstQueue final : common::ITaskScheduler {
 class Agent : private ISessionControllerDelegate {
 public:
     Agent() {
-        params.setValue("WebsiteUrl", "https://agents.test");
-        params.setValue("CompanyToken", "company-token");
+        params.setValue(param::WebsiteUrl, "https://agents.test");
+        params.setValue(param::CompanyToken, "company-token");
         SessionController::Parts parts;
         const auto make = [](auto& part, auto* made) {
             part.reset(made);
@@ -284,8 +285,8 @@ TEST_CASE("Whoever closes the question for a proxy's password ends no link that 
 
 TEST_CASE("The agent notices servers that have fallen silent, and floods nobody") {
     Agent agent;
-    agent.params.setValue("HeartbeatPeriodInMs", GENERATE("0", "soon", "-5"));
-    agent.params.setValue("HeartbeatTimeoutInMs", "1");
+    agent.params.setValue(param::HeartbeatPeriodInMs, GENERATE("0", "soon", "-5"));
+    agent.params.setValue(param::HeartbeatTimeoutInMs, "1");
     agent.connect();
     agent.say(accepted);
     agent.pass(2'999);
@@ -301,7 +302,7 @@ TEST_CASE("Nothing that the servers say costs the device its token, or shows one
     Agent agent;
     agent.connect();
     agent.say(accepted);
-    REQUIRE(agent.params.getValue("DeviceToken") == "device-1");
+    REQUIRE(agent.params.getValue(param::DeviceToken) == "device-1");
     for (const auto* const message :
          {R"({"Type":"CompanyTokenAccepted"})", R"({"Type":"UpdateDeviceToken"})",
           R"({"Type":"DeviceTokenAccepted"})", R"({"Type":"UpdateDeviceToken","Token":17})",
@@ -310,10 +311,10 @@ TEST_CASE("Nothing that the servers say costs the device its token, or shows one
           "<html>Sign in with device-2</html>", R"({"Type":"Reconnect"})",
           R"({"Type":"DownloadApplet","Forced":true})"}) {
         agent.say(message);
-        CHECK(agent.params.getValue("DeviceToken") == "device-1");
+        CHECK(agent.params.getValue(param::DeviceToken) == "device-1");
     }
     agent.say(R"({"Type":"UpdateDeviceToken","Token":"device-2"})");
-    CHECK(agent.params.getValue("DeviceToken") == "device-2");
+    CHECK(agent.params.getValue(param::DeviceToken) == "device-2");
     CHECK(agent.applets->asked.empty());
     CHECK(log.find("device-1").empty());
     CHECK(log.find("device-2").empty());
@@ -492,7 +493,7 @@ TEST_CASE("The link leaves a region of the servers that is not well") {
     agent.controller->startAwsHealthCheck();
     agent.pass(300'000);
     CHECK(agent.calls->healthChecks.empty());
-    agent.params.setValue("CurrentAwsRegion", "north");
+    agent.params.setValue(param::CurrentAwsRegion, "north");
     agent.pass(300'000);
     agent.calls->health = IApiEndpointCalls::AwsRegionStatus::Unknown;
     agent.pass(300'000);

@@ -34,7 +34,7 @@ TEST_CASE("A session that is to end does so once, also where it was about to beg
     REQUIRE(platform.runUntil([&] { return starts == 1; }));
     // The technician can sign in. The agent keeps more there.
     store.setValue("Username", "anna");
-    store.setBool("VDKV4CredentialsStored", true);
+    store.setValue("VDKV4CredentialsStored", "1");
 
     SECTION("it is about to begin anew") {
         session.stop(StopType::RcFailed);

@@ -6,6 +6,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/params/Parameters.h"
 #include "support/AgentLink.h"
 #include "support/LogLines.h"
 #include "support/StandIn.h"
@@ -16,8 +17,8 @@ TEST_CASE("The link comes back from servers that do not let it in, fall silent, 
     AgentLink link(30, 100);
     const StandIn servers;
     std::optional<StandIn> others(std::in_place);
-    link.params.setValue("HeartbeatTimeoutInMs", "2000");
-    link.params.setValue("WebsiteUrl", servers.url());
+    link.params.setValue(param::HeartbeatTimeoutInMs, "2000");
+    link.params.setValue(param::WebsiteUrl, servers.url());
 
     // How often it has introduced itself.
     const auto visits = [](const StandIn& at) {

@@ -49,9 +49,8 @@ TEST_CASE("Every kind of JSON value reads as text") {
     CHECK(params.hasValue("null"));
     CHECK(params.getValue("null", "default").empty());
     CHECK(params.getValue("yes") == "true");
-    CHECK_FALSE(params.getBool("yes", true));
     CHECK(params.getValue("text") == std::string("ü\0x", 4));
-    CHECK(params.getInt("minus", 0) == -5);
+    CHECK(params.getValue("minus") == "-5");
     CHECK(params.getValue("id") == "18446744073709551615");
     CHECK(params.getValue("real") == "0.123457");
     CHECK(params.getValue("large") == "1e+06");
@@ -126,7 +125,9 @@ TEST_CASE("Changes keep the order of the file and what it says besides") {
 TEST_CASE("A broken or hostile file gives an empty layer that can be written") {
     const auto content =
         GENERATE(as<std::string>(), "", "[1]", "{\"a\":1,}", "{\"a\":1} x",
-                 "{\"a\":", std::string(3'000'000, '['), "{\"a\":" + std::string(3'000'000, '[') + "}");
+                 "{\"a\":", std::string(3'000'000, '['), "{\"a\":" + std::string(3'000'000, '[') + "}",
+                 "{\"a\":" + std::string(20, '[') + std::string(20, ']') + "}",
+                 "{\"a\":\"" + std::string(10'000'000, 'a') + "\"}");
     const ParamsFile file(content);
     auto params = file.open();
     CHECK(params.keys().empty());

@@ -2,12 +2,14 @@
 
 #include <catch2/catch.hpp>
 #include <fstream>
+#include <type_traits>
 
 #include "common/logging/ILoggerSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
+#include "common/params/Parameters.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 
@@ -23,7 +25,7 @@ class ServiceParams {
 public:
     explicit ServiceParams(const std::vector<std::string>& arguments) {
         auto computer = std::make_unique<common::ComputerParams>();
-        computer->setValue("HostId", "h1");
+        computer->setValue(param::HostId, "h1");
         params.addLayer(std::move(computer), 1);
         params.addLayer(CommandLineParams::create(arguments), 4);
         params.addLayer(openFile("params.json", AccessLevel::ReadWrite), 2);
@@ -41,6 +43,12 @@ public:
     Params params;
 };
 
+template <typename Key, typename = void>
+constexpr bool isReadable = false;
+template <typename Key>
+constexpr bool isReadable<Key, std::void_t<decltype(std::declval<Params>().getValue(std::declval<Key>()))>> =
+    true;
+
 class MessageSink final : public common::ILoggerSink {
 public:
     MessageSink() : ILoggerSink("messages") {}
@@ -52,6 +60,10 @@ public:
 
 } // namespace
 
+// Nobody reads a parameter that is not in the table.
+static_assert(isReadable<const param::Text&>);
+static_assert(!isReadable<const char*> && !isReadable<std::string>);
+
 TEST_CASE("Switches of the command line are found in any letter case") {
     CommandLineParams params({"client", "ignored", "-RegSvc", "-WorkFolder", "C:\\x", "-a", "-", "-pin",
                               "007", "-pin", "008", "", "-Last"});
@@ -59,7 +71,7 @@ TEST_CASE("Switches of the command line are found in any letter case") {
     CHECK(params.getValue("WORKFOLDER") == "C:\\x");
     CHECK(params.getValue("a") == "-");
     CHECK(params.getValue("pin") == "008");
-    CHECK(params.getBool("regsvc", false));
+    CHECK(params.getBool(param::regsvc, false));
     CHECK(params.getValue("last") == "1");
     CHECK_FALSE(params.setValue("a", "b"));
     CHECK(params.removeValue("Pin"));
@@ -67,80 +79,110 @@ TEST_CASE("Switches of the command line are found in any letter case") {
 }
 
 TEST_CASE("The highest layer with a value answers") {
-    ServiceParams service({"client", "-a", "top", "-hidden", "(null)", "-empty", ""});
+    ServiceParams service({"client", "-Title", "top", "-Product", "(null)", "-ChatUrl", ""});
     auto& params = service.params;
-    REQUIRE(params.setValue("a", "below"));
-    REQUIRE(params.setValue("hidden", "below"));
-    REQUIRE(params.setValue("empty", "below"));
+    REQUIRE(params.setValue(param::Title, "below"));
+    REQUIRE(params.setValue(param::Product, "below"));
+    REQUIRE(params.setValue(param::ChatUrl, "below"));
 
-    CHECK(params.getValue("a") == "top");
-    CHECK(params.getValue("empty") == "below");
-    CHECK(params.getValue("hidden", "default").empty());
-    CHECK_FALSE(params.hasValue("hidden"));
-    CHECK(params.getValue("missing", "default") == "default");
-    CHECK(params.getValue("HostId") == "h1");
+    CHECK(params.getValue(param::Title) == "top");
+    CHECK(params.getValue(param::ChatUrl) == "below");
+    CHECK(params.getValue(param::Product, "default").empty());
+    CHECK_FALSE(params.hasValue(param::Product));
+    CHECK(params.getValue(param::PinCode, "default") == "default");
+    CHECK(params.getValue(param::HostId) == "h1");
 
-    CHECK(params.removeValue("a") == true);
-    CHECK_FALSE(params.hasValue("a"));
-    CHECK_FALSE(params.removeValue("HostId"));
+    CHECK(params.removeValue(param::Title));
+    CHECK_FALSE(params.hasValue(param::Title));
+    CHECK_FALSE(params.removeValue(param::HostId));
 }
 
 TEST_CASE("A layer is replaced only when that is asked for") {
     Params params;
-    params.addLayer(CommandLineParams::create({"", "-a", "1"}), 2);
-    params.addLayer(CommandLineParams::create({"", "-a", "2"}), 2);
-    CHECK(params.getValue("a") == "1");
-    params.addLayer(CommandLineParams::create({"", "-a", "3"}), 2, true);
-    CHECK(params.getValue("a") == "3");
-    CHECK_FALSE(params.setValue("a", "4"));
+    params.addLayer(CommandLineParams::create({"", "-Title", "1"}), 2);
+    params.addLayer(CommandLineParams::create({"", "-Title", "2"}), 2);
+    CHECK(params.getValue(param::Title) == "1");
+    params.addLayer(CommandLineParams::create({"", "-Title", "3"}), 2, true);
+    CHECK(params.getValue(param::Title) == "3");
+    CHECK_FALSE(params.setValue(param::Title, "4"));
 }
 
-TEST_CASE("Values read as numbers the way a stream reads them") {
+TEST_CASE("A value that its row does not allow reads as the default") {
     struct Case {
         const char* text;
         std::int32_t number;
         bool flag;
     };
-    const auto [text, number, flag] =
-        GENERATE(values<Case>({{"1", 1, true},
-                               {" 12abc", 12, true},
-                               {"0", 0, false},
-                               {"-3", -3, true},
-                               {"true", 0, false},
-                               {"99999999999", 2147483647, true},
-                               {"-99999999999999999999999", -2147483647 - 1, true}}));
+    constexpr std::int32_t defaultNumber = 30;
+    const auto [text, number, flag] = GENERATE(values<Case>({{"1", 1, true},
+                                                             {" 12abc", 12, true},
+                                                             {"60", 60, true},
+                                                             {"61", defaultNumber, true},
+                                                             {"0", defaultNumber, false},
+                                                             {"-3", defaultNumber, true},
+                                                             {"99999999999999999999", defaultNumber, true}}));
     INFO(text);
     common::ComputerParams params;
-    params.setValue("key", text);
-    CHECK(params.getInt("key", 7) == number);
-    CHECK(params.getBool("key", !flag) == flag);
-    CHECK(params.getInt("missing", 7) == 7);
-    CHECK(params.getBool("missing", true));
+    params.setValue(param::ScreenCaptureFPS, text);
+    CHECK(params.getInt(param::ScreenCaptureFPS, defaultNumber) == number);
+    params.setValue(param::NoDel, text);
+    CHECK(params.getBool(param::NoDel, !flag) == flag);
+    for (const auto* const wrong : {"", "yes", "true"}) {
+        params.setValue(param::NoDel, wrong);
+        params.setValue(param::ScreenCaptureFPS, wrong);
+        CHECK(params.getBool(param::NoDel, true));
+        CHECK(params.getInt(param::ScreenCaptureFPS, defaultNumber) == defaultNumber);
+    }
+    for (const auto& wrong : {std::string("ab/cd"), std::string("a b"), std::string(65, 'a')}) {
+        params.setValue(param::InstallationId, wrong);
+        CHECK_FALSE(params.hasValue(param::InstallationId));
+    }
 }
 
-TEST_CASE("What was given once is there at the next start") {
-    ServiceParams service({"client", "-Salt", "s", "-InstallationId", "0123", "-regsvc"});
-    service.params.persistKeys({"InstallationId", "Offline", "Salt"});
-    const auto file = service.openFile("params.json", AccessLevel::ReadOnly);
-    CHECK(file->dump() == "InstallationId: 0123\nSalt: s\n");
+TEST_CASE("What was known at the first start is there at the next one, under its own name") {
+    const ServiceParams service({"client", "-Salt", "s", "-InstallationId", "0123", "-regsvc", "-DeviceToken",
+                                 "secret", "-Unheard", "of"});
+    std::filesystem::current_path(service.machine.folder());
+    REQUIRE(common::MandatoryParams::write(service.params));
+    CHECK(service.openFile("mandatory.json", AccessLevel::ReadOnly)->keys() ==
+          std::set<std::string>{"HostId", "InstallationId", "Salt"});
+    CHECK(common::MandatoryParams().getValue(param::InstallationId) == "0123");
 
-    REQUIRE(service.params.exportToJsonFile(service.path("mandatory.json"), {"regsvc"}));
-    const auto mandatory = service.openFile("mandatory.json", AccessLevel::ReadOnly);
-    CHECK(mandatory->keys() ==
-          std::set<std::string>{"HostId", "InstallationId", "Salt", "installationid", "salt"});
-    CHECK(mandatory->getValue("InstallationId") == "0123");
-}
-
-TEST_CASE("What is mandatory is found in any letter case, but not how a single process was started") {
-    const ServiceParams service({"client"});
-    std::ofstream(service.machine.folder() / "mandatory.json")
+    // An older version wrote more, and as the command line had it.
+    std::ofstream("mandatory.json")
         << R"({"sessionid":"7","Salt":"exact","salt":"other","registeredprocess":1,"regsvc":1,"ParentProcessId":5})";
-    const common::MandatoryParams mandatory(service.path("mandatory.json"));
-    CHECK(mandatory.getValue("SessionId") == "7");
-    CHECK(mandatory.getValue("Salt") == "exact");
-    CHECK(mandatory.getValue("salt") == "other");
-    CHECK(mandatory.keys() == std::set<std::string>{"Salt", "salt", "sessionid"});
-    CHECK_FALSE(mandatory.hasValue("RegisteredProcess"));
+    const common::MandatoryParams mandatory;
+    CHECK(mandatory.getValue(param::SessionId) == "7");
+    CHECK(mandatory.getValue(param::Salt) == "exact");
+    CHECK(mandatory.keys() == std::set<std::string>{"Salt", "SessionId"});
+}
+
+TEST_CASE("Of a file that the client has not written, only what its writer may set is seen") {
+    const TestMachine machine;
+    std::filesystem::current_path(machine.folder());
+    constexpr auto content = R"("SessionId":"4711","CompanyId":"../1001","CompanyToken":"token","NoDel":1,
+        "InstallationId":"ab","msiinstanceguid":"{1}","Unheard":"of","UiTheme":[{"type":"color"}]})";
+    const auto keysOf = [](const char* name) {
+        return common::openMainFile(name, AccessLevel::ReadOnly)->keys();
+    };
+    const std::set<std::string> ofServers{"SessionId", "UiTheme"}, ofInstaller{"CompanyToken"};
+    for (const auto* const salt : {"", R"("Salt":"theirs",)"}) {
+        for (const auto* const name : {common::sessionFile, common::agentFile})
+            std::ofstream(name) << '{' << salt << content;
+        for (const bool isFirstStart : {true, false}) {
+            if (!isFirstStart) std::ofstream("mandatory.json") << R"({"Salt":"own"})";
+            CHECK(keysOf(common::sessionFile) == ofServers);
+            CHECK(keysOf(common::agentFile) == ofInstaller);
+        }
+        std::filesystem::remove("mandatory.json");
+    }
+
+    // Nor does it become the client's own by what the client adds.
+    std::ofstream("mandatory.json") << R"({"Salt":"own"})";
+    REQUIRE(common::openMainFile(common::sessionFile, AccessLevel::ReadWrite)->setValue(param::Salt, "own"));
+    CHECK(keysOf(common::sessionFile) == std::set<std::string>{"Salt", "SessionId", "UiTheme"});
+    std::ofstream(common::sessionFile) << R"({"Salt":"own",)" << content;
+    CHECK(common::openMainFile(common::sessionFile, AccessLevel::ReadOnly)->getBool(param::NoDel, false));
 }
 
 TEST_CASE("A dump names the layers from the top, and a log sees no value") {
@@ -150,18 +192,25 @@ TEST_CASE("A dump names the layers from the top, and a log sees no value") {
     common::Logger::addSink(sink, true, false);
 
     auto& params = service.params;
-    params.setValue("Key", "s3cret", true);
-    params.removeValue("Key");
-    Params().setValue("Key", "s3cret");
+    params.setValue(param::PinCode, "s3cret", true);
+    params.removeValue(param::PinCode);
+    Params().setValue(param::PinCode, "s3cret");
     CHECK(params.dump() ==
           "Param layer Id: 4\ntoken: s3cret\nwith a second line\nParam layer Id: 2\n"
           "Param layer Id: 1\nHostId: h1\nParam layer Id: 0\n");
     common::Logger("Test").info("Params: %s", params.maskedDump().c_str());
+    CHECK_FALSE(params.setValue(param::LogLevel, "s3cret"));
+    Params other;
+    other.addLayer(CommandLineParams::create({"", "-LogLevel", "s3cret"}), 1);
+    for (int i = 0; i < 3; ++i) CHECK(other.getInt(param::LogLevel, 3) == 3);
     common::Logger::shutdown();
 
-    CHECK_THAT(sink->messages, Catch::Contains("Value added successfully: Key, ***"));
+    CHECK_THAT(sink->messages, Catch::Contains("Value added successfully: PinCode, ***"));
     CHECK_THAT(sink->messages, Catch::Contains("Cannot persist to registry"));
-    CHECK_THAT(sink->messages, Catch::Contains("could not set value: Key: ***"));
+    CHECK_THAT(sink->messages, Catch::Contains("could not set value: PinCode: ***"));
     CHECK_THAT(sink->messages, Catch::Contains("Param layer Id: 4\ntoken: ***\nParam layer Id: 2\n"));
     CHECK_THAT(sink->messages, !Catch::Contains("s3cret") && !Catch::Contains("second line"));
+    const std::string refusal = "The value of LogLevel";
+    const auto told = sink->messages.find(refusal);
+    CHECK((told != std::string::npos && sink->messages.find(refusal, told + 1) == std::string::npos));
 }

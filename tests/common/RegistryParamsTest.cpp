@@ -4,6 +4,7 @@
 
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "support/TestMachine.h"
 
@@ -25,13 +26,14 @@ TEST_CASE("The agent's registry key holds texts") {
     const TestMachine machine;
     const auto params = openRegistry();
     CHECK(params->keys().empty());
-    CHECK(params->getValue("Token", "default") == "default");
-    CHECK(params->removeValue("Token"));
+    CHECK(params->getValue("DeviceName", "default") == "default");
+    CHECK(params->removeValue("DeviceName"));
 
     const std::string longText(5000, 'x');
-    REQUIRE(params->setValue("Token", "äöü €"));
-    REQUIRE(params->setValue("Long", longText));
-    REQUIRE(params->setValue("Empty", ""));
+    REQUIRE(params->setValue("DeviceName", "äöü €"));
+    REQUIRE(params->setValue("CompanyToken", longText));
+    REQUIRE(params->setValue("GroupId", ""));
+    REQUIRE(params->setValue("InstallationId", "not an administrator's"));
 
     // What other programs keep there in other types is none of our business.
     common::util::RegKey key;
@@ -42,24 +44,26 @@ TEST_CASE("The agent's registry key holds texts") {
                            sizeof number) == ERROR_SUCCESS);
 
     const auto reopened = openRegistry(AccessLevel::ReadOnly);
-    CHECK(reopened->keys() == std::set<std::string>{"Empty", "Long", "Token"});
-    CHECK(reopened->getValue("Token") == "äöü €");
-    CHECK(reopened->getValue("Long") == longText);
-    CHECK(reopened->hasValue("Empty"));
+    CHECK(reopened->keys() ==
+          std::set<std::string>{"CompanyToken", "DeviceName", "GroupId", "InstallationId"});
+    CHECK(reopened->getValue("DeviceName") == "äöü €");
+    CHECK(reopened->getValue("CompanyToken") == longText);
+    CHECK(reopened->hasValue("GroupId"));
     CHECK_FALSE(reopened->hasValue("Number"));
-    CHECK_FALSE(reopened->setValue("Token", "x"));
-    CHECK_FALSE(reopened->removeValue("Token"));
+    CHECK_FALSE(reopened->hasValue("InstallationId"));
+    CHECK_FALSE(reopened->setValue("DeviceName", "x"));
+    CHECK_FALSE(reopened->removeValue("DeviceName"));
 
-    CHECK(params->removeValue("Token"));
-    CHECK_FALSE(reopened->hasValue("Token"));
+    CHECK(params->removeValue("DeviceName"));
+    CHECK_FALSE(reopened->hasValue("DeviceName"));
 }
 
 TEST_CASE("Only what is to persist goes to the registry") {
     const TestMachine machine;
     common::Params params;
     params.addLayer(openRegistry(), 3);
-    CHECK_FALSE(params.setValue("DeviceToken", "1"));
+    CHECK_FALSE(params.setValue(param::DeviceToken, "1"));
     CHECK(openRegistry()->keys().empty());
-    CHECK(params.setValue("DeviceToken", "1", true));
-    CHECK(openRegistry()->getValue("DeviceToken") == "1");
+    CHECK(params.setValue(param::DeviceToken, "1", true));
+    CHECK(openRegistry()->getValue(param::DeviceToken) == "1");
 }

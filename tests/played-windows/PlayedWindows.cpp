@@ -12,7 +12,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
-#include "common/params/JsonFileParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
@@ -126,10 +126,10 @@ int main() {
     std::filesystem::current_path(common::util::getModuleDirectory(), ignored);
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), 2);
-    params.addLayer(type == ApplicationType::AttendedUi
-                        ? common::createParamsJson(IParams::AccessLevel::ReadOnly)
-                        : common::createUnattendedJson(IParams::AccessLevel::ReadOnly),
-                    1);
+    params.addLayer(
+        common::openMainFile(type == ApplicationType::AttendedUi ? common::sessionFile : common::agentFile,
+                             IParams::AccessLevel::ReadOnly),
+        1);
     params.addLayer(std::make_unique<common::MandatoryParams>(), 0);
 
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(

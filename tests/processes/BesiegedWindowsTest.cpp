@@ -48,8 +48,7 @@ std::string repeated(const std::string& text, int count) {
 // The client's windows in a session in which the screen is shared.
 struct WindowsAtWork {
     explicit WindowsAtWork(const Installation& client) : service(client) {
-        std::ofstream(client.folder() / "params.json")
-            << "{" << Installation::session << R"(,"ChatEnabled":1,"ApplicationType":1})";
+        client.writeOwn(std::string(Installation::session) + R"(,"ChatEnabled":1,"ApplicationType":1)");
         client.start(program);
         REQUIRE(service.hasWindows());
         service.say(TechnicianAccess{true, true});

@@ -43,8 +43,8 @@ int countWindows() {
 struct Windows {
     explicit Windows(bool hasChat = true) {
         client.install(built("bin/VeyradeskUi.exe"), program);
-        std::ofstream(client.folder() / "params.json") << "{" << Installation::session << R"(,"ChatEnabled":)"
-                                                       << hasChat << R"(,"ApplicationType":1,"LogLevel":0})";
+        client.writeOwn(std::string(Installation::session) + R"(,"ChatEnabled":)" + (hasChat ? "1" : "0") +
+                        R"(,"ApplicationType":1,"LogLevel":0)");
     }
 
     void start() {

@@ -34,10 +34,9 @@ public:
         fs::create_directory(appData);
         trustAuthority();
         const auto port = server.url().substr(server.url().rfind(':'));
-        std::ofstream(client.folder() / "params.json")
-            << R"({"MonitoringUrl":"https://)" << host << port << R"(","MonitoringApiKey":")"
-            << deployment::monitoringApiKey
-            << R"(","SessionType":"Attended","SessionId":"session-1","WebsocketUrl":"https://127.0.0.1:9"})";
+        client.writeOwn(R"("MonitoringUrl":"https://)" + host + port + R"(","MonitoringApiKey":")" +
+                        deployment::monitoringApiKey +
+                        R"(","SessionType":"Attended","SessionId":"session-1")");
         start();
     }
 

@@ -59,7 +59,7 @@ TEST_CASE("a main process hears the session being locked, and ends when it is as
 }
 
 TEST_CASE("the first start writes what later ones keep") {
-    const InstalledAgent client("https://127.0.0.1:9", R"(,"InstallationId":"given")");
+    const InstalledAgent client;
     const auto start = [&](const Installation::Arguments& arguments) {
         const auto id = client.start(agent, arguments);
         REQUIRE(client.waitForLog(agent, "start, url"));
@@ -68,7 +68,7 @@ TEST_CASE("the first start writes what later ones keep") {
         client.play("sign-in");
     };
 
-    start({"-RegisteredProcess", "-starterpid", "1"});
+    start({"-RegisteredProcess", "-starterpid", "1", "-InstallationId", "given"});
     CHECK(parameterIn(client.folder() / "mandatory.json", "InstallationId") == "given");
     CHECK(parameterIn(client.folder() / "mandatory.json", "ApplicationType") == "4");
     CHECK(parameterIn(client.folder() / "mandatory.json", "starterpid").empty());

@@ -81,8 +81,7 @@ TEST_CASE("A launcher ends by itself, though it is the main process's program") 
 
 TEST_CASE("A process checker that is closed takes the client along") {
     const Installation client;
-    std::ofstream(client.folder() / "params.json")
-        << R"({"InstallationId":"here",)" << Installation::session << "}";
+    client.writeOwn(std::string(R"("InstallationId":"here",)") + Installation::session);
     const auto checker = client.start(processChecker, attended);
     const auto main = client.waitForProcess(mainProcess);
     const auto ui = client.waitForProcess(userInterface);
@@ -205,7 +204,7 @@ TEST_CASE("Windows that hang are ended with the client, also when the screen get
 
 TEST_CASE("A session that has ended is not watched, nor brought back by a restart") {
     const Installation client;
-    std::ofstream(client.folder() / "params.json") << R"({"SessionEnded":"1"})";
+    client.writeOwn(R"("SessionEnded":"1")");
     CHECK(client.waitForExit(client.start(processChecker, attended)) == 0u);
     CHECK(client.log(mainProcess).empty());
     CHECK(runOnceEntries(client).find("Veyradesk_Reboot_") == std::string::npos);
@@ -215,7 +214,7 @@ TEST_CASE("An agent stays where it died at the end of a session") {
     const Installation client;
     constexpr auto agent = "VeyradeskUnattended.exe";
     replace(client, agent, "");
-    std::ofstream(client.folder() / "params.json") << R"({"SessionEnded":"1"})";
+    client.writeOwn(R"("SessionEnded":"1")");
     client.start(processChecker, {"-ApplicationType", "4"});
     const auto first = client.waitForProcess(agent);
     kill(static_cast<pid_t>(first), SIGKILL);

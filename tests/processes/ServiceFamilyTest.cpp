@@ -149,7 +149,7 @@ TEST_CASE("A service that was to take over a session goes when that has ended me
     const auto former = client.start(mainProcess);
     REQUIRE(client.registerService({"-starterpid", std::to_string(former)}) == 0u);
     REQUIRE(Installation::waitFor([&] { return contains(client.play("services"), "running"); }));
-    std::ofstream(client.folder() / "params.json") << R"({"SessionEnded":"1"})";
+    client.writeOwn(R"("SessionEnded":"1")");
     kill(static_cast<pid_t>(former), SIGTERM);
     CHECK(client.waitForNobody());
     CHECK(contains(client.play("services"), "VDKRemoteSupport_attended  stopped  deleted"));

@@ -9,6 +9,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "platform/desktop/MachineMessages.h"
 #include "platform/system/Shutdown.h"
 #include "support/ActAs.h"
@@ -422,7 +423,7 @@ TEST_CASE("The most talkative log opens nobody's way into the session, nor to wh
     const auto& client = session.client;
     const auto number = common::JsonFileParams(text::toWide((client.folder() / "params.json").string()),
                                                common::IParams::AccessLevel::ReadOnly)
-                            .getValue("SessionId");
+                            .getValue(param::SessionId);
     REQUIRE(number.size() == 32);
     session.technician("pick-up 1 Anna");
     // Without the customer's windows there would be none.

@@ -9,6 +9,7 @@
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
 #include "common/params/CommandLineParams.h"
+#include "common/params/Parameters.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -39,7 +40,8 @@ int main() {
     if (self != other) return runBehind(self, other);
     const int result = package::run();
     const common::CommandLineParams params(common::util::getCommandLineArguments());
-    const bool isUpdate = !params.hasValue("guards");
-    if (isUpdate && result == 0) std::ofstream(fs::path(params.getValue("wd")) / "updateTest.txt") << "done";
+    const bool isUpdate = !params.hasValue(param::guards);
+    if (isUpdate && result == 0)
+        std::ofstream(fs::path(params.getValue(param::wd)) / "updateTest.txt") << "done";
     return result;
 }

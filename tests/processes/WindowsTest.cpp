@@ -31,8 +31,7 @@ std::string run(const std::string& command) {
 }
 
 void write(const Installation& client, const std::string& parameters) {
-    std::ofstream(client.folder() / "params.json")
-        << "{" << Installation::session << "," << parameters << "}";
+    client.writeOwn(std::string(Installation::session) + ',' + parameters);
 }
 
 // Of the window that has the user's attention.

@@ -5,6 +5,7 @@
 
 #include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "platform/machine/SessionChanges.h"
 #include "support/Installation.h"
 #include "support/ManualTaskQueue.h"
@@ -115,7 +116,7 @@ TEST_CASE("The next capturer shows the monitor that was chosen, under whatever n
     CHECK(keeping.happened() == "shows left. ");
     CHECK_FALSE(keeping.keeper.selectMonitor(7));
     CHECK(keeping.keeper.selectMonitor(2));
-    CHECK(keeping.params.getInt("SelectedMonitorId", -1) == 2);
+    CHECK(keeping.params.getInt(param::SelectedMonitorId, -1) == 2);
 
     // One change of the monitors is told several times.
     keeping.monitors = {left, right};

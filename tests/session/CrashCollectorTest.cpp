@@ -5,6 +5,7 @@
 
 #include "common/Folders.h"
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "support/LogCapture.h"
 
 using solvane::service::CrashCollector;
@@ -35,10 +36,10 @@ TEST_CASE(
     "A session inside the agent reports the crashes since its start, also after a restart of the agent") {
     std::filesystem::remove_all(reports);
     common::ComputerParams params;
-    params.setValue("SessionType", "Unattended");
+    params.setValue(param::SessionType, "Unattended");
     crash("old");
     CrashCollector(params).storeCrashCount();
-    CHECK(params.getValue("CrashCount").find("UnattendedUi:1-") != std::string::npos);
+    CHECK(params.getValue(param::CrashCount).find("UnattendedUi:1-") != std::string::npos);
     crash("new");
     crash("newer");
     CHECK(countOf(params, true) == "UnattendedUiCrashCount=\"2\"");
@@ -51,7 +52,7 @@ TEST_CASE(
     const std::string others =
         "LoggerProcess:0-UiApplication:0-ProcessChecker:0-Unattended:0-CustomerAttendedApp:0-";
     for (const char* stored : {"UnattendedUi:many-", "UnattendedUi:5", "UnattendedUi-", ""}) {
-        params.setValue("CrashCount", others + stored);
+        params.setValue(param::CrashCount, others + stored);
         CHECK(countOf(params, true) == "UnattendedUiCrashCount=\"1\"");
     }
     std::filesystem::remove_all(reports.parent_path());

@@ -1,3 +1,4 @@
+#include "common/params/Parameters.h"
 #include "session/Diagnostics.h"
 
 #include <catch2/catch.hpp>
@@ -39,7 +40,7 @@ private:
 TEST_CASE("The technician's commands are answered in the chat") {
     const LogCapture log;
     DiagnosedSession test;
-    test.values.setValue("DeviceToken", "geheim");
+    test.values.setValue(param::DeviceToken, "geheim");
     const std::pair<const char*, std::vector<std::string>> lines[] = {
         {"/diag", {}},
         {" /diag help", {}},

@@ -3,6 +3,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "network/NetworkClient.h"
@@ -36,8 +37,8 @@ TEST_CASE("While the monitoring server takes its time, the latest events wait fo
         startNginx("location / { proxy_http_version 1.1; proxy_pass " + server.address() + "; }");
     common::Params params;
     auto values = std::make_unique<common::ComputerParams>();
-    values->setValue("MonitoringUrl", "https://127.0.0.1:" + std::to_string(front.port()));
-    values->setValue("MonitoringApiKey", "4711");
+    values->setValue(param::MonitoringUrl, "https://127.0.0.1:" + std::to_string(front.port()));
+    values->setValue(param::MonitoringApiKey, "4711");
     params.addLayer(std::move(values), 0);
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));

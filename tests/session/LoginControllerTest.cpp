@@ -27,7 +27,7 @@ TEST_CASE("A key serves the technician who has sent it, through every interrupti
     for (const auto& [reason, isKept] : ends) {
         INFO(common::toString(reason));
         test.safeStore->setValue("VDKV4Password", "secret");
-        test.safeStore->setBool("VDKV4CredentialsStored", true);
+        test.safeStore->setValue("VDKV4CredentialsStored", "1");
         test.session->notify(&ISessionControllerClient::onSessionControllerDone,
                              common::AttendedStopReason(reason));
         CHECK(test.safeStore->hasValue("VDKV4Password") == isKept);

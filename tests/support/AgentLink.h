@@ -10,6 +10,7 @@
 #include "agent/UnattendedUpdateController.h"
 #include "agent/helpers/Helpers.h"
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcLocalSocketController.h"
 #include "support/ServerProcess.h"
@@ -75,7 +76,7 @@ public:
     explicit AgentLink(std::int64_t haste = 1, std::int64_t connectionHaste = 1)
         : _own(platform.scheduler(), haste), _connections(platform.scheduler(), connectionHaste) {
         trustAuthority();
-        params.setValue("CompanyToken", "company-token");
+        params.setValue(param::CompanyToken, "company-token");
         controller.emplace(_own, params, _links, _tray, makeParts());
     }
 

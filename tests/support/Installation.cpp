@@ -69,6 +69,11 @@ fs::path Installation::makeDisk() const {
     return programs;
 }
 
+void Installation::writeOwn(const std::string& members) const {
+    std::ofstream(_folder / "mandatory.json") << R"({"Salt":"own"})";
+    std::ofstream(_folder / "params.json") << R"({"Salt":"own",)" << members << '}';
+}
+
 void Installation::install(const fs::path& program, const std::string& name) const {
     fs::remove(_folder / name);
     fs::copy_file(program, _folder / name);
@@ -93,22 +98,10 @@ Installation::~Installation() {
     if (std::getenv("CLIENT_DISK_MB")) umount2(_folder.parent_path().c_str(), MNT_DETACH);
 }
 
-// What a parameter file says about the links holds for the whole family from the first start on.
-void Installation::chooseLinks() const {
-    for (const auto* name : {"params.json", "unattended.json"}) {
-        if (!fs::is_regular_file(_folder / name)) continue;
-        std::ifstream file(_folder / name);
-        std::string content{std::istreambuf_iterator<char>(file), {}};
-        const std::string member = R"("IpcOverLocalSocket")";
-        if (content.compare(0, 1, "{") != 0 || content.find(member) != std::string::npos) continue;
-        content.insert(1, member + R"(:"0")" + (content.find(':') == std::string::npos ? "" : ","));
-        std::ofstream(_folder / name) << content;
-    }
-}
-
 unsigned Installation::start(const std::string& program, const Arguments& arguments) const {
-    if (std::getenv("CLIENT_LINKS_OVER_QUEUES")) chooseLinks();
     std::wstring commandLine = text::quoted(text::toWide((_folder / program).string()));
+    // The first start passes it on to the whole family.
+    if (std::getenv("CLIENT_LINKS_OVER_QUEUES")) commandLine += L" -IpcOverLocalSocket 0";
     for (const auto& argument : arguments) commandLine += L' ' + text::quoted(text::toWide(argument));
     STARTUPINFOW startup{};
     startup.cb = sizeof(startup);

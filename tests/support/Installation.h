@@ -30,6 +30,9 @@ public:
     const TestMachine& machine() const { return _machine; }
     const std::filesystem::path& folder() const { return _folder; }
 
+    // Writes "params.json" as an earlier start would have left it, with what only the client itself may set.
+    void writeOwn(const std::string& members) const;
+
     // Puts a program in the place of one of the installation's.
     void install(const std::filesystem::path& program, const std::string& name) const;
 
@@ -57,7 +60,6 @@ public:
 
 private:
     std::filesystem::path makeDisk() const;
-    void chooseLinks() const;
 
     const TestMachine _machine;
     const std::filesystem::path _folder;

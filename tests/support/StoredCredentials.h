@@ -5,6 +5,7 @@
 #include <string>
 
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "platform/state/Settings.h"
 #include "support/ActAs.h"
 #include "support/Installation.h"
@@ -29,10 +30,11 @@ inline void storeCredentials(const Installation& client, const std::string& user
     common::ComputerParams params;
     const ActAs system(platform::systemIdentity());
     common::SafeStoreWin store(params, common::computeHostId(), salt);
-    store.setBool("CredentialsStored", true);
+    store.setValue("CredentialsStored", "1");
     store.setValue("Username", toBase64(text::toUtf8(platform::computerName()) + '\\' + user));
     store.setValue("Password", toBase64(password));
-    std::ofstream(path) << R"({"Encrypted":")" + params.getValue("Encrypted") + "\"," + content.substr(1);
+    std::ofstream(path) << R"({"Encrypted":")" + params.getValue(param::Encrypted) + "\"," +
+                               content.substr(1);
 }
 
 // A tools program that starts, and stops there.

@@ -4,6 +4,7 @@
 
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "common/params/RegistryParams.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
@@ -34,7 +35,7 @@ struct Agent {
           installer(params, std::make_unique<Logger>("CredentialProvider"),
                     CredentialProviderInstaller::createMutex(), folder) {}
 
-    bool isInstalled() const { return params.getBool("CredentialProviderInstalled", false); }
+    bool isInstalled() const { return params.getBool(param::CredentialProviderInstalled, false); }
 };
 
 std::wstring read(HKEY root, const wchar_t* path, const wchar_t* name = L"") {
@@ -73,7 +74,7 @@ TEST_CASE("The logon screen finds and loads an installed provider") {
 
     agent.installer.uninstall();
     CHECK_FALSE(isOnMachine());
-    CHECK_FALSE(agent.params.hasValue("CredentialProviderInstalled"));
+    CHECK_FALSE(agent.params.hasValue(param::CredentialProviderInstalled));
     CHECK(read(HKEY_CLASSES_ROOT, L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}") == L"no key");
     CHECK(log.find("CredentialProvider uninstalled successfully").size() == 1);
 }
@@ -87,7 +88,7 @@ TEST_CASE("The last of several agents removes the provider") {
     second.installer.install();
     // It has installed the provider in an earlier life, and copies nothing, but counts.
     fs::remove(installedFile());
-    restarted.params.setBool("CredentialProviderInstalled", true);
+    restarted.params.setBool(param::CredentialProviderInstalled, true);
     restarted.installer.install();
     CHECK_FALSE(fs::exists(installedFile()));
     fs::copy_file(built("bin/VeyradeskUnlock32.dll"), installedFile());
@@ -100,7 +101,7 @@ TEST_CASE("The last of several agents removes the provider") {
     CHECK_FALSE(isOnMachine());
 
     // One that has never installed it removes what is left of others.
-    first.params.removeValue("CredentialProviderInstalled");
+    first.params.removeValue(param::CredentialProviderInstalled);
     first.installer.install();
     REQUIRE(isOnMachine());
     stranger.installer.uninstall();

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "ntsecapi.h"
 #include "support/ActAs.h"
 #include "support/TestMachine.h"
@@ -22,8 +23,8 @@ struct Installation {
     common::JsonFileParams params{file.wstring(), IParams::AccessLevel::ReadWrite};
 
     Installation() {
-        params.setValue("HostId", "host");
-        params.setValue("Salt", "salt");
+        params.setValue(param::HostId, "host");
+        params.setValue(param::Salt, "salt");
     }
 
     std::string content() const {
@@ -73,7 +74,7 @@ TEST_CASE("what the store keeps is readable through it only") {
     CHECK(store->getValue("missing", "default") == "default");
     CHECK(store->keys() == std::set<std::string>{"other", "token"});
     CHECK(store->dump() == "other: ***\ntoken: ***\n");
-    CHECK(installation.params.hasValue("Encrypted"));
+    CHECK(installation.params.hasValue(param::Encrypted));
     CHECK(installation.content().find("MySecret") == std::string::npos);
     CHECK(installation.content().find("token") == std::string::npos);
 }
@@ -83,19 +84,19 @@ TEST_CASE("removing the last key removes the cipher text") {
     const auto store = createSafeStore(installation.params);
     store->setValue("one", "1");
     store->setValue("two", "2");
-    const auto encrypted = installation.params.getValue("Encrypted");
+    const auto encrypted = installation.params.getValue(param::Encrypted);
 
     CHECK_FALSE(store->removeValue("three"));
-    CHECK(installation.params.getValue("Encrypted") == encrypted);
+    CHECK(installation.params.getValue(param::Encrypted) == encrypted);
     CHECK(store->removeValue("one"));
     CHECK_FALSE(store->hasValue("one"));
     CHECK(store->hasValue("two"));
     CHECK(store->removeValue("two"));
-    CHECK_FALSE(installation.params.hasValue("Encrypted"));
+    CHECK_FALSE(installation.params.hasValue(param::Encrypted));
 
     store->setValue("three", "3");
     CHECK(store->clear());
-    CHECK_FALSE(installation.params.hasValue("Encrypted"));
+    CHECK_FALSE(installation.params.hasValue(param::Encrypted));
 }
 
 TEST_CASE("on another computer, for another account or when damaged the store is empty and usable") {
@@ -103,16 +104,16 @@ TEST_CASE("on another computer, for another account or when damaged the store is
     createSafeStore(installation.params)->setValue("token", "MySecret");
     std::optional<ActAs> services;
     SECTION("another computer") {
-        installation.params.setValue("HostId", "another");
+        installation.params.setValue(param::HostId, "another");
     }
     SECTION("another salt") {
-        installation.params.setValue("Salt", "another");
+        installation.params.setValue(param::Salt, "another");
     }
     SECTION("another account") {
         services.emplace(platform::systemIdentity());
     }
     SECTION("damaged") {
-        installation.params.setValue("Encrypted", "no Base64!");
+        installation.params.setValue(param::Encrypted, "no Base64!");
     }
 
     const auto store = createSafeStore(installation.params);
@@ -125,14 +126,14 @@ TEST_CASE("a failed write reports it and keeps the old content") {
     Installation installation;
     const auto store = createSafeStore(installation.params);
     REQUIRE(store->setValue("token", "old"));
-    const auto encrypted = installation.params.getValue("Encrypted");
+    const auto encrypted = installation.params.getValue(param::Encrypted);
 
     // The account's key is out of reach for a while.
     const auto keys = installation.machine.folder() / "keys";
     std::filesystem::rename(keys, installation.machine.folder() / "away");
     std::ofstream(keys) << "no folder";
     CHECK_FALSE(store->setValue("token", "new"));
-    CHECK(installation.params.getValue("Encrypted") == encrypted);
+    CHECK(installation.params.getValue(param::Encrypted) == encrypted);
 
     std::filesystem::remove(keys);
     std::filesystem::rename(installation.machine.folder() / "away", keys);
@@ -151,7 +152,7 @@ TEST_CASE("the secret of an older installation moves into the parameters") {
 
     SECTION("and goes once the new one is there") {
         CHECK(createSafeStore(installation.params)->getValue("token") == "Gr\u00fc\u00dfe");
-        CHECK(installation.params.hasValue("Encrypted"));
+        CHECK(installation.params.hasValue(param::Encrypted));
         CHECK_FALSE(legacy.exists());
         CHECK(createSafeStore(installation.params)->hasValue("token"));
     }

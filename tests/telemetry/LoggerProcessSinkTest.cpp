@@ -4,6 +4,7 @@
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "platform/state/PipePath.h"
 #include "support/Inbox.h"
@@ -43,8 +44,8 @@ while text:
 
     common::Params params;
     auto values = std::make_unique<common::ComputerParams>();
-    values->setValue("LogLevel", "4");
-    values->setValue("SessionId", "session-1");
+    values->setValue(param::LogLevel, "4");
+    values->setValue(param::SessionId, "session-1");
     params.addLayer(std::move(values), 0);
     {
         LoggingSetup logging("Service", params);

@@ -4,6 +4,7 @@
 
 #include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/Parameters.h"
 #include "support/TestMachine.h"
 
 using Level = common::ILogger::Level;
@@ -16,9 +17,9 @@ TEST_CASE("the parameters decide the level and show the one in force") {
 
     common::LoggingSetup("Tests", params);
     CHECK(logger.level() == Level::Info);
-    CHECK(params.getValue("LogLevel") == "2");
+    CHECK(params.getValue(param::LogLevel) == "2");
 
-    params.setValue("LogLevel", "4");
+    params.setValue(param::LogLevel, "4");
     common::LoggingSetup("Tests", params);
     CHECK(logger.level() == Level::Error);
     common::Logger::shutdown();

@@ -17,6 +17,10 @@ public:
     explicit CommandLineParams(const std::vector<std::string>& arguments);
     static std::unique_ptr<CommandLineParams> create(const std::vector<std::string>& arguments);
 
+    using IParams::getValue;
+    using IParams::hasValue;
+    using IParams::removeValue;
+    using IParams::setValue;
     AccessLevel accessLevel() const override { return AccessLevel::RemoveOnly; }
     std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
     bool setValue(const std::string& key, const std::string& value, bool persist = false) override;

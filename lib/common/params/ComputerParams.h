@@ -10,6 +10,10 @@ namespace common {
 // What the client computed about the computer: "HostId". Its creator fills it; read-only for everybody else.
 class ComputerParams final : public IParams {
 public:
+    using IParams::getValue;
+    using IParams::hasValue;
+    using IParams::removeValue;
+    using IParams::setValue;
     AccessLevel accessLevel() const override { return AccessLevel::ReadOnly; }
     std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
     bool setValue(const std::string& key, const std::string& value, bool persist = false) override;

@@ -4,14 +4,28 @@
 #include <set>
 #include <string>
 
+#include "common/params/Parameter.h"
+
 namespace common {
 
-// Configuration by key. Keys and values are UTF-8 text; the typed accessors convert.
+// Configuration. Whoever reads it names a row of the table of parameters, and gets his own default where
+// there is no value that the row allows.
 class IParams {
 public:
     enum class AccessLevel : int { ReadOnly, RemoveOnly, ReadWrite };
 
     virtual ~IParams() = default;
+
+    std::string getValue(const param::Parameter& parameter, const std::string& defaultValue = {}) const;
+    bool getBool(const param::Flag& parameter, bool defaultValue) const;
+    std::int32_t getInt(const param::Number& parameter, std::int32_t defaultValue) const;
+    bool hasValue(const param::Parameter& parameter) const { return !getValue(parameter).empty(); }
+    // `persist` also writes the registry, where there is one.
+    bool setValue(const param::Parameter& parameter, const std::string& value, bool persist = false) {
+        return setValue(std::string(parameter.name), value, persist);
+    }
+    bool setBool(const param::Flag& parameter, bool value) { return setValue(parameter, value ? "1" : "0"); }
+    bool removeValue(const param::Parameter& parameter) { return removeValue(std::string(parameter.name)); }
 
     // Hold several calls together. Only a stack of layers has a lock.
     virtual void lock() {}
@@ -19,27 +33,22 @@ public:
 
     virtual AccessLevel accessLevel() const = 0;
     virtual bool isRegistry() const { return false; }
-    virtual std::string getValue(const std::string& key, const std::string& defaultValue = {}) const = 0;
-    // `persist` also writes the registry, where there is one.
-    virtual bool setValue(const std::string& key, const std::string& value, bool persist = false) = 0;
-    virtual bool hasValue(const std::string& key) const = 0;
-    virtual bool removeValue(const std::string& key) = 0;
     virtual std::set<std::string> keys() const = 0;
     // One line for each key, values included: never for a log.
     virtual std::string dump() const;
     // The dump as a log may show it: keys only, every value as "***".
     virtual std::string maskedDump() const;
 
-    // Any number but 0 is true. Text that is no number is false, and so is "true".
-    bool getBool(const std::string& key, bool defaultValue) const;
-    std::int32_t getInt(const std::string& key, std::int32_t defaultValue) const;
-    std::int32_t getLong(const std::string& key, std::int32_t defaultValue) const;
-    bool setBool(const std::string& key, bool value);
+protected:
+    // What a layer is made of: UTF-8 text under any key. Only those who put layers together may ask for one
+    // that has no row.
+    virtual std::string getValue(const std::string& key, const std::string& defaultValue = {}) const = 0;
+    virtual bool setValue(const std::string& key, const std::string& value, bool persist = false) = 0;
+    virtual bool hasValue(const std::string& key) const = 0;
+    virtual bool removeValue(const std::string& key) = 0;
 
-    // Copies every key but the excluded ones into a JSON parameter file, which is written once, whole.
-    bool exportToJsonFile(const std::wstring& path, const std::set<std::string>& excludedKeys) const;
-    // Copies those of the keys that have a value into the writable layers.
-    void persistKeys(const std::set<std::string>& keys);
+    friend class Params;
+    friend class ProcessParams;
 };
 
 } // namespace common

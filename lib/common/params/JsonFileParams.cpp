@@ -20,8 +20,14 @@ namespace {
 
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
-// Empty for what can't be read, such as a folder.
+// Nothing legitimate comes near them.
+constexpr std::uintmax_t mostBytes = 10'000'000;
+constexpr int mostLevels = 10;
+
+// Empty for what can't be read, such as a folder, and for what is no parameter file by its size.
 std::string readFile(const std::filesystem::path& path) {
+    std::error_code unknown;
+    if (std::filesystem::file_size(path, unknown) > mostBytes) return {};
     std::ifstream file(path, std::ios::binary);
     std::ostringstream content;
     content << file.rdbuf();
@@ -100,7 +106,7 @@ void JsonFileParams::load() {
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
             content.erase(0, byteOrderMark.size());
         rapidjson::Document parsed;
-        if (const auto error = persistence::readJson(content, parsed)) {
+        if (const auto error = persistence::readJson(content, parsed, mostLevels)) {
             _logger.warning("Parse error occured in file %s, error message: %s", path.c_str(), error);
         }
         _document.CopyFrom(parsed, _document.GetAllocator());
@@ -119,9 +125,9 @@ std::string JsonFileParams::getValue(const std::string& key, const std::string& 
     return found == _texts.end() ? defaultValue : found->second;
 }
 
-std::string JsonFileParams::getJson(const std::string& key) const {
-    const auto member = _document.FindMember(key);
-    if (member == _document.MemberEnd()) return {};
+std::string JsonFileParams::getJson(const param::Json& parameter) const {
+    const auto member = _document.FindMember(parameter.name);
+    if (member == _document.MemberEnd() || getValue(parameter).empty()) return {};
     rapidjson::StringBuffer json;
     rapidjson::Writer writer(json);
     member->value.Accept(writer);
@@ -154,6 +160,16 @@ bool JsonFileParams::setValues(const std::map<std::string, std::string>& values)
     return _isSaved || save();
 }
 
+void JsonFileParams::keepOnly(const std::function<bool(const std::string& key)>& isKept) {
+    for (const auto& key : keys()) {
+        if (isKept(key)) continue;
+        _texts.erase(key);
+        // A file may name a key more than once.
+        while (_document.EraseMember(key)) {
+        }
+    }
+}
+
 bool JsonFileParams::store(const std::string& key, const std::string& value) {
     auto& allocator = _document.GetAllocator();
     auto json = toJson<Document::ValueType>(key, value, allocator);
@@ -181,7 +197,6 @@ bool JsonFileParams::removeValue(const std::string& key) {
         return false;
     }
     if (_texts.erase(key) == 0) return false;
-    // A file may name a key more than once.
     while (_document.EraseMember(key)) {
     }
     return save();
@@ -197,14 +212,6 @@ bool JsonFileParams::save() {
     if (_isSaved) return true;
     _logger.error("Cannot save content into file: %s", text::toUtf8(_path).c_str());
     return false;
-}
-
-std::unique_ptr<JsonFileParams> createParamsJson(IParams::AccessLevel accessLevel) {
-    return std::make_unique<JsonFileParams>(L"params.json", accessLevel);
-}
-
-std::unique_ptr<JsonFileParams> createUnattendedJson(IParams::AccessLevel accessLevel) {
-    return std::make_unique<JsonFileParams>(L"unattended.json", accessLevel);
 }
 
 } // namespace common

@@ -2,8 +2,8 @@
 
 #include <rapidjson/document.h>
 
+#include <functional>
 #include <map>
-#include <memory>
 #include <unordered_map>
 
 #include "common/logging/Logger.h"
@@ -12,13 +12,17 @@
 namespace common {
 
 // The parameters of a JSON file, one member each. Every change replaces the file at once; a value that is set
-// as it stands costs nothing. A file that is missing or broken gives an empty layer.
+// as it stands costs nothing. A file that is missing, broken, huge or deeply nested gives an empty layer.
 class JsonFileParams final : public IParams {
 public:
     // A relative path is taken from the current directory, which is the work folder of a running client. Some
     // files have to be written even when the disk is full.
     JsonFileParams(std::wstring path, AccessLevel accessLevel, bool hasSpare = false);
 
+    using IParams::getValue;
+    using IParams::hasValue;
+    using IParams::removeValue;
+    using IParams::setValue;
     AccessLevel accessLevel() const override { return _accessLevel; }
     std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
     // Text that reads back the same is stored as a number.
@@ -27,11 +31,12 @@ public:
     bool removeValue(const std::string& key) override;
     std::set<std::string> keys() const override;
 
-    // The value as it stands in the file, quotes and all, for what is more than text. Empty without such a
-    // key.
-    std::string getJson(const std::string& key) const;
+    // The value as it stands in the file, for what is more than text. Empty without one.
+    std::string getJson(const param::Json& parameter) const;
     // Sets all of them and writes the file once.
     bool setValues(const std::map<std::string, std::string>& values);
+    // Forgets all else. The file is as it was until something is set.
+    void keepOnly(const std::function<bool(const std::string& key)>& isKept);
 
 private:
     // Frees what is replaced: values change for as long as the client runs.
@@ -52,9 +57,5 @@ private:
     // False after a write that failed: the next one is for all that has changed since.
     bool _isSaved = true;
 };
-
-// "params.json" belongs to the attended processes, "unattended.json" to the agent's.
-std::unique_ptr<JsonFileParams> createParamsJson(IParams::AccessLevel accessLevel);
-std::unique_ptr<JsonFileParams> createUnattendedJson(IParams::AccessLevel accessLevel);
 
 } // namespace common

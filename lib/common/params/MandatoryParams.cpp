@@ -1,61 +1,36 @@
 #include "common/params/MandatoryParams.h"
 
-#include <algorithm>
-#include <iterator>
-
 #include "common/params/JsonFileParams.h"
+#include "text/IgnoreCase.h"
 
 namespace common {
-namespace {
-
-constexpr std::string_view switchesOfOneStart[] = {
-    "delsvc", "ParentProcessId", "Rebooted", "RegisteredProcess", "regsvc", "starterpid"};
-
-// They are renewed, and looked for where that is done. A copy would only be one more place to keep them safe.
-constexpr std::string_view tokens[] = {"CompanyToken", "DeviceToken"};
-
-template <std::size_t size>
-bool isOneOf(const std::string_view (&names)[size], const std::string& key) {
-    return std::any_of(std::begin(names), std::end(names),
-                       [&](std::string_view name) { return equalsIgnoringCase(name, key); });
-}
-
-bool isOfOneStart(const std::string& key) {
-    return isOneOf(switchesOfOneStart, key);
-}
-
-} // namespace
 
 MandatoryParams::MandatoryParams(const std::wstring& path) {
     const JsonFileParams file(path, AccessLevel::ReadOnly);
-    for (const auto& key : file.keys()) {
-        if (isOfOneStart(key)) continue;
-        const auto& value = _values[key] = file.getValue(key);
-        _inAnyCase.emplace(key, value);
+    std::map<std::string, std::string, LessIgnoringCase> inAnyCase;
+    for (const auto& key : file.keys()) inAnyCase.emplace(key, file.getValue(key));
+    for (const auto* const row : param::Parameter::all()) {
+        const auto found = inAnyCase.find(row->name);
+        if (row->copied != param::Never && found != inAnyCase.end())
+            _values[row->name] = file.getValue(row->name, found->second);
     }
 }
 
 bool MandatoryParams::write(const IParams& params) {
-    std::set<std::string> excluded;
-    for (const auto& key : params.keys()) {
-        if (isOfOneStart(key) || isOneOf(tokens, key)) excluded.insert(key);
+    std::map<std::string, std::string> values;
+    for (const auto* const row : param::Parameter::all()) {
+        if (row->copied != param::Never && params.hasValue(*row)) values[row->name] = params.getValue(*row);
     }
-    return params.exportToJsonFile(fileName, excluded);
-}
-
-const std::string* MandatoryParams::find(const std::string& key) const {
-    if (const auto exact = _values.find(key); exact != _values.end()) return &exact->second;
-    const auto found = _inAnyCase.find(key);
-    return found == _inAnyCase.end() ? nullptr : &found->second;
+    return JsonFileParams(fileName, AccessLevel::ReadWrite).setValues(values);
 }
 
 std::string MandatoryParams::getValue(const std::string& key, const std::string& defaultValue) const {
-    const auto* const value = find(key);
-    return value ? *value : defaultValue;
+    const auto found = _values.find(key);
+    return found == _values.end() ? defaultValue : found->second;
 }
 
 bool MandatoryParams::hasValue(const std::string& key) const {
-    return find(key) != nullptr;
+    return _values.count(key) != 0;
 }
 
 bool MandatoryParams::setValue(const std::string&, const std::string&, bool) {

@@ -22,16 +22,20 @@ public:
 
     void lock() override;
     void unlock() override;
+    using IParams::getValue;
+    using IParams::hasValue;
+    using IParams::removeValue;
+    using IParams::setValue;
     AccessLevel accessLevel() const override;
-    std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
-    bool setValue(const std::string& key, const std::string& value, bool persist = false) override;
-    bool hasValue(const std::string& key) const override;
-    bool removeValue(const std::string& key) override;
     std::set<std::string> keys() const override;
     std::string dump() const override;
     std::string maskedDump() const override;
 
 private:
+    std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
+    bool setValue(const std::string& key, const std::string& value, bool persist = false) override;
+    bool hasValue(const std::string& key) const override;
+    bool removeValue(const std::string& key) override;
     std::string dumpLayers(std::string (IParams::*dumpLayer)() const) const;
 
     mutable std::recursive_mutex _mutex;

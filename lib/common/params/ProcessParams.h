@@ -17,20 +17,25 @@ public:
     // They must outlive the object.
     explicit ProcessParams(IParams& params) : _params(params) {}
 
-    void setHere(const std::string& key, const std::string& value);
+    void setHere(const param::Parameter& parameter, const std::string& value);
 
+    using IParams::getValue;
+    using IParams::hasValue;
+    using IParams::removeValue;
+    using IParams::setValue;
     void lock() override { _params.lock(); }
     void unlock() override { _params.unlock(); }
     AccessLevel accessLevel() const override { return AccessLevel::ReadWrite; }
+    std::set<std::string> keys() const override;
+
+private:
     std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
     bool setValue(const std::string& key, const std::string& value, bool persist = false) override {
         return _params.setValue(key, value, persist);
     }
     bool hasValue(const std::string& key) const override { return !getValue(key).empty(); }
     bool removeValue(const std::string& key) override { return _params.removeValue(key); }
-    std::set<std::string> keys() const override;
 
-private:
     IParams& _params;
     mutable std::mutex _mutex;
     std::map<std::string, std::string> _values;

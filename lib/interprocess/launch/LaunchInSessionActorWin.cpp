@@ -3,6 +3,7 @@
 #include <map>
 #include <utility>
 
+#include "common/params/Parameters.h"
 #include "system/ApplicationLauncher.h"
 #include "system/HelperParams.h"
 #include "system/ProcessState.h"
@@ -113,18 +114,17 @@ void LaunchInSessionActorWin::handleSessionChangeEvent(Change change) {
 std::vector<std::wstring> LaunchInSessionActorWin::buildArguments() const {
     const auto type = applicationType();
     std::map<std::string, std::string> options{{"ProcessAddress", kind()}};
-    const auto copy = [&](const char* key) {
-        if (_params.hasValue(key)) options[key] = _params.getValue(key);
-    };
-    options["MinimumFrameTime"] = _params.getValue("MinimumFrameTime", "30");
-    for (const auto* key :
-         {"HostId", "InstallationId", "Lang", "LogLevel", "MonitoringUrl", "Offline", "SelectedMonitorId"}) {
-        copy(key);
+    options["MinimumFrameTime"] = _params.getValue(param::MinimumFrameTime, "30");
+    const param::Parameter* const told[] = {&param::HostId,           &param::InstallationId, &param::Lang,
+                                            &param::LogLevel,         &param::MonitoringUrl,  &param::Offline,
+                                            &param::SelectedMonitorId};
+    for (const auto* const parameter : told) {
+        if (_params.hasValue(*parameter)) options[parameter->name] = _params.getValue(*parameter);
     }
     if (type == ApplicationType::UnattendedUi || type == ApplicationType::CustomerAttendedAppUi) {
         options.erase("MinimumFrameTime");
     } else {
-        options["DrawMouseCursor"] = _params.getBool("DrawMouseCursor", false) ? "1" : "0";
+        options["DrawMouseCursor"] = _params.getBool(param::DrawMouseCursor, false) ? "1" : "0";
     }
     std::vector<std::wstring> arguments;
     for (const auto& [key, value] : options) {

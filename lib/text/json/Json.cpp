@@ -13,16 +13,16 @@
 namespace persistence {
 namespace {
 
-constexpr int maxDepth = 1000;
-
 // Ends the parsing when the nesting gets too deep. The reader calls these functions in place of the
 // document's own.
 class BoundedDocument : public rapidjson::Document {
 public:
-    bool tooDeep() const { return _depth > maxDepth; }
+    explicit BoundedDocument(int mostLevels) : _mostLevels(mostLevels) {}
 
-    bool StartObject() { return ++_depth <= maxDepth && rapidjson::Document::StartObject(); }
-    bool StartArray() { return ++_depth <= maxDepth && rapidjson::Document::StartArray(); }
+    bool tooDeep() const { return _depth > _mostLevels; }
+
+    bool StartObject() { return ++_depth <= _mostLevels && rapidjson::Document::StartObject(); }
+    bool StartArray() { return ++_depth <= _mostLevels && rapidjson::Document::StartArray(); }
     bool EndObject(rapidjson::SizeType count) { return --_depth, rapidjson::Document::EndObject(count); }
     bool EndArray(rapidjson::SizeType count) { return --_depth, rapidjson::Document::EndArray(count); }
 
@@ -39,13 +39,14 @@ public:
     }
 
 private:
+    const int _mostLevels;
     int _depth = 0;
 };
 
 } // namespace
 
-const char* readJson(const std::string& json, rapidjson::Document& document) {
-    BoundedDocument parsed;
+const char* readJson(const std::string& json, rapidjson::Document& document, int mostLevels) {
+    BoundedDocument parsed(mostLevels);
     rapidjson::Reader reader;
     auto parse = [&](rapidjson::Document&) {
         rapidjson::StringStream stream(json.c_str());

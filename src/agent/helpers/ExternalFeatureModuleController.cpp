@@ -7,6 +7,7 @@
 #include "agent/helpers/VersionFolder.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/Parameters.h"
 
 namespace solvane::unattended {
 
@@ -26,19 +27,19 @@ struct ExternalFeatureModuleController::Kind {
     // Also that of its folder.
     const char* name;
     // Parameters: where its packages are, and which version is installed.
-    const char* urlKey;
-    const char* versionKey;
+    const param::Text& url;
+    const param::Text& version;
     // The one that brings the module to this computer.
-    const char* neededKey;
+    const param::Text& needed;
 };
 
 const ExternalFeatureModuleController::Kind ExternalFeatureModuleController::kinds[] = {
-    {FeatureModuleType::AlertsModule, "AlertsModule", "AlertsModuleUrl", "AlertsModuleVersion",
-     "AlertsModuleUrl"},
-    {FeatureModuleType::PatchManagementModule, "PatchManagementModule", "PatchManagementModuleUrl",
-     "PatchManagementModuleVersion", "PatchManagementModuleUrl"},
-    {FeatureModuleType::AntivirusModule, "AntivirusModule", "AntivirusModuleUrl", "AntivirusModuleVersion",
-     "AntivirusModuleVersion"},
+    {FeatureModuleType::AlertsModule, "AlertsModule", param::AlertsModuleUrl, param::AlertsModuleVersion,
+     param::AlertsModuleUrl},
+    {FeatureModuleType::PatchManagementModule, "PatchManagementModule", param::PatchManagementModuleUrl,
+     param::PatchManagementModuleVersion, param::PatchManagementModuleUrl},
+    {FeatureModuleType::AntivirusModule, "AntivirusModule", param::AntivirusModuleUrl,
+     param::AntivirusModuleVersion, param::AntivirusModuleVersion},
 };
 
 ExternalFeatureModuleController::ExternalFeatureModuleController(
@@ -84,18 +85,18 @@ void ExternalFeatureModuleController::onTokenReceived(const std::string& token) 
 
 void ExternalFeatureModuleController::startModules() {
     for (const auto& kind : kinds) {
-        if (_params.hasValue(kind.neededKey) && _modules.count(kind.type) == 0) initModule(kind);
+        if (_params.hasValue(kind.needed) && _modules.count(kind.type) == 0) initModule(kind);
     }
 }
 
 void ExternalFeatureModuleController::initModule(const Kind& kind) {
     // An update that was recorded by somebody else may have any name.
-    const auto version = _params.getValue(kind.versionKey);
+    const auto version = _params.getValue(kind.version);
     common::util::createPrivateDirectory(_token.file().parent_path());
     _modules[kind.type] = std::make_unique<ExternalFeatureModule>(
-        ExternalFeatureModule::Settings{isFolderName(version) ? version : std::string(), kind.name,
-                                        _params.getValue("CompanyId"), _params.getValue("ThingName"),
-                                        _params.getValue("publickey"), _token.file()},
+        ExternalFeatureModule::Settings{
+            isFolderName(version) ? version : std::string(), kind.name, _params.getValue(param::CompanyId),
+            _params.getValue(param::ThingName), _params.getValue(param::publickey), _token.file()},
         _worker, _loop);
     const auto installed = module(kind).getVersion();
     if (installed.empty()) return checkForUpdate(kind);
@@ -116,7 +117,7 @@ void ExternalFeatureModuleController::checkForUpdate(const Kind& kind, std::int6
             const auto answer = [this, &kind](bool ok, const Update& update) {
                 onUpdateParams(kind, ok, update);
             };
-            if (!_calls->requestExternalFeatureModuleUpdateParams(_params.getValue(kind.urlKey), answer))
+            if (!_calls->requestExternalFeatureModuleUpdateParams(_params.getValue(kind.url), answer))
                 answer(false, {});
         },
         delayMs);
@@ -191,7 +192,7 @@ void ExternalFeatureModuleController::onInstalled(const Kind& kind, const std::s
     auto& module = this->module(kind);
     const auto previous = module.getVersion();
     // Recorded first: whoever comes after a crash then finds what is recorded.
-    _params.setValue(kind.versionKey, version);
+    _params.setValue(kind.version, version);
     module.setVersion(version);
     module.setState(State::Installed);
     report(tags::unattendedExternalFeatureModuleInstallSuccessful, kind, version);

@@ -4,6 +4,7 @@
 #include "agent/helpers/ExternalFeatureModuleController.h"
 #include "agent/helpers/RemoteExecutionController.h"
 #include "agent/helpers/RemoteExecutionUpdateController.h"
+#include "common/params/Parameters.h"
 #include "connection/Downloader.h"
 
 namespace solvane::unattended {
@@ -27,7 +28,7 @@ Helpers makeHelpers(common::ITaskScheduler& scheduler, common::IParams& params, 
         makeUnzipController("ExternalModuleUnzipController"), params, scheduler.mainLoop());
     helpers.runner =
         std::make_unique<RemoteExecutionController>(scheduler.createTaskQueue("RemoteExecutionController"),
-                                                    scheduler.mainLoop(), params.getValue("CompanyId"));
+                                                    scheduler.mainLoop(), params.getValue(param::CompanyId));
     return helpers;
 }
 

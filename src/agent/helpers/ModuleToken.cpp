@@ -7,6 +7,7 @@
 
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
+#include "common/params/Parameters.h"
 #include "text/Base64.h"
 #include "text/Text.h"
 #include "text/json/Json.h"
@@ -15,7 +16,6 @@ namespace solvane::unattended {
 namespace {
 
 // In whole hours since 1970, as all that is compared here.
-constexpr char expiryKey[] = "ExternalModuleTokenExpDate";
 
 constexpr std::int64_t hour = 3'600'000;
 constexpr std::int64_t requestDelay = 31'000;
@@ -74,7 +74,7 @@ ModuleToken::ModuleToken(common::IParams& params, common::ITaskQueue& queue, com
       _file(common::util::getModuleDirectory() / "externalmodules" / "token.txt") {}
 
 std::int64_t ModuleToken::expiry() const {
-    return _params.getInt(expiryKey, 0);
+    return _params.getInt(param::ExternalModuleTokenExpDate, 0);
 }
 
 bool ModuleToken::resume() {
@@ -96,7 +96,7 @@ bool ModuleToken::take(const std::string& token) {
         return false;
     }
     _logger.debug("External device token received, expires at: %d", static_cast<int>(expiry));
-    _params.setValue(expiryKey, std::to_string(expiry));
+    _params.setValue(param::ExternalModuleTokenExpDate, std::to_string(expiry));
     queueTokenRefresh(expiry - now() - 1);
     return true;
 }

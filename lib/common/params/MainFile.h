@@ -1,0 +1,21 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+
+#include "common/params/JsonFileParams.h"
+
+namespace common {
+
+// Where a main process keeps its parameters: "params.json" for a session, "unattended.json" for an agent.
+//
+// The servers have written there first. What the client has written bears the salt of its installation, which
+// nobody else is told. Of any other file only that is seen which the table lets its writer set.
+std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
+                                             IParams::AccessLevel accessLevel);
+
+// In the current work folder.
+inline constexpr char sessionFile[] = "params.json";
+inline constexpr char agentFile[] = "unattended.json";
+
+} // namespace common
