@@ -13,6 +13,7 @@
 #include "platform/desktop/Desktop.h"
 #include "platform/desktop/Overlay.h"
 #include "platform/desktop/Screen.h"
+#include "platform/desktop/WindowTree.h"
 #include "platform/system/Errors.h"
 #include "processthreadsapi.h"
 #include "text/Text.h"
@@ -164,6 +165,19 @@ HWND GetShellWindow() {
         if (first != XCB_ATOM_NONE && first == desktop) return toHandle(window);
     }
     return nullptr;
+}
+
+HWND WindowFromPoint(POINT point) {
+    const auto* const screen = findScreen();
+    if (!screen) return nullptr;
+    const auto place = [](LONG value) { return static_cast<std::int16_t>(value); };
+    const XcbReply<xcb_translate_coordinates_reply_t> hit(xcb_translate_coordinates_reply(
+        screen->connection(),
+        xcb_translate_coordinates(screen->connection(), screen->root(), screen->root(), place(point.x),
+                                  place(point.y)),
+        nullptr));
+    // The frame is the window manager's, and a part of the window all the same.
+    return hit && hit->child ? toHandle(WindowTree::identify(*screen, hit->child).window) : nullptr;
 }
 
 DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {

@@ -126,7 +126,7 @@ void WindowTree::read() {
         if (!attributes || !place || attributes->_class == XCB_WINDOW_CLASS_INPUT_ONLY) continue;
         const auto frame = frames[i];
         const auto [identity, isNew] = _identities.try_emplace(frame);
-        if (isNew) identity->second = identify(frame);
+        if (isNew) identity->second = identify(_screen, frame);
         const auto& [window, className, owner] = identity->second;
         const int border = 2 * place->border_width;
         _windows.push_back(
@@ -146,9 +146,9 @@ void WindowTree::read() {
 }
 
 // The program's window is the one that tells what program it is. Menus and hints have no such thing.
-WindowTree::Identity WindowTree::identify(xcb_window_t frame) const {
+WindowTree::Identity WindowTree::identify(const Screen& screen, xcb_window_t frame) {
     const auto ownerOf = [&](xcb_window_t window) {
-        const auto owner = propertyOf(_screen, window, XCB_ATOM_WM_TRANSIENT_FOR);
+        const auto owner = propertyOf(screen, window, XCB_ATOM_WM_TRANSIENT_FOR);
         xcb_window_t number = XCB_NONE;
         if (owner.size() == sizeof number) std::memcpy(&number, owner.data(), sizeof number);
         return number;
@@ -158,12 +158,12 @@ WindowTree::Identity WindowTree::identify(xcb_window_t frame) const {
         std::vector<xcb_window_t> next;
         for (const auto window : level) {
             // Two texts, each with its zero. The first one is the program's file.
-            const auto names = propertyOf(_screen, window, XCB_ATOM_WM_CLASS);
+            const auto names = propertyOf(screen, window, XCB_ATOM_WM_CLASS);
             if (!names.empty()) {
                 const auto name = names.find('\0') + 1;
                 return {window, names.substr(name, names.find('\0', name) - name), ownerOf(window)};
             }
-            const auto children = childrenOf(_screen, window);
+            const auto children = childrenOf(screen, window);
             next.insert(next.end(), children.begin(), children.end());
         }
         level = std::move(next);

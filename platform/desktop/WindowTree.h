@@ -47,17 +47,18 @@ public:
     // Reaches over all places that windows have left since the last time.
     RECT takeLeftPlaces() { return std::exchange(_leftPlaces, RECT{}); }
 
-private:
-    void note(const xcb_generic_event_t& event);
-    void leavePlace(xcb_window_t frame);
-    void read();
     // What does not change while a window is shown.
     struct Identity {
         xcb_window_t window;
         std::string className;
         xcb_window_t owner;
     };
-    Identity identify(xcb_window_t frame) const;
+    static Identity identify(const Screen& screen, xcb_window_t frame);
+
+private:
+    void note(const xcb_generic_event_t& event);
+    void leavePlace(xcb_window_t frame);
+    void read();
 
     const Screen& _screen;
     bool _isCurrent = false;

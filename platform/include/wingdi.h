@@ -107,6 +107,8 @@ HWND GetForegroundWindow();
 BOOL SetForegroundWindow(HWND window);
 // The desktop itself, which has the attention when nothing else has it; null when there is none.
 HWND GetShellWindow();
+// Whatever takes a click there; null for the desktop.
+HWND WindowFromPoint(POINT point);
 // Returns 0 when there is no such window.
 DWORD GetWindowThreadProcessId(HWND window, DWORD* processId);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <optional>
 
@@ -12,6 +13,9 @@ struct QDMMouseInput {
     int y = 0;
 
     bool isMove() const { return flags & MOUSEEVENTF_MOVE; }
+    bool isPress() const {
+        return flags & (MOUSEEVENTF_LEFTDOWN | MOUSEEVENTF_RIGHTDOWN | MOUSEEVENTF_MIDDLEDOWN);
+    }
     bool isRelease() const {
         return flags & (MOUSEEVENTF_LEFTUP | MOUSEEVENTF_RIGHTUP | MOUSEEVENTF_MIDDLEUP);
     }
@@ -22,6 +26,9 @@ class QDMMouseInjector {
 public:
     void inject(const QDMMouseInput& input);
     void releaseButtons();
+    bool isHolding() const {
+        return std::any_of(_held.begin(), _held.end(), [](const auto& button) { return button.has_value(); });
+    }
 
 private:
     void move(DWORD flags, int x, int y) const;

@@ -1,5 +1,6 @@
 #include "screen/input/TerminalInputServer.h"
 
+#include "screen/input/CustomersPlace.h"
 #include "screen/input/Privileges.h"
 #include "screen/runtime/Log.h"
 
@@ -204,8 +205,11 @@ void CQDMTerminalInputServer::inject(const Event& event) {
     if (_isInterrupted) return;
     const bool isReachable = _desktop.attach();
     if (const auto* const mouse = std::get_if<QDMMouseInput>(&event)) {
-        if (isReachable || mouse->isRelease()) _mouse.inject(*mouse);
-    } else if (const auto& key = std::get<QDMKeyboardPacket>(event); isReachable || key.isRelease()) {
+        const bool acts = mouse->isPress() || (mouse->isMove() && _mouse.isHolding());
+        const bool isAllowed = isReachable && !(acts && customersplace::isAt({mouse->x, mouse->y}));
+        if (isAllowed || mouse->isRelease()) _mouse.inject(*mouse);
+    } else if (const auto& key = std::get<QDMKeyboardPacket>(event);
+               key.isRelease() || (isReachable && !customersplace::isInFront())) {
         _keyboard.HandlePacket(key);
     }
 }

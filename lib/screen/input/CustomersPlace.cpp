@@ -1,0 +1,32 @@
+#include "screen/input/CustomersPlace.h"
+
+#include "common/Folders.h"
+#include "system/ClientProcess.h"
+#include "system/SessionProcesses.h"
+#include "wingdi.h"
+
+namespace customersplace {
+namespace {
+
+bool isOurs(HWND window) {
+    DWORD process = 0;
+    if (!window || !GetWindowThreadProcessId(window, &process)) return false;
+    // The windows of this process only show what the technician paints.
+    if (process == GetCurrentProcessId()) return false;
+    using helper::ApplicationType;
+    return common::wts::GetProcessImagePath(process).parent_path() == common::util::getModuleDirectory() ||
+           helper::isNeighbour(process, ApplicationType::AttendedUi) ||
+           helper::isNeighbour(process, ApplicationType::UnattendedUi);
+}
+
+} // namespace
+
+bool isAt(POINT place) {
+    return isOurs(WindowFromPoint(place));
+}
+
+bool isInFront() {
+    return isOurs(GetForegroundWindow());
+}
+
+} // namespace customersplace
