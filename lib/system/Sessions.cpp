@@ -1,5 +1,6 @@
 #include "system/Sessions.h"
 
+#include "system/SessionProcesses.h"
 #include "system/SessionQuery.h"
 #include "text/IgnoreCase.h"
 #include "text/Text.h"
@@ -22,6 +23,12 @@ std::wstring GetSessionUserName(DWORD sessionId) {
 std::wstring GetSessionDomainAndUserName(DWORD sessionId) {
     const auto domain = querySession<std::wstring>(sessionId, WTSDomainName).value_or(std::wstring());
     return (domain.empty() ? domain : domain + L'\\') + GetSessionUserName(sessionId);
+}
+
+std::wstring GetServedUserName() {
+    DWORD session = servicesSession;
+    ProcessIdToSessionId(GetCurrentProcessId(), &session);
+    return GetSessionDomainAndUserName(session == servicesSession ? WTSGetActiveConsoleSessionId() : session);
 }
 
 DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool console) {

@@ -17,6 +17,9 @@ std::wstring GetSessionUserName(DWORD sessionId);
 // domain\user
 std::wstring GetSessionDomainAndUserName(DWORD sessionId);
 
+// domain\user of whom this process serves; empty while nobody is signed in.
+std::wstring GetServedUserName();
+
 // The session that the client was started in. At the console it is whichever is in use there. A remote
 // one counts only while it is still the same user's.
 DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool console);

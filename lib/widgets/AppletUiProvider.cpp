@@ -145,7 +145,7 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring&, const std
     });
 }
 
-void AppletUiProvider::showUnattendedPermissionDialog(std::function<void(bool)> onResult) {
+void AppletUiProvider::showUnattendedPermissionDialog(std::function<void(bool, bool)> onResult) {
     later([=] { open(new UnattendedPermissionDialog(onResult, _bottomBar.get()), true); });
 }
 
@@ -154,7 +154,7 @@ void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agen
     later([=] { open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), true); });
 }
 
-void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool)> onResult) {
+void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool, bool)> onResult) {
     later([=] { open(new FileBrowserPermissionDialog(onResult, _bottomBar.get()), true); });
 }
 
@@ -211,7 +211,9 @@ void AppletUiProvider::openUrl(const std::string& url) {
         qCWarning(category, "Only web addresses are opened.");
         return;
     }
-    later([this, address] {
+    // It may come to its turn long after a pause, and even after that pause's end.
+    later([this, address, pauses = _pauses] {
+        if (_access.isPaused || pauses != _pauses) return;
         _waitingPages.push_back(address);
         showNextPage();
     });
@@ -250,7 +252,10 @@ void AppletUiProvider::togglePause() {
 // At once, and not in its turn: the way to a pause is seen here, too.
 void AppletUiProvider::show() {
     createWindows();
-    if (_access.isPaused) _waitingPages.clear();
+    if (_access.isPaused) {
+        _waitingPages.clear();
+        ++_pauses;
+    }
     _mainWindow->showAccess(_access);
     _bottomBar->showAccess(_access);
     _frames.updateScreenRects(_access.seesScreen && !_access.isPaused ? _monitors : decltype(_monitors)());

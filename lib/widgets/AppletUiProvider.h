@@ -29,10 +29,10 @@ public:
     void showProxyCredentialsDialog(const std::wstring& user, const std::wstring& password,
                                     const std::string& description,
                                     ProxyCredentialsDialog::ResultHandler onResult) override;
-    void showUnattendedPermissionDialog(std::function<void(bool)> onResult) override;
+    void showUnattendedPermissionDialog(std::function<void(bool, bool)> onResult) override;
     void showRemoteControlPermissionDialog(const std::string& agentName,
                                            std::function<void(bool, bool)> onResult) override;
-    void showFileBrowserPermissionDialog(std::function<void(bool)> onResult) override;
+    void showFileBrowserPermissionDialog(std::function<void(bool, bool)> onResult) override;
     void showEndSessionConfirmationDialog(std::function<void(bool)> onResult) override;
     void setQuestionsHandler(std::function<void(bool areOpen)> handler) override;
     void withdrawQuestions() override;
@@ -59,6 +59,8 @@ private:
     std::function<void()> _onOpenChat;
     std::function<void(bool)> _onPause;
     interprocess::ipcmessages::TechnicianAccess _access;
+    // Grows with each.
+    int _pauses = 0;
     std::map<std::uint32_t, QRect> _monitors;
     WindowSharingIndicatorFrame _frames;
     std::unique_ptr<SessionFinisherBottomBar> _bottomBar;

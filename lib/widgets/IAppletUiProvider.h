@@ -28,10 +28,12 @@ public:
         const std::wstring& user, const std::wstring& password, const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>
             onResult) = 0;
-    virtual void showUnattendedPermissionDialog(std::function<void(bool allowed)> onResult) = 0;
+    virtual void showUnattendedPermissionDialog(
+        std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showRemoteControlPermissionDialog(
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
-    virtual void showFileBrowserPermissionDialog(std::function<void(bool allowed)> onResult) = 0;
+    virtual void showFileBrowserPermissionDialog(
+        std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) = 0;
 
     // Hears whether there are questions on the screen: before each one can be seen, and when it has gone.

@@ -18,8 +18,15 @@ constexpr std::int64_t longestRestartMs = 300'000;
 } // namespace
 
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
-    // What was said in a session that is over does not count for the next one.
-    if (!hasParameters()) consent::CustomersWord().forget();
+    keepWord();
+}
+
+void RemoteSession::keepWord() {
+    // Without it, a session that is over would go on.
+    if (hasParameters()) return;
+    // Who begins the sessions wants them.
+    if (_host.params.getBool(param::Offline, false)) return consent::CustomersWord().forget();
+    _lastWord = std::make_unique<LastWord>(_host.queue);
 }
 
 bool RemoteSession::hasParameters() {
@@ -37,6 +44,7 @@ bool RemoteSession::start() {
         return false;
     }
     auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
+    _lastWord.reset();
     copyParameters(*file);
     // With a lock: those who capture the screen or elevate read it on threads of their own.
     _params = std::make_unique<common::Params>();
@@ -95,6 +103,7 @@ void RemoteSession::end() {
     _host.logger.setSessionId({});
     _host.params.removeValue(param::SessionId);
     forget(_host.logger);
+    keepWord();
     _events.ended();
 }
 
@@ -109,8 +118,6 @@ void RemoteSession::forget(common::ILogger& logger) {
     std::filesystem::remove(common::sessionFile, error);
     if (error)
         return logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
-    // Last: without it, a session that is over would go on.
-    consent::CustomersWord().forget();
 }
 
 void RemoteSession::stop(StopType type) {

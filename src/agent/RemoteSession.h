@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "agent/LastWord.h"
 #include "application/IApplication.h"
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
@@ -57,6 +58,7 @@ public:
     static void forget(common::ILogger& logger);
 
 private:
+    void keepWord();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();
@@ -76,6 +78,8 @@ private:
 
     const Host _host;
     const Events _events;
+    // While there is no session.
+    std::unique_ptr<LastWord> _lastWord;
     std::unique_ptr<common::Params> _params;
     std::unique_ptr<service::ServiceApplication> _application;
     // It has let go of everything; the object waits to be released.

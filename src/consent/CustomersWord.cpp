@@ -7,8 +7,8 @@
 namespace consent {
 
 std::filesystem::path CustomersWord::fileOf(No no) const {
-    static constexpr const char* names[] = {"customer-asked", "customer-declined", "customer-paused",
-                                            "customer-ended", "customer-leaving"};
+    static constexpr const char* names[] = {"customer-declined", "customer-paused", "customer-ended",
+                                            "customer-leaving"};
     return _folder / names[static_cast<int>(no)];
 }
 
@@ -37,7 +37,12 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
 }
 
 void CustomersWord::forget() const {
-    for (const auto no : {No::Asked, No::Declined, No::Paused, No::Ended, No::Leaving}) takeBack(no);
+    for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) takeBack(no);
+}
+
+void CustomersWord::keepForNext() const {
+    if ((stands(No::Declined) || stands(No::Ended)) && !stands(No::Paused)) add(No::Paused);
+    for (const auto no : {No::Declined, No::Ended, No::Leaving}) takeBack(no);
 }
 
 } // namespace consent

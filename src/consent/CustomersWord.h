@@ -10,14 +10,13 @@
 namespace consent {
 
 // What the customer says against the technician. It counts from that moment on, whatever crashes then.
-enum class No { Asked, Declined, Paused, Ended, Leaving };
+enum class No { Declined, Paused, Ended, Leaving };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its
 // start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
 // process that holds the session takes one back: it has heard the yes from the customer.
 //
-// Asked stands for a question for remote control without an answer, and Leaving for a click that ends the
-// session and still has to be confirmed.
+// Leaving stands for a click that ends the session and still has to be confirmed.
 class CustomersWord {
 public:
     explicit CustomersWord(std::filesystem::path folder = common::util::getAppDataFolder())
@@ -29,8 +28,11 @@ public:
     std::int64_t count(No no) const;
     // False when it has been said again since somebody counted: a yes may be heard long after it was said.
     bool takeBack(No no, std::optional<std::int64_t> known = {}) const;
-    // For the next session with this computer.
+    // At the end of the session.
     void forget() const;
+    // The same while somebody still sits there: who has said any no begins the next session with a pause,
+    // which a click ends.
+    void keepForNext() const;
 
 private:
     std::filesystem::path fileOf(No no) const;

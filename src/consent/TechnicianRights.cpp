@@ -5,8 +5,6 @@ namespace {
 
 constexpr Obstacle obstacleOf(No no) {
     switch (no) {
-        case No::Asked:
-            return Obstacle::Asked;
         case No::Declined:
             return Obstacle::Declined;
         case No::Paused:
@@ -44,8 +42,7 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
 }
 
 TechnicianRights::Obstacles TechnicianRights::standing() const {
-    constexpr auto ofSomebodyThere = bit(Obstacle::Asked) | bit(Obstacle::NoWindows);
-    return _isCustomerAway ? _obstacles & ~ofSomebodyThere : _obstacles;
+    return _isCustomerAway ? _obstacles & ~bit(Obstacle::NoWindows) : _obstacles;
 }
 
 bool TechnicianRights::may(Right right) const {
@@ -81,9 +78,74 @@ void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
 }
 
 void TechnicianRights::heed() {
-    for (const auto no : {No::Asked, No::Declined, No::Paused, No::Ended}) {
+    for (const auto no : {No::Declined, No::Paused, No::Ended}) {
         if (_word.stands(no)) set(obstacleOf(no), true);
     }
+}
+
+// -- What the customer is asked
+
+void TechnicianRights::setCustomer(const std::string& user) {
+    if (user == _answers.customer()) return;
+    _answers.setCustomer(user);
+    if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
+        _answers.allowEverybody(Question::Control);
+    applyAnswers();
+    _changed();
+}
+
+void TechnicianRights::setTechnician(const std::string& name) {
+    _answers.setTechnician(name);
+    applyAnswers();
+}
+
+void TechnicianRights::applyAnswers() {
+    const auto control = _answers.latest(Question::Control);
+    // Nobody has to be asked. But who has been is not the only one.
+    const bool isAsked = !_answers.customer().empty() && _answers.isKnown(Question::Control) &&
+                         (!control || control == Answer::No);
+    const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
+    change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::FilesNotAllowed))) |
+               (isAsked ? bit(Obstacle::Asked) : 0) | (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)),
+           _isCustomerAway);
+}
+
+bool TechnicianRights::require(Question question) {
+    const bool isOpen = _answers.require(question);
+    if (question == Question::Control) _answers.forget(Question::Files);
+    applyAnswers();
+    return isOpen;
+}
+
+bool TechnicianRights::passUnasked(Question question) {
+    if (_answers.isOpen(question)) return false;
+    // Whoever signs in later has not been passed over.
+    if (!_answers.customer().empty()) _answers.take(question, _answers.show(question), Answer::Silence);
+    applyAnswers();
+    return true;
+}
+
+bool TechnicianRights::isAsked(Question question) const {
+    return question == Question::Control ? stands(Obstacle::Asked) && _answers.latest(question) != Answer::No
+                                         : _answers.isOpen(question);
+}
+
+const std::string& TechnicianRights::show(Question question) {
+    if (question == Question::Control) _pauses = _word.count(No::Paused);
+    return _answers.show(question);
+}
+
+bool TechnicianRights::hear(Question question, Answer answer, const std::optional<std::string>& id) {
+    // It would allow the one, and refuses everything else.
+    if (question == Question::Control && answer == Answer::Silence && _isCustomerAway) return false;
+    if (!_answers.take(question, id, answer)) return false;
+    if (question == Question::Control && answer == Answer::No) say(No::Declined);
+    if (question == Question::Control && answer == Answer::Yes) {
+        takeBack(No::Declined);
+        takeBack(No::Paused, _pauses);
+    }
+    applyAnswers();
+    return true;
 }
 
 } // namespace consent

@@ -4,6 +4,7 @@
 
 #include <boost/signals2/signal.hpp>
 
+#include "consent/Answers.h"
 #include "consent/CustomersWord.h"
 
 namespace consent {
@@ -22,7 +23,7 @@ enum class Right {
 
 // Why a technician may not. All of them stand until somebody who knows better takes them away.
 enum class Obstacle {
-    // The customer's word.
+    // The customer's word. Who sits there now has not answered whoever helps now.
     Asked,
     Declined,
     Paused,
@@ -44,8 +45,13 @@ enum class Obstacle {
 // the main thread.
 class TechnicianRights {
 public:
-    // Knows what the customer has said to the processes before this one.
-    explicit TechnicianRights(CustomersWord word = CustomersWord()) : _word(std::move(word)) { heed(); }
+    // Knows what the customer has said to the processes before this one. Where nobody has to sit, the files
+    // need no answer. The store must outlive the object.
+    TechnicianRights(common::ISafeStore& store, bool hasCustomer, CustomersWord word = CustomersWord())
+        : _word(std::move(word)), _hasCustomer(hasCustomer), _answers(store) {
+        heed();
+        applyAnswers();
+    }
 
     bool may(Right right) const;
     bool stands(Obstacle obstacle) const { return (_obstacles & bit(obstacle)) != 0; }
@@ -65,6 +71,32 @@ public:
     // What others have written down of it since.
     void heed();
 
+    // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them.
+    void setCustomer(const std::string& user);
+    void setTechnician(const std::string& name);
+    const std::string& customer() const { return _answers.customer(); }
+
+    // The technician wants an answer. What was allowed before holds no more. False when it is still no.
+    bool require(Question question);
+    // Nobody is there to give one. False when somebody is who has gone away from the open question.
+    bool passUnasked(Question question);
+    // Whether it is to be on the screen.
+    bool isAsked(Question question) const;
+    // The id that the answer has to have.
+    const std::string& show(Question question);
+    // Whether the answer counts. No time runs out for somebody who can't read the question.
+    bool hear(Question question, Answer answer, const std::optional<std::string>& id = {});
+    // As the windows say it.
+    template <typename Response>
+    bool hear(Question question, const Response& response) {
+        return hear(question,
+                    response.timeout   ? Answer::Silence
+                    : response.decline ? Answer::No
+                                       : Answer::Yes,
+                    response.questionId);
+    }
+    std::optional<Answer> latest(Question question) const { return _answers.latest(question); }
+
     // Called at once whenever something has changed, for whoever shows or does something that lasts. Ends
     // with the subscription.
     using Subscription = boost::signals2::scoped_connection;
@@ -79,10 +111,15 @@ private:
     static Obstacles obstaclesTo(Right right);
     Obstacles standing() const;
     void change(Obstacles obstacles, bool isCustomerAway);
+    void applyAnswers();
 
     const CustomersWord _word;
-    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
-                                   bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
+    const bool _hasCustomer;
+    Answers _answers;
+    // As many as there were when the customer was asked.
+    std::int64_t _pauses = 0;
+    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Declined) | bit(Obstacle::Paused) | bit(Obstacle::Ended) |
+                                   bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
     mutable boost::signals2::signal<void()> _changed;
 };

@@ -1,6 +1,7 @@
 #include "session/ChatLog.h"
 
 #include <algorithm>
+#include <sstream>
 #include <utility>
 
 #include "common/logging/Logger.h"
@@ -16,6 +17,7 @@ constexpr std::size_t leastSize = 1024;
 constexpr std::size_t mostKeptBytes = 512 << 10;
 constexpr char storeKey[] = "Chat";
 constexpr char member[] = "items";
+constexpr char customersKey[] = "ChatCustomers";
 
 } // namespace
 
@@ -26,17 +28,25 @@ ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue
 }
 
 void ChatLog::load() {
+    std::istringstream lines(_store.getValue(customersKey));
+    Customer customer{};
+    while (lines >> customer.start && lines.ignore() && std::getline(lines, customer.user))
+        _customers.push_back(customer);
     std::vector<std::string> items;
     const auto kept = _store.getValue(storeKey);
     if (kept.empty() || !persistence::deserializeUnder(member, kept, items)) return;
     for (const auto& json : items) {
-        const auto item = persistence::json_deserialize(json);
+        auto item = persistence::json_deserialize(json);
         if (!item) continue;
-        if (const auto* const file = std::get_if<FileTransferItem>(&*item)) {
+        if (auto* const file = std::get_if<FileTransferItem>(&*item)) {
+            file->history = true;
             show(*file);
             continue;
         }
-        if (const auto* const line = std::get_if<ChatMessage>(&*item)) _kept.insert(line->messageId);
+        if (auto* const line = std::get_if<ChatMessage>(&*item)) {
+            line->history = true;
+            _kept.insert(line->messageId);
+        }
         if (const auto* const notice = std::get_if<SystemMessage>(&*item)) _kept.insert(notice->messageId);
         append(*item);
     }
@@ -66,8 +76,32 @@ std::vector<common::FileTransferInfo> ChatLog::files() const {
     return files;
 }
 
+void ChatLog::setCustomer(const std::string& user) {
+    if (!_customers.empty() && _customers.back().user == user) return;
+    _customers.push_back({_customers.empty() ? 0 : _end + 1, user});
+    std::ostringstream lines;
+    for (const auto& [start, name] : _customers) lines << start << ' ' << name << '\n';
+    _store.setValue(customersKey, lines.str());
+}
+
+std::size_t ChatLog::customerAt(std::int64_t time, bool isHistory) const {
+    const auto next = std::find_if(_customers.begin(), _customers.end(),
+                                   [&](const auto& customer) { return isHistory && customer.start > time; });
+    return next == _customers.begin() ? 0 : static_cast<std::size_t>(next - _customers.begin()) - 1;
+}
+
+bool ChatLog::isShown(std::size_t place) const {
+    if (_customers.empty() || std::holds_alternative<SystemMessage>(_items[place])) return true;
+    const auto& user = _customers[_readers[place]].user;
+    return user.empty() || user == _customers.back().user;
+}
+
 void ChatLog::append(IpcMessage item) {
     const auto* const line = std::get_if<ChatMessage>(&item);
+    const auto* const file = std::get_if<FileTransferItem>(&item);
+    _readers.push_back(line   ? customerAt(line->time, line->history)
+                       : file ? customerAt(file->info.time, file->history)
+                              : 0);
     _size += leastSize + (line ? line->message.value.size() : 0);
     _items.push_back(std::move(item));
     if (isFull()) common::Logger("ChatLog").error("The chat is full, what comes now is left out");
@@ -98,7 +132,7 @@ void ChatLog::show(const FileTransferItem& item) {
     const auto [known, isNew] = _files.emplace(item.info.guid, File{_items.size(), item.info});
     if (isNew) return append(item);
     known->second.now = item.info;
-    if (_areWindowsThere && known->second.place < _next) send(item);
+    if (_areWindowsThere && known->second.place < _next && isShown(known->second.place)) send(item);
 }
 
 void ChatLog::sendHistory() {
@@ -115,6 +149,7 @@ void ChatLog::goOn() {
 
 bool ChatLog::sendSome() {
     for (int i = 0; i < linesAtOnce && _areWindowsThere && _next < _items.size(); ++i, ++_next) {
+        if (!isShown(_next)) continue;
         auto item = _items[_next];
         const bool isHistory = _next < _firstNew;
         if (auto* const line = std::get_if<ChatMessage>(&item)) line->history |= isHistory;

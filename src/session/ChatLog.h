@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <string>
@@ -14,7 +15,8 @@
 namespace solvane::service {
 
 // The session's chat as the customer sees it, in one list: every line once, by its id, and the files in
-// between. The windows are told from the list alone, so what comes while they are away waits in its place.
+// between. What somebody else has said or sent, who was signed in before, is not shown. The windows are told
+// from the list alone, so what comes while they are away waits in its place.
 // Lives on the main thread, and lets other tasks in between many lines.
 class ChatLog {
 public:
@@ -25,6 +27,11 @@ public:
     // All must outlive the object. Begins with what the process before this one has kept in the store.
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
             common::ISafeStore& store);
+
+    // How far the chat reaches by now, by the service's clock as all that the service tells.
+    void reach(std::int64_t time) { _end = std::max(_end, time); }
+    // What comes from now on is for that user, or where nobody is signed in, for everybody.
+    void setCustomer(const std::string& user);
 
     void add(SystemMessage message);
     // False, and nothing more, when the service has told of the line before, or there is no room.
@@ -52,6 +59,10 @@ private:
     };
 
     void load();
+    // By their numbers. What is new is for the last one.
+    std::size_t customerAt(std::int64_t time, bool isHistory) const;
+    // Notices tell of the session, and are for everybody.
+    bool isShown(std::size_t place) const;
     void append(IpcMessage item);
     void show(const FileTransferItem& item);
     void send(const IpcMessage& message) const;
@@ -62,7 +73,16 @@ private:
     interprocess::IIpcController& _ipcController;
     common::ITaskQueue& _queue;
     common::ISafeStore& _store;
+    std::int64_t _end = 0;
+    struct Customer {
+        // The first moment after what was for the one before.
+        std::int64_t start;
+        std::string user;
+    };
+    std::vector<Customer> _customers;
     std::vector<IpcMessage> _items;
+    // For whom each of them is.
+    std::vector<std::size_t> _readers;
     std::map<std::string, File> _files;
     // By their ids: what this process has been told, and what else is here from the one before it.
     std::unordered_set<std::string> _heard, _kept;

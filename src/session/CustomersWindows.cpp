@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "common/events/SessionChangeEvent.h"
+#include "system/Sessions.h"
+#include "text/Text.h"
 
 namespace solvane::service {
 namespace {
@@ -57,6 +59,7 @@ void CustomersWindows::setLinked(bool areLinked) {
 
 void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
+    _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()));
     _rights.setCustomerAway(isUserAway);
     const bool areThere = !_areNeeded || (_areLinked && !_areOnProbation);
     _rights.set(Obstacle::NoWindows, !areThere);

@@ -38,10 +38,11 @@ bool isSecret(const std::string& key) {
 
 } // namespace
 
-Diagnostics::Diagnostics(ISessionController& session, common::ProcessParams& params,
-                         interprocess::IIpcController& ipcController, IFileManager& fileManager,
-                         RemoteControlRouter toRemoteControl)
+Diagnostics::Diagnostics(ISessionController& session, const consent::TechnicianRights& rights,
+                         common::ProcessParams& params, interprocess::IIpcController& ipcController,
+                         IFileManager& fileManager, RemoteControlRouter toRemoteControl)
     : _session(session),
+      _rights(rights),
       _params(params),
       _ipcController(ipcController),
       _fileManager(fileManager),
@@ -69,9 +70,13 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     _logger.debug(
         "diagnostics request received: '%s'",
         holdsSecret ? ("/diag set_param " + arguments[1] + " " + common::maskedValue).c_str() : text.c_str());
-    for (const auto* commands : {&_listed, &_unlisted}) {
+    using consent::Right;
+    for (const auto& [commands, right] :
+         {std::pair(&_listed, Right::ChangeComputer), std::pair(&_unlisted, Right::Control)}) {
         const auto command = commands->find(arguments[0]);
-        if (command != commands->end()) return command->second(arguments);
+        if (command == commands->end()) continue;
+        if (_rights.may(right)) return command->second(arguments);
+        return _logger.warning("This is refused: the customer does not allow it now");
     }
     _logger.debug("unknown command: '%s'", arguments[0].c_str());
 }

@@ -7,6 +7,7 @@
 
 #include "common/logging/Logger.h"
 #include "common/params/ProcessParams.h"
+#include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
 #include "session/ISessionController.h"
@@ -21,9 +22,9 @@ public:
     using RemoteControlRouter = std::function<void(const interprocess::ipcmessages::IpcMessage&)>;
 
     // All must outlive the object.
-    Diagnostics(ISessionController& session, common::ProcessParams& params,
-                interprocess::IIpcController& ipcController, IFileManager& fileManager,
-                RemoteControlRouter toRemoteControl);
+    Diagnostics(ISessionController& session, const consent::TechnicianRights& rights,
+                common::ProcessParams& params, interprocess::IIpcController& ipcController,
+                IFileManager& fileManager, RemoteControlRouter toRemoteControl);
     ~Diagnostics() override;
 
 private:
@@ -50,12 +51,14 @@ private:
     void send(helper::ApplicationType to, const DiagCommand& command);
 
     ISessionController& _session;
+    const consent::TechnicianRights& _rights;
     common::ProcessParams& _params;
     interprocess::IIpcController& _ipcController;
     IFileManager& _fileManager;
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
-    // "help" shows the first.
+    // "help" shows the first. The others have something fail or crash, so they take the right that ends with
+    // each question too.
     Commands _listed;
     Commands _unlisted;
 };

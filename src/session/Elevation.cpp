@@ -18,6 +18,7 @@
 namespace solvane::service {
 
 using common::AppHandlerExitCode;
+using consent::Question;
 
 namespace {
 
@@ -45,13 +46,12 @@ Elevation::Credentials::~Credentials() {
     wipe(password);
 }
 
-Elevation::Elevation(ISessionController& session, common::IParams& params, common::ISafeStore& store,
+Elevation::Elevation(ISessionController& session, consent::TechnicianRights& rights, common::IParams& params,
                      common::ITaskScheduler& scheduler)
     : _session(session),
+      _rights(rights),
       _params(params),
       _taskQueue(scheduler.createTaskQueue("Elevation")),
-      // The system's prompt is easily declined by mistake.
-      _rest(store, "Elevation", 1),
       _launcherEnd(scheduler.mainLoop(), [this] { onLauncherEnded(); }) {
     _session.addObserver(this);
 }
@@ -68,7 +68,7 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
     if (_params.getBool(param::Service, false)) return _session.sendServiceStatus(AlreadyElevated{});
     // One prompt is enough for the customer.
     if (_isUnderWay) return sendWaitingForUacIfEnabled();
-    if (_rest.lasts()) return _session.sendServiceStatus(ElevationFailed{true});
+    if (!_rights.require(Question::Elevation)) return _session.sendServiceStatus(ElevationFailed{true});
     _isUnderWay = true;
     switchToServiceModeWithUserCredential(user, password);
 }
@@ -211,7 +211,7 @@ void Elevation::onLauncherEnded() {
             return _session.sendServiceStatus(ElevationStarted{});
         case AppHandlerExitCode::UACDeclined:
             _logger.info("%s", start.outcomes->declined);
-            _rest.onAnswer(true);
+            _rights.hear(Question::Elevation, consent::Answer::No);
             _session.sendServiceStatus(ElevationFailed{true});
             break;
         default:

@@ -9,7 +9,7 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/params/IParams.h"
 #include "common/tasks/ITaskScheduler.h"
-#include "session/CustomerQuestion.h"
+#include "consent/TechnicianRights.h"
 #include "session/ISessionController.h"
 #include "system/ProcessEnd.h"
 
@@ -23,7 +23,7 @@ namespace solvane::service {
 class Elevation final : private ISessionControllerClient {
 public:
     // All must outlive the object.
-    Elevation(ISessionController& session, common::IParams& params, common::ISafeStore& store,
+    Elevation(ISessionController& session, consent::TechnicianRights& rights, common::IParams& params,
               common::ITaskScheduler& scheduler);
     // Nobody else waits for an open prompt: it goes.
     ~Elevation() override;
@@ -64,13 +64,13 @@ private:
     void sendWaitingForUacIfEnabled();
 
     ISessionController& _session;
+    consent::TechnicianRights& _rights;
     common::IParams& _params;
     common::Logger _logger{"ServiceApp"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     std::future<void> _worker;
     bool _isUnderWay = false;
-    const RestAfterNo _rest;
     Start _start;
     common::util::ProcessEnd _launcherEnd;
 };

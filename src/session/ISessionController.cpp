@@ -52,7 +52,6 @@ const char* toString(ISessionController::Event event) {
         "EventBlockSendingFailed",
         "ProxyAuthenticationRequired",
         "ProxyAuthenticationFinished",
-        "PermissionsGranted",
         "CustomerControllingAction",
         "FileSendRequest",
         "FileSendCancelled",

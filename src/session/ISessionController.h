@@ -99,7 +99,6 @@ public:
         EventBlockSendingFailed,
         ProxyAuthenticationRequired,
         ProxyAuthenticationFinished,
-        PermissionsGranted,
         CustomerControllingAction,
         FileSendRequest,
         FileSendCancelled,
@@ -128,15 +127,14 @@ public:
     virtual void sendChatHistory() = 0;
 
     // The customer's answers.
-    virtual void permissionsGranted() = 0;
-    virtual void remoteControlPermissionAnswer(bool declined, bool noUser) = 0;
+    virtual void remoteControlAnswered() = 0;
     virtual void clipboardChanged(const std::string& text) = 0;
     virtual void forcePaste() = 0;
     virtual void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) = 0;
 
     // Files. What the customer chooses or takes while nobody helps waits for the technician.
     virtual void requestFileBrowserPermission() = 0;
-    virtual void fileBrowserPermissionResponse(bool declined) = 0;
+    virtual void filesAnswered() = 0;
     virtual void requestFileSend(const std::string& path) = 0;
     virtual void cancelFileSend(const std::string& guid) = 0;
     virtual void requestFileDownload(const std::string& guid, const std::string& path) = 0;
@@ -171,13 +169,5 @@ public:
 
 const char* toString(ISessionController::State state);
 const char* toString(ISessionController::Event event);
-
-class ISessionControllerDelegate {
-public:
-    virtual ~ISessionControllerDelegate() = default;
-
-    // The customer has granted everything that the system lets only him grant.
-    virtual void onSessionControllerPermissionsGranted() = 0;
-};
 
 } // namespace solvane::service

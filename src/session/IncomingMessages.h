@@ -65,6 +65,8 @@ private:
     void onSessionEvent(const SessionEventPayload& event, bool isHistory);
 
     // MissedEvents.cpp
+    // The service counts seconds, the user interface milliseconds.
+    static std::int64_t toMilliseconds(std::int64_t seconds);
     void onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted);
     void showHistory(std::vector<const SessionEventPayload*> events);
     void showInChat(const SessionEventPayload& event, const std::string& technician, bool isHistory);

@@ -22,13 +22,6 @@ using remoteaccess::RemoteAccessEventPayload;
 constexpr std::size_t bytesAtOnce = 1 << 20;
 constexpr std::size_t leastSize = bytesAtOnce / 50;
 
-// The service counts seconds, the user interface milliseconds.
-std::int64_t toMilliseconds(std::int64_t seconds) {
-    constexpr std::int64_t factor = 1000;
-    constexpr auto limit = std::numeric_limits<std::int64_t>::max() / factor;
-    return std::clamp(seconds, -limit, limit) * factor;
-}
-
 // What a technician writes, as much of it as anybody reads: a line of megabytes holds up the customer's
 // windows, and with them the button that ends the session.
 std::string readablePart(const flatbuffers::String* line) {
@@ -83,6 +76,12 @@ std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const S
 
 } // namespace
 
+std::int64_t IncomingMessages::toMilliseconds(std::int64_t seconds) {
+    constexpr std::int64_t factor = 1000;
+    constexpr auto limit = std::numeric_limits<std::int64_t>::max() / factor;
+    return std::clamp(seconds, -limit, limit) * factor;
+}
+
 void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted) {
     // What has been missed tells whether somebody still does.
     _rights.set(consent::Obstacle::NobodyHelps, true);
@@ -100,6 +99,8 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
             _logger.trace("missed session event: '%s', id: '%s'", EnumNameSessionEvent(event->event_type()),
                           flatbuffers::GetCstring(event->id()));
         }
+        if (beginningOf(event->id()) == _params.getLastEventId())
+            _session.chat().reach(toMilliseconds(event->time()));
         const auto* const access = event->event_as<RemoteAccessEventPayload>();
         if (!access) continue;
         if (access->event_type() == RemoteAccessEvent::Started) setRemoteAccess(access->remote_access_type());
@@ -109,11 +110,14 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
         return event->event_type() == SessionEvent::Ended;
     });
     if (end != missed.end()) return onSessionEvent(**end, false);
+    // What comes behind the last event that the process before this one has known is for who is there now.
+    _session.welcomeReader();
     // The customer has gone on while the link was away. A pause is repeated by each pick-up.
     if (isThoughtPaused && !_rights.stands(consent::Obstacle::Paused)) _session.sendScreenShareCommand(false);
 
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
+    if (!missed.empty()) _session.chat().reach(toMilliseconds(missed.back()->time()));
     _session.startRemoteControl();
     showHistory(missed);
 }

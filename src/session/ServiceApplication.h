@@ -111,12 +111,12 @@ private:
     SessionParams _sessionParams;
     // With what a technician has set to find a fault. Nobody else sees that.
     common::ProcessParams _diagnosedParams;
+    common::SessionStore _store;
     consent::TechnicianRights _rights;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     const std::unique_ptr<interprocess::IProcessManager> _processManager;
     interprocess::IpcMessageHandlers _messages;
     FileManager _fileManager;
-    common::SessionStore _store;
     SessionController _session;
     DirectFoundationLogSender _logSender;
     std::unique_ptr<SessionInitializer> _initializer;

@@ -54,8 +54,8 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
     _logonScreen.look();
     _rights.set(Obstacle::TechnicianShows, _params.getAgentScreenShareStarted());
-    readFilesAllowed();
     _isOver = _rights.stands(Obstacle::Ended);
+    _isPauseTold = _rights.stands(Obstacle::Paused);
     _pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen));
     _rightsChanges = _rights.onChange([this] { onRightsChanged(); });
 }
@@ -94,7 +94,9 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Locked:
             return send(ComposeLoginScreenEvent(Told::Locked));
         case SessionChangeEvent::Unlocked:
-            return send(ComposeLoginScreenEvent(Told::Unlocked));
+            send(ComposeLoginScreenEvent(Told::Unlocked));
+            // What was open has had no time behind the lock.
+            return askCustomer();
         case SessionChangeEvent::SignedIn:
             return send(ComposeLoginScreenEvent(Told::SignedIn));
         case SessionChangeEvent::SignedOut:

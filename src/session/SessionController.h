@@ -6,7 +6,6 @@
 #include <string>
 #include <unordered_set>
 
-#include "common/events/Delegate.h"
 #include "common/events/EventBus.h"
 #include "common/events/FiniteStateMachine.h"
 #include "common/events/SessionChangeEvent.h"
@@ -38,7 +37,6 @@ inline constexpr char proxyQuestionOrigin[] = "sessionConnect";
 class SessionController final
     : public ISessionController,
       public common::Stoppable,
-      public common::Delegate<ISessionControllerDelegate>,
       private common::FiniteStateMachineDelegate<SessionController, ISessionController::State,
                                                  ISessionController::Event>,
       private common::IConnectionControllerDelegate,
@@ -71,15 +69,12 @@ public:
     void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
                              MessageSource source, const std::string& sender, bool history) override;
     void sendChatHistory() override { post(Event::SendChatHistory); }
-    void permissionsGranted() override { post(Event::PermissionsGranted); }
-    void remoteControlPermissionAnswer(bool declined, bool noUser) override;
+    void remoteControlAnswered() override;
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
     void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) override;
     void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
-    void fileBrowserPermissionResponse(bool declined) override {
-        post(Event::FileBrowserPermissionResponse, declined);
-    }
+    void filesAnswered() override { post(Event::FileBrowserPermissionResponse); }
     void requestFileSend(const std::string& path) override { post(Event::FileSendRequest, path); }
     void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
     void requestFileDownload(const std::string& guid, const std::string& path) override {
@@ -125,20 +120,22 @@ public:
     // A new one for each link. It reads on its start who shows a screen, so it comes after the news of that.
     void startRemoteControl();
     // A technician is there without having waited for the former answer.
-    void forgetPermissionAnswer();
+    void forgetPermissionAnswer() { _controlAnswer = {}; }
     void sendFolderContent(const std::string& path);
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);
     void refuseFiles() { declineFiles(); }
-    // What one technician may read is no matter of the next one's.
-    void readFilesAllowed();
     FileTransfers& files() { return _files; }
+    ChatLog& chat() { return _chat; }
+    // Who has signed in since the service last told of the chat reads on from there.
+    void welcomeReader() { _chat.setCustomer(_rights.customer()); }
 
 private:
     using Machine = common::FiniteStateMachine<SessionController, State, Event>;
     using Clock = std::chrono::steady_clock;
     using LogonState = LogonScreen::State;
     using Obstacle = consent::Obstacle;
+    using Question = consent::Question;
     using PauseReason = RemoteControlPauses::Reason;
 
     // SessionStates.cpp: the table, and the session's life.
@@ -152,6 +149,7 @@ private:
     State pickUp();
     State hold();
     State askForRemoteControl(std::string technician);
+    void askCustomer();
     State halt();
     State keepProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);
     State onProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);
@@ -181,12 +179,11 @@ private:
     State stopSystemInfoPolling();
     State onServiceStatus(ServiceStatus status);
     State onUnheardServiceStatus(ServiceStatus status);
-    State onScreenShare(interprocess::ipcmessages::ScreenShare change);
+    State onScreenShare();
     State onScreenBlanked(bool isBlanked);
     State onFatalError(interprocess::ipcmessages::FatalError error);
     State onMediaSignal(std::string signal);
     State onForcePaste();
-    State onPermissionsGranted();
     State sendRemoteControlState();
     void onCustomerWrites(const interprocess::ipcmessages::ChatMessage& line);
     void sendPermissionAnswer();
@@ -194,8 +191,7 @@ private:
     // SessionFiles.cpp
     State askForFiles();
     State declineFiles();
-    State onFilesAnswer(bool declined);
-    void allowFiles(const std::optional<std::string>& technician);
+    State onFilesAnswer();
     void sayFilesAnswer();
     State prepareFile(std::string path);
     State offerFile(common::FileTransferInfo info);
@@ -258,15 +254,16 @@ private:
     Clock::time_point _lastHeartbeat;
 
     RemoteControlPauses _pauses;
+    bool _isPauseTold = false;
     // The customer has ended it, also by a word to the process before this one.
     bool _isOver = false;
-    // The latest answer, until the service has it for certain: a link may die with what was sent last.
+    bool _isControlAsked = false;
+    // Whether the service has to hear it, until it has it for certain: a link may die with what was sent
+    // last.
     struct {
-        Bytes message;
+        bool isDue = false;
         std::optional<Clock::time_point> sent;
-    } _permissionAnswer;
-    // Who has asked for the files and has no answer; and the answer has not been told.
-    std::optional<std::string> _filesAskedFor;
+    } _controlAnswer;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     common::UnreturnedItems _unreturnedLines;

@@ -23,6 +23,7 @@ void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isH
     const auto id = beginningOf(event.id());
     const auto* const name = sessionevents::EnumNameSessionEvent(event.event_type());
     if (!isHistory) _params.setLastEventId(id);
+    if (!isHistory) _session.chat().reach(toMilliseconds(event.time()));
     _logger.debug("session event received: '%s', id: '%s'", name, id.c_str());
     handle(_sessionEvents, event.event_type(), name, event.event(), event, isHistory);
     if (!isHistory) showInChat(event, _technicianName, false);
@@ -107,7 +108,7 @@ void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
 
 void IncomingMessages::setTechnician(const std::string& name) {
     _technicianName = name;
-    _session.readFilesAllowed();
+    _rights.setTechnician(name);
 }
 
 void IncomingMessages::setRemoteAccess(RemoteAccessType type) {

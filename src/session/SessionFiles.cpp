@@ -9,18 +9,6 @@ using namespace messagecomposer;
 using Client = ISessionControllerClient;
 using SolvaneProtocol::FileBrowserPermissionState;
 
-namespace {
-
-// A yes that the next process goes on with is kept where nobody else can write it.
-constexpr char allowedKey[] = "FilesAllowed";
-
-// What is kept with it.
-std::string yesTo(const std::string& technician) {
-    return "to " + technician;
-}
-
-} // namespace
-
 // -- Permission to look around
 
 SessionController::State SessionController::askForFiles() {
@@ -28,10 +16,8 @@ SessionController::State SessionController::askForFiles() {
         return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
     if (_logonScreen.isUserAway()) return declineFiles();
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
-    // Should the answer get lost with this process, no former one takes its place.
-    allowFiles({});
-    if (_filesAskedFor) return _machine.state();
-    _filesAskedFor = _incoming.technicianName();
+    if (_rights.isAsked(Question::Files)) return _machine.state();
+    if (!_rights.require(Question::Files)) return onFilesAnswer();
     notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     return _machine.state();
 }
@@ -41,26 +27,10 @@ SessionController::State SessionController::declineFiles() {
     return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Declined));
 }
 
-// A question that the process before this one has asked stays open without the pause: the technician may have
-// answered it himself. He has to ask again.
-SessionController::State SessionController::onFilesAnswer(bool declined) {
-    const auto technician = std::exchange(_filesAskedFor, {});
-    allowFiles(declined ? std::nullopt : technician);
+SessionController::State SessionController::onFilesAnswer() {
     _isFileAnswerUnsaid = true;
     if (_isAccepted) sayFilesAnswer();
     return _machine.state();
-}
-
-void SessionController::readFilesAllowed() {
-    const bool areAllowed =
-        !_params.hasCustomer() || _safeStore.getValue(allowedKey) == yesTo(_incoming.technicianName());
-    _rights.set(Obstacle::FilesNotAllowed, !areAllowed);
-}
-
-void SessionController::allowFiles(const std::optional<std::string>& technician) {
-    const auto answer = technician ? yesTo(*technician) : "";
-    if (_safeStore.getValue(allowedKey) != answer) _safeStore.setValue(allowedKey, answer);
-    readFilesAllowed();
 }
 
 void SessionController::sayFilesAnswer() {
@@ -108,9 +78,10 @@ SessionController::State SessionController::offerFile(common::FileTransferInfo i
     return _machine.state();
 }
 
-// A lost link alone stops none. But who is asked for a technician has allowed nothing yet.
+// A lost link alone stops none, nor does a technician who asks once more.
 void SessionController::stopRequestedFiles() {
-    if (_rights.isRefused() || _rights.stands(Obstacle::Asked)) _files.cancelRequested();
+    const bool areRefused = _rights.stands(Obstacle::FilesNotAllowed) && !_rights.isAsked(Question::Files);
+    if (_rights.isRefused() || _rights.stands(Obstacle::Asked) || areRefused) _files.cancelRequested();
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {

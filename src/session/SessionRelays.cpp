@@ -12,6 +12,7 @@ using namespace common::metrics;
 using namespace interprocess::ipcmessages;
 using namespace messagecomposer;
 using Client = ISessionControllerClient;
+using consent::Answer;
 
 namespace {
 
@@ -19,6 +20,10 @@ constexpr const char* nameOf(const service::ServiceStatus& status) {
     constexpr const char* names[] = {"CredentialsNeeded", "WaitingForCustomerToAcceptUAC", "ElevationStarted",
                                      "ElevationFailed", "AlreadyElevated"};
     return names[status.index()];
+}
+
+const char* nameOf(std::optional<Answer> answer) {
+    return answer == Answer::Silence ? "nouser" : answer == Answer::Yes ? "accepted" : "denied";
 }
 
 const char* nameOf(CredentialsReason reason) {
@@ -78,10 +83,7 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory();
     // What the customer has not answered, the one who was asked can't answer any more.
-    if (_rights.stands(Obstacle::Asked)) {
-        notify(&Client::onSessionControllerRemoteControlPermissionRequest, _incoming.technicianName());
-    }
-    if (_filesAskedFor) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    askCustomer();
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
 }
@@ -123,31 +125,26 @@ void SessionController::onRejected() {
 
 // -- The customer's answers
 
-SessionController::State SessionController::onPermissionsGranted() {
-    if (hasDelegate()) delegate()->onSessionControllerPermissionsGranted();
-    return _machine.state();
+void SessionController::askCustomer() {
+    if (_rights.isAsked(Question::Control))
+        notify(&Client::onSessionControllerRemoteControlPermissionRequest, _incoming.technicianName());
+    if (_rights.isAsked(Question::Files)) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
 }
 
-void SessionController::remoteControlPermissionAnswer(bool declined, bool noUser) {
-    const auto* const result = noUser ? "nouser" : declined ? "denied" : "accepted";
+void SessionController::remoteControlAnswered() {
+    const auto* const result = nameOf(_rights.latest(Question::Control));
     report(tags::healthSessionRemoteControlPermissionResponse,
            {{"result", result}, {"logonstate", toString(_logonScreen.state())}});
     _logger.debug("requestStartSession %s", result);
-    // Nobody there is no answer, and takes back none.
-    if (!noUser) declined ? _rights.say(consent::No::Declined) : _rights.takeBack(consent::No::Declined);
-    _rights.takeBack(consent::No::Asked);
-    _permissionAnswer = {ComposeRemoteControlPermissionResponse(declined, noUser), std::nullopt};
+    _controlAnswer = {true, std::nullopt};
     if (_isAccepted) sendPermissionAnswer();
 }
 
-void SessionController::forgetPermissionAnswer() {
-    _permissionAnswer = {};
-}
-
 void SessionController::sendPermissionAnswer() {
-    if (_permissionAnswer.message.empty()) return;
-    _permissionAnswer.sent = Clock::now();
-    send(_permissionAnswer.message);
+    if (!_controlAnswer.isDue) return;
+    _controlAnswer.sent = Clock::now();
+    const auto answer = _rights.latest(Question::Control);
+    send(ComposeRemoteControlPermissionResponse(answer == Answer::No, answer == Answer::Silence));
 }
 
 void SessionController::clipboardChanged(const std::string& text) {
@@ -164,12 +161,11 @@ void SessionController::customerScreenShareStateChanged(ScreenShare change) {
     if (change.state == ScreenShareState::CustomerPaused) _rights.say(consent::No::Paused);
     if (change.state == ScreenShareState::CustomerResumed)
         _rights.takeBack(consent::No::Paused, change.pauses);
-    _machine.raiseEvent(Event::CustomerScreenShareStateChanged, change);
 }
 
-SessionController::State SessionController::onScreenShare(ScreenShare change) {
-    const bool isPaused = change.state == ScreenShareState::CustomerPaused;
-    if (isPaused || change.state == ScreenShareState::CustomerResumed) sendScreenShareCommand(isPaused);
+SessionController::State SessionController::onScreenShare() {
+    _isPauseTold = _rights.stands(Obstacle::Paused);
+    sendScreenShareCommand(_isPauseTold);
     return _machine.state();
 }
 
@@ -181,8 +177,14 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 }
 
 void SessionController::onRightsChanged() {
+    if (_isChatKnown) welcomeReader();
+    // Somebody else has signed in, or helps.
+    const bool wasAsked = std::exchange(_isControlAsked, _rights.isAsked(Question::Control));
+    if (_isControlAsked && !wasAsked) askCustomer();
     if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
         sendRemoteControlState();
+    if (_rights.stands(Obstacle::Paused) != _isPauseTold)
+        _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     stopRequestedFiles();
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))

@@ -61,8 +61,6 @@ void SessionController::addTransitions() {
     on(E::SendChatMessage, {S::PickedUp}, &Self::relay);
     on(E::ClipboardChanged, {S::PickedUp}, &Self::relay);
     on(E::ForcePaste, {S::PickedUp}, &Self::onForcePaste);
-    on(E::PermissionsGranted, {S::Init, S::Connecting, S::Connected, S::PickedUp},
-       &Self::onPermissionsGranted);
 
     on(E::ReceiveMediaMessage, {S::Connected, S::PickedUp}, &Self::onMediaSignal);
     on(E::SendMediaMessage, {S::Connected, S::PickedUp}, &Self::relay);
@@ -170,9 +168,9 @@ void SessionController::endChecks() {
     _files.onLinkLost();
     _unreturnedLines.keep();
     _chat.keep();
-    auto& sent = _permissionAnswer.sent;
+    auto& sent = _controlAnswer.sent;
     // So long after the answer, a heartbeat came back that had been sent behind it.
-    if (sent && _lastHeartbeat - *sent > std::chrono::milliseconds(heartbeatPeriodMs)) _permissionAnswer = {};
+    if (sent && _lastHeartbeat - *sent > std::chrono::milliseconds(heartbeatPeriodMs)) _controlAnswer = {};
     sent.reset();
 }
 
@@ -239,17 +237,16 @@ SessionController::State SessionController::onProxyPassword(ProxyPasswordRespons
 SessionController::State SessionController::askForRemoteControl(std::string technician) {
     _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonScreen.state()));
     report(tags::healthSessionRemoteControlPermissionRequest);
-    if (_logonScreen.isUserAway()) {
+    forgetPermissionAnswer();
+    // Once is enough, also when the question is open already.
+    _isControlAsked = true;
+    // Only who is asked for. A technician who helps could take another one's name, and with it his rights.
+    _incoming.setTechnician(technician);
+    if (_logonScreen.isUserAway() && _rights.passUnasked(Question::Control)) {
         send(ComposeRemoteControlPermissionResponse(true, true));
-    } else {
-        _rights.say(consent::No::Asked);
-        allowFiles({});
-        // Only who is asked for. A technician who helps could take another one's name, and with it his
-        // rights.
-        _incoming.setTechnician(technician);
-        _permissionAnswer = {};
-        notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
+        return _machine.state();
     }
+    _rights.require(Question::Control) ? askCustomer() : remoteControlAnswered();
     return _machine.state();
 }
 

@@ -9,6 +9,7 @@
 
 namespace solvane::service {
 
+using consent::Question;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -21,26 +22,17 @@ bool isUi(const std::string& name) {
 } // namespace
 
 UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                           consent::TechnicianRights& rights, common::ISafeStore& store)
-    : _ipcController(ipcController),
-      _session(session),
-      _rights(rights),
-      _remoteControlQuestion(store, "RemoteControl"),
-      _filesQuestion(store, "Files") {
+                           consent::TechnicianRights& rights)
+    : _ipcController(ipcController), _session(session), _rights(rights) {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<CustomerCloseRequest>(ui, [this](const CustomerCloseRequest& request) {
         if (!request.logoff) _rights.say(consent::No::Ended);
     });
     _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
-        if (_remoteControlQuestion.takes(answer))
-            _session.remoteControlPermissionAnswer(answer.decline, answer.timeout);
+        if (_rights.hear(Question::Control, answer)) _session.remoteControlAnswered();
     });
     _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
-        if (_filesQuestion.takes(answer)) _session.fileBrowserPermissionResponse(answer.decline);
-    });
-    _messages.on<AllPermissionsGranted>(ui, [this](const AllPermissionsGranted&) {
-        _logger.info("Permission status arrived from UI");
-        _session.permissionsGranted();
+        if (_rights.hear(Question::Files, answer)) _session.filesAnswered();
     });
     _messages.on<ScreenShare>(ui, [this](const ScreenShare& change) {
         _logger.info("Customer screen status changed, state: %s", toString(change.state));
@@ -97,18 +89,15 @@ void UiController::setConnection(Connection connection) {
 }
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
-    if (!_remoteControlQuestion.mayAsk(technician))
-        return _session.remoteControlPermissionAnswer(true, false);
     _logger.debug("Sending request for remote control permission");
     // The session asks again when a user interface comes.
-    sendIfThere(RemoteControlPermissionRequest{technician, _remoteControlQuestion.ask(technician)});
+    sendIfThere(RemoteControlPermissionRequest{technician, _rights.show(Question::Control)});
 }
 
 void UiController::onSessionControllerFileBrowserPermissionRequest() {
-    if (!_filesQuestion.mayAsk()) return _session.fileBrowserPermissionResponse(true);
     _logger.debug("Sending file browser permission request.");
     // As above. Until then the technician may have to sign in. The windows say when it is closed.
-    if (sendIfThere(FileBrowserPermissionRequest{_filesQuestion.ask()}))
+    if (sendIfThere(FileBrowserPermissionRequest{_rights.show(Question::Files)}))
         _rights.set(consent::Obstacle::QuestionOpen, true);
 }
 
@@ -117,7 +106,7 @@ void UiController::onSessionControllerOpenWebsite(const std::string& browser, co
     if (!common::util::opensInBrowser(url))
         return _logger.warning("'%s' is no web address and stays closed", shown.c_str());
     _logger.info("request open url: '%s'", shown.c_str());
-    send(OpenUrlRequest{browser, url});
+    sendToPresent(OpenUrlRequest{browser, url});
 }
 
 void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
@@ -139,33 +128,36 @@ void UiController::tellAccess() {
 void UiController::tellClipboard() {
     if (!_rights.may(consent::Right::ChangeComputer) || _isClipboardToldShared == _isClipboardShared) return;
     _isClipboardToldShared = _isClipboardShared;
-    sendIfThere(EnableClipboardSyncRequest{_isClipboardShared});
+    sendIfThere(EnableClipboardSyncRequest{*_isClipboardShared});
 }
 
 void UiController::onSessionControllerSetClipboardText(const std::string& text, bool forcePaste) {
     _logger.debug("Sending Paste request to ui.");
-    const SetTextClipboardRequest request{text, forcePaste};
-    if (!forcePaste) return send(request);
-    // Once somebody has signed in, the text would land in whatever is in front then.
-    if (!sendIfThere(request)) _logger.warning("There is nobody to paste for");
+    sendToPresent(SetTextClipboardRequest{text, forcePaste});
 }
 
 void UiController::onIpcClientConnected(const std::string& name) {
     if (!isUi(name)) return;
+    _isUiThere = true;
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     if (_connection) setConnection(*_connection);
     tellAccess();
-    _isClipboardToldShared = false;
+    _isClipboardToldShared.reset();
     tellClipboard();
     _session.sendChatHistory();
+}
+
+void UiController::onIpcLinkLost(const std::string& name) {
+    if (isUi(name)) _isUiThere = false;
 }
 
 bool UiController::sendIfThere(const IpcMessage& message) {
     return _ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(message));
 }
 
-void UiController::send(const IpcMessage& message) {
+void UiController::sendToPresent(const IpcMessage& message) {
+    if (!_isUiThere) return _logger.warning("There is nobody to do it for");
     _ipcController.send(ApplicationType::AttendedUi, persistence::json_serialize(message));
 }
 

@@ -7,7 +7,6 @@
 #include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
-#include "session/CustomerQuestion.h"
 #include "session/ISessionController.h"
 
 namespace solvane::service {
@@ -17,7 +16,7 @@ class UiController final : private interprocess::IIpcControllerClient, private I
 public:
     // All must outlive the object.
     UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                 consent::TechnicianRights& rights, common::ISafeStore& store);
+                 consent::TechnicianRights& rights);
     ~UiController() override;
 
 private:
@@ -35,6 +34,7 @@ private:
 
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
+    void onIpcLinkLost(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
         _messages.handle(from, json, _logger);
     }
@@ -42,7 +42,8 @@ private:
     void setConnection(Connection connection);
     void tellAccess();
     void tellClipboard();
-    void send(const interprocess::ipcmessages::IpcMessage& message);
+    // For what a technician wants done: it is not for whoever signs in later.
+    void sendToPresent(const interprocess::ipcmessages::IpcMessage& message);
     // For what a user interface is told anyway when it comes. False when there is none.
     bool sendIfThere(const interprocess::ipcmessages::IpcMessage& message);
 
@@ -52,13 +53,12 @@ private:
     common::Logger _logger{"UiController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     interprocess::IpcMessageHandlers _messages;
+    bool _isUiThere = false;
     // As the user interface was told; nothing before the first link.
     std::optional<Connection> _connection;
-    // As the technician wants it, and as the user interface was told.
-    bool _isClipboardShared = false, _isClipboardToldShared = false;
+    // As the technician wants it, and as the user interface was told; nothing before that.
+    std::optional<bool> _isClipboardShared, _isClipboardToldShared;
     consent::TechnicianRights::Subscription _rightsChanges;
-    CustomerQuestion _remoteControlQuestion;
-    CustomerQuestion _filesQuestion;
 };
 
 } // namespace solvane::service

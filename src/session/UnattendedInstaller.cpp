@@ -18,6 +18,7 @@
 
 namespace solvane::service {
 
+using consent::Question;
 using helper::ApplicationType;
 using SolvaneProtocol::UnattendedInstallState;
 
@@ -34,13 +35,11 @@ std::filesystem::path makeFolder() {
 
 UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                                          interprocess::IIpcController& ipcController, common::IParams& params,
-                                         common::ISafeStore& store, IQtNetworkPlugin& platform,
-                                         common::ITaskScheduler& scheduler)
+                                         IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler)
     : _session(session),
       _rights(rights),
       _ipcController(ipcController),
       _params(params),
-      _question(store, "UnattendedAccess"),
       _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"),
                                              std::make_unique<common::Logger>("Downloader"), platform)),
       _worker(scheduler.createTaskQueue("UnattendedInstaller")),
@@ -58,7 +57,8 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
                                                                       const std::string& arguments) {
     // One question is enough, and one installer: it may wait for an administrator's consent.
     if (_request || _installer.process) return;
-    if (!_question.mayAsk()) return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
+    if (!_rights.require(Question::UnattendedAccess))
+        return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     Request request{url, text::toWide(arguments)};
     // Each value as one argument, whatever it holds.
     const param::Parameter* const told[] = {&param::WtsStartingSessionId, &param::WtsStartingUsername};
@@ -77,7 +77,8 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
 // Who is not there yet is asked on coming. Until then the technician may have to sign in. The windows say
 // when the question is closed.
 void UnattendedInstaller::ask() {
-    const interprocess::ipcmessages::UnattendedPermissionRequest question{_question.ask()};
+    const interprocess::ipcmessages::UnattendedPermissionRequest question{
+        _rights.show(Question::UnattendedAccess)};
     if (_ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question)))
         _rights.set(consent::Obstacle::QuestionOpen, true);
 }
@@ -89,7 +90,7 @@ void UnattendedInstaller::onIpcClientConnected(const std::string& name) {
 
 void UnattendedInstaller::unattendedPermissionAnswer(
     const interprocess::ipcmessages::UnattendedPermissionResponse& answer) {
-    if (!_question.takes(answer)) return;
+    if (!_rights.hear(Question::UnattendedAccess, answer)) return;
     const auto request = std::exchange(_request, std::nullopt);
     if (!request) {
         _logger.error("UnattendedPermissionAnswer: parameters are not saved!");

@@ -10,7 +10,7 @@
 #include "connection/IDownloader.h"
 #include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
-#include "session/CustomerQuestion.h"
+#include "interprocess/messages/AttendedMessages.h"
 #include "session/ISessionController.h"
 #include "session/Worker.h"
 #include "system/PrivateText.h"
@@ -31,8 +31,7 @@ public:
     // All must outlive the object.
     UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                         interprocess::IIpcController& ipcController, common::IParams& params,
-                        common::ISafeStore& store, IQtNetworkPlugin& platform,
-                        common::ITaskScheduler& scheduler);
+                        IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler);
     ~UnattendedInstaller() override;
 
     // The customer's.
@@ -72,7 +71,6 @@ private:
     common::Logger _logger{"UnattendedInstaller"};
     // While the customer is being asked.
     std::optional<Request> _request;
-    CustomerQuestion _question;
     const std::unique_ptr<common::IDownloader> _downloader;
     Worker _worker;
     Installer _installer;

@@ -81,7 +81,7 @@ void Windows::answer(Question question, const char* dialog) {
         qApp, [=] { press(dialog, role, attempts); }, Qt::QueuedConnection);
 }
 
-void Windows::showFileBrowserPermissionDialog(std::function<void(bool allowed)> onResult) {
+void Windows::showFileBrowserPermissionDialog(std::function<void(bool allowed, bool timedOut)> onResult) {
     _windows.showFileBrowserPermissionDialog(std::move(onResult));
     answer(Question::Files, "FileBrowserPermissionDialog");
 }

@@ -186,7 +186,10 @@ void UiApplication::onIpcClientMessageReceived(const Kind& from, const std::stri
         later([this, from, request] { setText(from, request); });
     });
     dispatch<DiagCommand>(message, [this](const auto& diagnostics) { obey(diagnostics); });
-    dispatch<TechnicianAccess>(message, [this](const auto& access) { _provider->showAccess(access); });
+    dispatch<TechnicianAccess>(message, [this](const auto& access) {
+        if (!access.isPaused) _word->onResumed();
+        _provider->showAccess(access);
+    });
     dispatch<DisplayChanged>(message, [this](const auto& change) {
         _logger.debug("Redraw screen sharing indicator border");
         _provider->showMonitors(change);
@@ -228,11 +231,6 @@ void UiApplication::closeRequest(UiCloseType type) {
     if (type == UiCloseType::EndSession) _word->endSession();
     // The service ends its windows, and one that is still to come hears of it then.
     if (type != UiCloseType::EndSession || _isServiceConnected == false) later([this] { quit(); });
-}
-
-void UiApplication::requestReboot() {
-    _logger.debug("sending reboot message to service");
-    tellService(RebootByUser{});
 }
 
 void UiApplication::quit() {

@@ -33,7 +33,6 @@ public:
 
     void close(const CloseRequest& request) override;
     void closeRequest(UiCloseType type);
-    void requestReboot();
 
 private:
     using Kind = helper::ApplicationType;

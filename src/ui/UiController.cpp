@@ -116,9 +116,10 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
             });
     });
     dispatch<UnattendedPermissionRequest>(&message, [&](const auto& request) {
-        _provider.showUnattendedPermissionDialog([answer, id = request.questionId](bool allowed) {
-            answer(UnattendedPermissionResponse{!allowed, id});
-        });
+        _provider.showUnattendedPermissionDialog(
+            [answer, id = request.questionId](bool allowed, bool timedOut) {
+                answer(UnattendedPermissionResponse{!allowed, timedOut, id});
+            });
     });
     dispatch<RemoteControlPermissionRequest>(&message, [&](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
@@ -128,9 +129,10 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
             });
     });
     dispatch<FileBrowserPermissionRequest>(&message, [&](const auto& request) {
-        _provider.showFileBrowserPermissionDialog([answer, id = request.questionId](bool allowed) {
-            answer(FileBrowserPermissionResponse{!allowed, id});
-        });
+        _provider.showFileBrowserPermissionDialog(
+            [answer, id = request.questionId](bool allowed, bool timedOut) {
+                answer(FileBrowserPermissionResponse{!allowed, timedOut, id});
+            });
     });
 }
 

@@ -19,6 +19,8 @@ public:
     void pause(bool isPaused);
     void endSession();
     void onConnected(const std::string& name);
+    // Also by a yes to the technician.
+    void onResumed() { _isPaused.reset(); }
 
     // Also when it was said to windows before these.
     bool isPaused() const;

@@ -11,7 +11,7 @@ const std::string messages[] = {
     R"({"description":"description","from":"from","$":"ProxyPasswordRequest"})",
     R"({"from":"from","username":"Gü😀","password":"Gü😀","cancelled":true,"description":"description","$":"ProxyPasswordResponse"})",
     R"({"questionId":"questionId","$":"UnattendedPermissionRequest"})",
-    R"({"decline":true,"questionId":"questionId","$":"UnattendedPermissionResponse"})",
+    R"({"decline":true,"timeout":true,"questionId":"questionId","$":"UnattendedPermissionResponse"})",
     R"({"agentName":"agentName","questionId":"questionId","$":"RemoteControlPermissionRequest"})",
     R"({"decline":true,"timeout":true,"questionId":"questionId","$":"RemoteControlPermissionResponse"})",
     R"({"permissionsGranted":true,"$":"StartRemoteControlRequest"})",
@@ -30,7 +30,7 @@ const std::string messages[] = {
     R"({"finalQuit":false,"uninstallNecessary":true,"$":"QuitRequest"})",
     R"({"$":"CtrlAltDelRequest"})",
     R"({"questionId":"questionId","$":"FileBrowserPermissionRequest"})",
-    R"({"decline":true,"questionId":"questionId","$":"FileBrowserPermissionResponse"})",
+    R"({"decline":true,"timeout":true,"questionId":"questionId","$":"FileBrowserPermissionResponse"})",
     R"({"path":"path","$":"FileSendRequest"})",
     R"({"filePath":"filePath","fileGuid":"fileGuid","$":"FileTransferFinished"})",
     R"({"state":2,"$":"ConsoleStateChangedRequest"})",
@@ -138,7 +138,7 @@ TEST_CASE("members that the sender left out have their defaults") {
         {"ChangeMockUnattendedUiAnswer", R"("component":5,"answer":false)"},
         {"AttendedConnectionState", R"("connectionState":0)"},
         {"ProxyInfo", R"("address":"","port":0,"user":"","password":"")"},
-        {"FileBrowserPermissionResponse", R"("decline":false)"},
+        {"FileBrowserPermissionResponse", R"("decline":false,"timeout":false)"},
     }));
     const std::string tag = R"("$":")" + name + "\"}";
     const auto message = persistence::json_deserialize(under("{" + tag));

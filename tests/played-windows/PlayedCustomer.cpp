@@ -78,12 +78,12 @@ void PlayedCustomer::addMessages() {
             RemoteControlPermissionResponse{true, false, request.questionId});
     });
     _messages.on<UnattendedPermissionRequest>(service, [this](const auto& request) {
-        ask("UnattendedAccess", UnattendedPermissionResponse{false, request.questionId},
-            UnattendedPermissionResponse{true, request.questionId});
+        ask("UnattendedAccess", UnattendedPermissionResponse{false, false, request.questionId},
+            UnattendedPermissionResponse{true, false, request.questionId});
     });
     _messages.on<FileBrowserPermissionRequest>(service, [this](const auto& request) {
-        ask("Files", FileBrowserPermissionResponse{false, request.questionId},
-            FileBrowserPermissionResponse{true, request.questionId});
+        ask("Files", FileBrowserPermissionResponse{false, false, request.questionId},
+            FileBrowserPermissionResponse{true, false, request.questionId});
     });
     _messages.on<FileTransferItem>(service, [this](const auto& item) { seeFile(item.info); });
     _messages.on<ProxyPasswordRequest>(service, [this](const ProxyPasswordRequest& request) {

@@ -95,6 +95,10 @@ struct WatchedSession : ScreenSession {
     const Sight sight{page};
 };
 
+void signal(const Installation& client, const char* program, int signal) {
+    for (const auto process : client.running(program)) kill(static_cast<pid_t>(process), signal);
+}
+
 bool haveEnded(const Installation& client, std::initializer_list<const char*> programs) {
     return Installation::waitFor([&] {
         return std::all_of(programs.begin(), programs.end(),
@@ -156,16 +160,16 @@ TEST_CASE("The customer's word holds although everything crashes in that moment"
     const auto& [backend, client, page, sight] =
         std::tie(session.backend, session.client, session.page, session.sight);
     const auto [word, first] = GENERATE(table<std::string, const char*>(
-        {{"pause", "sim_crash_ui"}, {"close", "sim_crash_ui"}, {"close", "sim_crash_pc"}}));
+        {{"pause", userInterface}, {"close", userInterface}, {"close", processChecker}}));
     INFO(word << ", " << first);
     const auto main = client.waitForProcess(service);
     // The technician sees that the customer is about to press.
-    for (const auto* const command : {"sim_mainthread_stuck 1", "sim_mainthread_stuck 2", first,
-                                      "sim_crash_ui", "sim_crash_pc", "sim_crash_service"})
-        backend.tell(std::string("chat 1 /diag ") + command);
+    backend.tell("chat 1 /diag sim_mainthread_stuck 3");
     std::this_thread::sleep_for(1500ms);
     customer::play(word);
     const auto said = now();
+    for (const auto* const program : {first, userInterface, processChecker, service})
+        signal(client, program, SIGSEGV);
     if (word == "close") {
         CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
         CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
@@ -211,12 +215,11 @@ TEST_CASE("Who says no while the service hangs, and then crashes, has said no") 
     };
     ask("Eve");
     const auto hanging = client.waitForProcess(service);
-    // The crash is on its way before the answer comes.
-    for (const auto* const command :
-         {"sim_mainthread_stuck 1", "sim_mainthread_stuck 3", "sim_crash_service"})
-        backend.tell(std::string("chat 1 /diag ") + command);
-    std::this_thread::sleep_for(2s);
+    signal(client, service, SIGSTOP);
     customer::play("decline");
+    // It crashes before it has heard it.
+    signal(client, service, SIGSEGV);
+    signal(client, service, SIGCONT);
     client.waitForProcess(service, hanging);
     const auto declined = now();
     backend.tell("resume 1");
@@ -247,8 +250,7 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     REQUIRE(customer::sees("RemoteControlConnected Anna"));
     const auto obeys = [&](const std::string& word) {
         const auto hanging = client.waitForProcess(InstalledAgent::program);
-        servers.tell("chat 1 /diag sim_mainthread_stuck 120");
-        std::this_thread::sleep_for(1s);
+        signal(client, InstalledAgent::program, SIGSTOP);
         customer::play(word);
         client.waitForProcess(InstalledAgent::program, hanging);
     };
@@ -285,7 +287,7 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     // Nor through windows that a technician has crash before anybody can click.
     const auto gone = now();
     client.waitForProcess(userInterface, windows);
-    while (!client.running(userInterface).empty()) session.backend.tell("chat 1 /diag sim_crash_ui");
+    signal(client, userInterface, SIGSEGV);
     std::this_thread::sleep_for(4s);
     CHECK(sight.lastAfter(gone) < 0s);
     std::this_thread::sleep_for(6s);

@@ -79,7 +79,7 @@ TEST_CASE("Only the customer answers a question, whatever crashes or hangs while
     const auto windows = static_cast<pid_t>(client.waitForProcess("VeyradeskUi.exe"));
     const auto service = client.waitForProcess("VeyradeskService.exe");
     kill(windows, SIGSTOP);
-    backend.tell("chat 1 /diag sim_crash_service");
+    kill(static_cast<pid_t>(service), SIGSEGV);
     client.waitForProcess("VeyradeskService.exe", service);
     REQUIRE(
         Installation::waitFor([&] { return backend.tell("customers").find("away") == std::string::npos; }));

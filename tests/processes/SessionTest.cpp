@@ -93,6 +93,10 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     command("Customer_CustomerCommands_Customer",
             R"({"command_type":"SetBlankScreen","command":{"blank":true}})");
     CHECK(session.says(R"("blanked": false)"));
+    // Ben may nothing before the customer has said yes to him, which ends the pause.
+    REQUIRE(customer::sees("question RemoteControl Ben"));
+    customer::play("allow");
+    REQUIRE(session.says(R"("response": "Accepted")"));
     session.technician("chat 1 /diag get_applet_version");
     REQUIRE(customer::sees("applet_version == 5.11.0.2250"));
     for (const auto* answer : {"ClipboardChanged", "CustomerScreenShareCommand", "WallpaperResult",
@@ -409,6 +413,9 @@ TEST_CASE("Who has followed a link is in the session at once, and comes back to 
     CHECK_FALSE(contains(session.backend.output(), "InitPrivateSession"));
     session.technician("pick-up 1 Anna");
     const auto main = session.client.waitForProcess(service);
+    // Without the customer's windows it would be refused.
+    session.technician("chat 1 Hello.");
+    REQUIRE(customer::sees("chat Anna: Hello."));
     // It leaves a report.
     session.technician("chat 1 /diag sim_crash_service");
     session.client.waitForProcess(service, main);

@@ -24,7 +24,8 @@ TEST_CASE(
                                   common::IParams::AccessLevel::ReadWrite);
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));
-    TechnicianRights rights{CustomersWord(machine.folder())};
+    const auto store = common::createSafeStore(params);
+    TechnicianRights rights(*store, true, CustomersWord(machine.folder()));
     rc::RCApplication application({}, *scheduler, params, rights);
     application.start();
     const auto say = [&](const IpcMessage& message) {
@@ -75,7 +76,8 @@ TEST_CASE("While no technician is there, no change of the monitors says that the
                                   common::IParams::AccessLevel::ReadWrite);
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));
-    TechnicianRights rights{CustomersWord(machine.folder())};
+    const auto store = common::createSafeStore(params);
+    TechnicianRights rights(*store, true, CustomersWord(machine.folder()));
     Session session;
     rc::RCApplication application({}, *scheduler, params, rights);
     application.setDelegate(&session);

@@ -1,6 +1,7 @@
 // Each of the technician's commands, against a customer who does not want it.
 
 #include <chrono>
+#include <set>
 #include <thread>
 
 #include <catch2/catch.hpp>
@@ -9,6 +10,7 @@
 #include "session/SystemInfo.h"
 #include "session/TestSession.h"
 #include "session/UiController.h"
+#include "support/LogCapture.h"
 
 using namespace consent;
 using namespace servicemessages;
@@ -43,7 +45,6 @@ struct Witness final : ISessionControllerClient {
     std::string seen;
 };
 
-// All that there are: who adds one without a right finds it here.
 std::string tryEverything(TestSession& test) {
     Witness witness(*test.session);
     test.fileManager.calls.clear();
@@ -85,12 +86,11 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    test.rights->set(Obstacle::FilesNotAllowed, false);
+    test.answer(Question::Files, Answer::Yes);
     CHECK(tryEverything(test) == all);
 
-    test.session->fileBrowserPermissionResponse(false);
-    test.settle();
-    const auto no = GENERATE(No::Asked, No::Declined, No::Paused, No::Ended);
+    test.answer(Question::Files, Answer::Yes);
+    const auto no = GENERATE(No::Declined, No::Paused, No::Ended);
     INFO(static_cast<int>(no));
     test.rights->say(no);
     for (const auto right :
@@ -108,12 +108,62 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     CHECK(test.rights->may(Right::ReadFiles));
 }
 
+TEST_CASE("Whatever comes from a technician takes a right, but for what neither does nor tells anything") {
+    // These alone. The last ones of the customer's commands have no row.
+    const std::set<std::string> free{
+        "Heartbeat", "ConnectToSessionAccepted", "ConnectToSessionRejected", "SessionEventPayload",
+        "MediaMessage", "CustomerCommandPayload", "FileBrowserCommandPayload",
+        //
+        "RemoteControlPermissionRequest", "StartSystemInfoPolling", "StopSystemInfoPolling",
+        "CheckVDKV4StoredCredentials", "UserCredentialRequest", "StartRemoteView", "EndRemoteView",
+        "StartRemoteControl", "EndRemoteControl"};
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    test.rights->say(No::Paused);
+    const auto isRefused = [&](const std::string& name, auto create) {
+        // Behind the names of its namespaces.
+        if (name == "NONE" || free.count(name.substr(name.rfind('_') + 1))) return true;
+        Builder builder;
+        const auto message = create(builder);
+        const LogCapture log;
+        test.receive(message);
+        return !log.find("the customer does not allow it now").empty();
+    };
+    // Without its fields, one table is as good as any other.
+    const auto table = [](Builder& builder) {
+        return commands::CreateInjectVDKV4Credentials(builder).Union();
+    };
+    for (const auto type : EnumValuesServerPayload()) {
+        const std::string name = EnumNameServerPayload(type);
+        INFO(name);
+        CHECK(isRefused(name, [&](Builder& builder) {
+            builder.Finish(CreateMessage(builder, type, table(builder)));
+            return Bytes(builder.GetBufferPointer(), builder.GetBufferPointer() + builder.GetSize());
+        }));
+    }
+    for (const auto type : commands::EnumValuesCustomerCommand()) {
+        const std::string name = commands::EnumNameCustomerCommand(type);
+        INFO(name);
+        CHECK(isRefused(name, [&](Builder& builder) {
+            return finish(builder, commands::CreateCustomerCommandPayload(builder, type, table(builder)));
+        }));
+    }
+    for (const auto type : files::EnumValuesFileBrowserCommand()) {
+        const std::string name = files::EnumNameFileBrowserCommand(type);
+        INFO(name);
+        CHECK(isRefused(name, [&](Builder& builder) {
+            return finish(builder, files::CreateFileBrowserCommandPayload(builder, type, table(builder)));
+        }));
+    }
+}
+
 TEST_CASE(
     "Who has been asked and has not answered has not said yes, whoever picks the session up meanwhile") {
     TestSession test;
     test.connect();
     test.receive(accepted({}));
-    auto windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, *test.safeStore);
+    auto windows = std::make_unique<UiController>(test.links, *test.session, *test.rights);
     Builder question;
     test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question)));
     test.receive(pickedUp("1", 1).live());
@@ -125,21 +175,21 @@ TEST_CASE(
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
 
     // The windows are asked again, and what is answered then counts.
-    windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, *test.safeStore);
+    windows = std::make_unique<UiController>(test.links, *test.session, *test.rights);
     test.links.toUi.clear();
     test.session->sendChatHistory();
     test.settle();
     REQUIRE(test.count<RemoteControlPermissionRequest>() == 1);
     SECTION("yes") {
-        test.session->remoteControlPermissionAnswer(false, false);
+        test.answer(Question::Control, Answer::Yes);
         CHECK(test.rights->may(Right::SeeScreen));
     }
     SECTION("nobody is there") {
-        test.session->remoteControlPermissionAnswer(false, true);
+        test.answer(Question::Control, Answer::Silence);
         CHECK(test.rights->may(Right::SeeScreen));
     }
     SECTION("no") {
-        test.session->remoteControlPermissionAnswer(true, false);
+        test.answer(Question::Control, Answer::No);
         CHECK_FALSE(test.rights->may(Right::SeeScreen));
     }
 }

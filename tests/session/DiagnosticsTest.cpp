@@ -28,8 +28,9 @@ struct DiagnosedSession : TestSession {
 
     std::vector<IpcMessage> toRemoteControl;
     common::ProcessParams processParams{values};
-    Diagnostics diagnostics{*session, processParams, links, fileManager,
-                            [this](const IpcMessage& message) { toRemoteControl.push_back(message); }};
+    Diagnostics diagnostics{
+        *session, *rights,     processParams,
+        links,    fileManager, [this](const IpcMessage& message) { toRemoteControl.push_back(message); }};
 
 private:
     std::int64_t _id = 100;

@@ -434,7 +434,7 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     test.connect();
     test.receive(accepted({}));
     ask();
-    test.session->remoteControlPermissionAnswer(false, false);
+    test.answer(consent::Question::Control, consent::Answer::Yes);
     CHECK(test.takeAnswers() == "0");
     // The link may have died with it.
     reconnect();
@@ -442,7 +442,7 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     // Once asked anew, the former answer counts no longer.
     ask();
     test.disconnect();
-    test.session->remoteControlPermissionAnswer(true, false);
+    test.answer(consent::Question::Control, consent::Answer::No);
     CHECK(test.takeAnswers() == "");
     test.connect();
     CHECK(test.takeAnswers() == "");

@@ -281,8 +281,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
         return session.told();
     };
     const auto answer = [&](bool isDeclined) {
-        session.session->fileBrowserPermissionResponse(isDeclined);
-        session.settle();
+        session.answer(consent::Question::Files, isDeclined ? consent::Answer::No : consent::Answer::Yes);
         return session.told();
     };
     using Command = FileBrowserCommand;
@@ -340,13 +339,16 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     session.told();
     CHECK(ask(Command::BrowseFolder) == refused);
 
-    // A question outlives the process that has asked it, but not the pause of the technician's mouse.
+    // A question outlives the process that has asked it, but not the pause of the technician's mouse: he may
+    // have clicked what was still open of it.
     ask(Command::RequestPermission);
+    const auto former = session.rights->show(consent::Question::Files);
     session.startProcess();
     session.comeBack();
     session.told();
-    CHECK(answer(false) == Lines{"Declined"});
+    CHECK_FALSE(session.rights->hear(consent::Question::Files, consent::Answer::Yes, former));
     CHECK(ask(Command::BrowseFolder) == refused);
+    CHECK(session.rights->isAsked(consent::Question::Files));
 
     // Nobody sees the question behind a locked screen, and the technician needs mouse and keys to sign in.
     const auto happensTo = [](common::SessionChangeEvent change) {
@@ -369,8 +371,7 @@ TEST_CASE("What the customer has allowed one technician ends with the question f
     const auto mayRead = [&] { return session.rights->may(consent::Right::ReadFiles); };
     session.session->requestFileBrowserPermission();
     session.settle();
-    session.session->fileBrowserPermissionResponse(false);
-    session.settle();
+    session.answer(consent::Question::Files, consent::Answer::Yes);
     CHECK(mayRead());
     // Who already helps can't ask, and so takes nobody's name.
     session.happens(pickedUp("2", 2, "Ben"));

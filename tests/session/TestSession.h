@@ -129,8 +129,9 @@ public:
     // Another process goes on with what the former one has left.
     void startProcess() {
         session = nullptr;
-        rights.emplace(consent::CustomersWord(machine.folder()));
+        rights.emplace(*safeStore, params.hasCustomer(), consent::CustomersWord(machine.folder()));
         // Somebody sits there, with windows in which nothing is asked.
+        rights->setCustomer("Paula");
         rights->set(consent::Obstacle::NoWindows, false);
         rights->set(consent::Obstacle::QuestionOpen, false);
         link = new FakeLink;
@@ -141,6 +142,14 @@ public:
         session->startSession();
         // The windows are there.
         session->sendChatHistory();
+        settle();
+    }
+
+    // The customer's, to the question on the screen.
+    void answer(consent::Question question, consent::Answer answer) {
+        if (rights->hear(question, answer, rights->show(question)))
+            question == consent::Question::Files ? session->filesAnswered()
+                                                 : session->remoteControlAnswered();
         settle();
     }
 

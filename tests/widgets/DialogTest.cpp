@@ -27,30 +27,29 @@ struct Question {
     std::string allowed, refused, late;
 };
 
-std::string words(bool allowed, bool timedOut = false) {
+std::string words(bool allowed, bool timedOut) {
     return std::string(allowed ? "yes" : "no") + (timedOut ? ", late" : "");
 }
 
 std::vector<Question> permissionQuestions() {
     const auto hear = [](Answers& answers) {
-        return [&](bool allowed) { answers.push_back(words(allowed)); };
+        return [&](bool allowed, bool timedOut) { answers.push_back(words(allowed, timedOut)); };
     };
     return {
         {"files",
          [=](Answers& answers) {
              return std::make_unique<FileBrowserPermissionDialog>(hear(answers), nullptr);
          },
-         "yes", "no", "no"},
+         "yes", "no", "no, late"},
         {"unattended",
          [=](Answers& answers) {
              return std::make_unique<UnattendedPermissionDialog>(hear(answers), nullptr);
          },
-         "yes", "no", "no"},
+         "yes", "no", "no, late"},
         {"control",
-         [](Answers& answers) {
-             return std::make_unique<RemoteControlPermissionDialog>(
-                 "Ann %0 <img src=x>",
-                 [&](bool allowed, bool timedOut) { answers.push_back(words(allowed, timedOut)); }, nullptr);
+         [=](Answers& answers) {
+             return std::make_unique<RemoteControlPermissionDialog>("Ann %0 <img src=x>", hear(answers),
+                                                                    nullptr);
          },
          "yes", "no", "yes, late"},
     };

@@ -29,7 +29,7 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
         return std::exchange(heard, {});
     };
     const auto answer = [&](const std::string& name) {
-        return [&, name](bool isYes) { heard += name + (isYes ? " yes, " : " no, "); };
+        return [&, name](bool isYes, auto...) { heard += name + (isYes ? " yes, " : " no, "); };
     };
 
     windows.showFileBrowserPermissionDialog(answer("files"));
@@ -106,19 +106,27 @@ TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a questi
     CHECK(QTest::qWaitFor([&] { return pages() == "12"; }));
     QTest::qWait(2100);
 
-    windows.showFileBrowserPermissionDialog([](bool) {});
+    windows.showFileBrowserPermissionDialog([](auto...) {});
     windows.openUrl("https://service.test/3");
     CHECK(pages() == "12");
     answer(QDialogButtonBox::AcceptRole);
     CHECK(pages() == "123");
     QTest::qWait(2100);
 
-    windows.showFileBrowserPermissionDialog([](bool) {});
+    windows.showFileBrowserPermissionDialog([](auto...) {});
     windows.openUrl("https://service.test/4");
     CHECK(pages() == "123");
     answer(QDialogButtonBox::RejectRole);
     windows.openUrl("https://service.test/5");
     CHECK(pages() == "1235");
+    QTest::qWait(2100);
+
+    // One that has not had its turn when the customer pauses has none afterwards either.
+    windows.openUrl("https://service.test/6");
+    windows.showAccess({true, true, true});
+    windows.showAccess({true, true, false});
+    windows.openUrl("https://service.test/7");
+    CHECK(pages() == "12357");
 }
 
 TEST_CASE_METHOD(WindowsFixture,

@@ -38,6 +38,8 @@ struct UnattendedPermissionRequest {
 };
 struct UnattendedPermissionResponse {
     bool decline = false;
+    // Nobody answered in time.
+    bool timeout = false;
     QuestionId questionId;
 };
 
@@ -47,7 +49,6 @@ struct RemoteControlPermissionRequest {
 };
 struct RemoteControlPermissionResponse {
     bool decline = false;
-    // Nobody answered in time.
     bool timeout = false;
     QuestionId questionId;
 };
@@ -57,6 +58,7 @@ struct FileBrowserPermissionRequest {
 };
 struct FileBrowserPermissionResponse {
     bool decline = false;
+    bool timeout = false;
     QuestionId questionId;
 };
 

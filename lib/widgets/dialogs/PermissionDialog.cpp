@@ -1,16 +1,22 @@
 #include "widgets/dialogs/PermissionDialog.h"
 
+#include <utility>
+
 #include <QKeyEvent>
 
 #include "widgets/dialogs/HurryGuard.h"
 #include "widgets/sharing/InFront.h"
 
-PermissionDialog::PermissionDialog(int seconds, QWidget* parent) : Dialog(parent), _secondsLeft(seconds) {
+PermissionDialog::PermissionDialog(int seconds, ResultHandler onResult, QWidget* parent)
+    : Dialog(parent), _secondsLeft(seconds) {
     new HurryGuard(this, HurryGuard::Opened::ByItself);
     installEventFilter(this);
     _timer.setInterval(1000);
     connect(&_timer, &QTimer::timeout, this, &PermissionDialog::tick);
     connect(this, &QDialog::finished, &_timer, &QTimer::stop);
+    connect(this, &QDialog::finished, [this, onResult = std::move(onResult)](int answer) {
+        onResult(answer == Accepted, _secondsLeft == 0);
+    });
 }
 
 QPushButton* PermissionDialog::addButton(const QString& text, QDialogButtonBox::ButtonRole role) {
@@ -59,7 +65,7 @@ void PermissionDialog::tick() {
     if (!canBeRead(*this)) return;
     --_secondsLeft;
     _countingButton->setText(countingText());
-    if (hasTimedOut()) done(_answer);
+    if (_secondsLeft == 0) done(_answer);
 }
 
 QString PermissionDialog::countingText() const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <QTimer>
 
 #include "widgets/dialogs/Dialog.h"
@@ -13,13 +15,16 @@
 class PermissionDialog : public Dialog {
     Q_OBJECT
 
+public:
+    // Called exactly once, when it is answered, closed or out of time.
+    using ResultHandler = std::function<void(bool allowed, bool timedOut)>;
+
 protected:
-    PermissionDialog(int seconds, QWidget* parent);
+    PermissionDialog(int seconds, ResultHandler onResult, QWidget* parent);
 
     QPushButton* addButton(const QString& text, QDialogButtonBox::ButtonRole role);
     QPushButton* addCountingButton(const QString& text, QDialogButtonBox::ButtonRole role);
     void createPermissionQuestion(const QString& text) { _buttonBox = createQuestion(text); }
-    bool hasTimedOut() const { return _secondsLeft == 0; }
 
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "system/ISafeStore.h"
+
+namespace consent {
+
+// What the customer is asked in a technician's name.
+enum class Question { Control, Files, UnattendedAccess, Elevation };
+enum class Answer {
+    Yes,
+    No,
+    // The question's time was over.
+    Silence,
+};
+
+// What each user of the computer has answered each technician. Whoever is new to the other begins without an
+// answer. It outlives the process, which a technician can have crash.
+class Answers {
+public:
+    // The store must outlive the object.
+    explicit Answers(common::ISafeStore& store) : _store(store) {}
+
+    // Between whom the questions are from now on: nobody has to sit there, or to have a name.
+    void setCustomer(const std::string& user) { _customer = user; }
+    void setTechnician(const std::string& name) { _technician = name; }
+    const std::string& customer() const { return _customer; }
+
+    // The technician wants a new answer. False when it is still no: who has just said that is not asked the
+    // same again for a while, and with each no for a longer one. The first is short: it may have been a
+    // mistake.
+    bool require(Question question);
+    void forget(Question question);
+    // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
+    // that were busy may still have that of a former process open, and a technician's click on it.
+    const std::string& show(Question question);
+    // Whether the answer counts. A no always does.
+    bool take(Question question, const std::optional<std::string>& id, Answer answer);
+    // Without a question: who begins a session wants to be helped by whoever comes.
+    void allowEverybody(Question question);
+
+    // The latest one; none while the question is open.
+    std::optional<Answer> latest(Question question) const;
+    bool isOpen(Question question) const;
+    // Whether anybody has ever been asked, or has allowed it.
+    bool isKnown(Question question) const;
+
+private:
+    struct Record;
+    void setState(Question question, int state);
+    Record read(const std::string& key) const;
+    void write(const std::string& key, const Record& record);
+    std::string keyOf(Question question) const;
+    std::string keyForEverybody(Question question) const;
+
+    common::ISafeStore& _store;
+    std::string _customer;
+    std::string _technician;
+    // Those on the screen: their ids, and whose answer they want.
+    struct Shown {
+        std::string id;
+        std::string key;
+    };
+    std::map<Question, Shown> _shown;
+};
+
+} // namespace consent

@@ -1,0 +1,158 @@
+// Whose answers the gate has, and how long they hold.
+
+#include "consent/TechnicianRights.h"
+
+#include <chrono>
+#include <optional>
+#include <thread>
+
+#include <catch2/catch.hpp>
+
+#include "common/params/ComputerParams.h"
+#include "support/TestMachine.h"
+
+using namespace consent;
+
+namespace {
+
+// The gate of a process, and of those after it.
+struct Gate {
+    explicit Gate(bool hasCustomer = true) : hasCustomer(hasCustomer) { restart(); }
+
+    void restart() {
+        rights.emplace(*store, hasCustomer, CustomersWord(machine.folder()));
+        for (const auto obstacle :
+             {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
+            rights->set(obstacle, false);
+    }
+    void meet(const std::string& customer, const std::string& technician) {
+        rights->setCustomer(customer);
+        rights->setTechnician(technician);
+    }
+    bool answer(Question question, Answer answer) {
+        return rights->hear(question, answer, rights->show(question));
+    }
+    // What may be done now: control the computer, and read its files.
+    std::string allowed() const {
+        return std::string(rights->may(Right::Control) ? "control " : "") +
+               (rights->may(Right::ReadFiles) ? "files" : "");
+    }
+
+    const TestMachine machine;
+    const bool hasCustomer;
+    common::ComputerParams values;
+    const std::unique_ptr<common::ISafeStore> store = common::createSafeStore(values);
+    std::optional<TechnicianRights> rights;
+};
+
+} // namespace
+
+TEST_CASE("A yes holds between the one who gave it and the one who got it, in the next process too") {
+    Gate gate;
+    // Who has begun the session wants to be helped by whoever comes.
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "control ");
+    REQUIRE(gate.rights->require(Question::Files));
+    CHECK(gate.answer(Question::Files, Answer::Yes));
+    CHECK(gate.allowed() == "control files");
+    gate.meet("Paula", "Ben");
+    CHECK(gate.allowed() == "control ");
+
+    gate.meet("Quentin", "Anna");
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->isAsked(Question::Control));
+    CHECK(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.allowed() == "control ");
+    // He has been asked for Anna.
+    gate.meet("Quentin", "Ben");
+    CHECK(gate.allowed() == "");
+    // At the logon screen there is nobody.
+    gate.meet("", "Anna");
+    CHECK(gate.allowed() == "control ");
+
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "control files");
+    // A new question is a new beginning.
+    REQUIRE(gate.rights->require(Question::Control));
+    CHECK(gate.allowed() == "");
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.rights->isAsked(Question::Control));
+    CHECK(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.allowed() == "control ");
+}
+
+TEST_CASE("Nobody has to be asked where nobody has to sit, but who has been is not the only one") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "control files");
+    gate.meet("Quentin", "Anna");
+    CHECK(gate.allowed() == "control files");
+    gate.rights->require(Question::Control);
+    CHECK(gate.allowed() == "");
+    // Silence is nobody's.
+    CHECK(gate.answer(Question::Control, Answer::Silence));
+    CHECK(gate.allowed() == "control files");
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "");
+}
+
+TEST_CASE("No time runs out for somebody who has locked the screen before the answer") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    gate.rights->require(Question::Control);
+    gate.rights->setCustomerAway(true);
+    CHECK_FALSE(gate.answer(Question::Control, Answer::Silence));
+    // Nor for the technician who asks once more.
+    CHECK_FALSE(gate.rights->passUnasked(Question::Control));
+    CHECK(gate.allowed() == "");
+    gate.rights->setCustomerAway(false);
+    CHECK(gate.rights->isAsked(Question::Control));
+    CHECK(gate.answer(Question::Control, Answer::Silence));
+    CHECK(gate.allowed() == "control files");
+    // Who has not been asked before that has nothing to answer.
+    gate.meet("Paula", "Ben");
+    gate.rights->setCustomerAway(true);
+    CHECK(gate.rights->passUnasked(Question::Control));
+    CHECK(gate.allowed() == "control files");
+}
+
+TEST_CASE("Only who has said no has a rest, a longer one each time") {
+    using namespace std::chrono_literals;
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    for (int i = 0; i < 5; ++i) {
+        CHECK(gate.rights->require(Question::Files));
+        CHECK(gate.answer(Question::Files, Answer::Silence));
+    }
+    REQUIRE(gate.rights->require(Question::Files));
+    CHECK(gate.answer(Question::Files, Answer::No));
+    CHECK_FALSE(gate.rights->require(Question::Files));
+    CHECK_FALSE(gate.rights->isAsked(Question::Files));
+    std::this_thread::sleep_for(1600ms);
+    CHECK(gate.rights->require(Question::Files));
+    // Also to a question of a former process.
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.rights->hear(Question::Files, Answer::No, "of a former process"));
+    std::this_thread::sleep_for(1600ms);
+    CHECK_FALSE(gate.rights->require(Question::Files));
+}
+
+TEST_CASE("A yes to the technician ends a pause that was there before the question, and no later one") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.rights->say(No::Paused);
+    gate.rights->require(Question::Control);
+    CHECK(gate.answer(Question::Control, Answer::Silence));
+    CHECK(gate.allowed() == "");
+    gate.rights->require(Question::Control);
+    CHECK(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.allowed() == "control ");
+    gate.rights->require(Question::Control);
+    const auto id = gate.rights->show(Question::Control);
+    gate.rights->say(No::Paused);
+    CHECK(gate.rights->hear(Question::Control, Answer::Yes, id));
+    CHECK(gate.allowed() == "");
+}

@@ -1,0 +1,237 @@
+// Whose yes it is, to whom, and whether they could read the question: with the real processes.
+
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
+#include <functional>
+#include <thread>
+
+#include <catch2/catch.hpp>
+
+#include "support/Customer.h"
+#include "support/InstalledAgent.h"
+#include "support/ScreenSession.h"
+#include "support/SupportSession.h"
+#include "support/TechnicianAtWork.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto service = "VeyradeskService.exe";
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+// The window that the keys go to is a question: the chat has this width, and no question has.
+bool isQuestionOpen() {
+    return Installation::waitFor([] {
+        const auto size = outputOf("xdotool getactivewindow getwindowgeometry 2> /dev/null");
+        return contains(size, "Geometry") && !contains(size, "Geometry: 400x");
+    });
+}
+
+} // namespace
+
+TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that was not for them") {
+    const SupportSession session({"-regsvc"});
+    const auto& client = session.client;
+    REQUIRE(session.isListedAs("arrived"));
+    const auto diary = client.machine().folder() / "diary.txt";
+    std::ofstream(diary) << "Dear diary";
+    const auto fetches = [&] {
+        const auto count = [&] {
+            const auto events = session.backend.sessionEvents();
+            return std::count_if(events.begin(), events.end(),
+                                 [](const auto& event) { return contains(event, "diary.txt"); });
+        };
+        const auto before = count();
+        session.technician(
+            R"(say 1 FileBrowserCommandPayload {"command_type":"RequestFile","command":{"path":")" +
+            diary.string() + "\"}}");
+        return Installation::waitFor([&] { return count() > before; }, 3s);
+    };
+    const auto asksForFiles = [&] {
+        session.technician(
+            R"(say 1 FileBrowserCommandPayload {"command_type":"RequestPermission","command":{}})");
+        return customer::sees("question Files");
+    };
+    session.technician("pick-up 1 Anna");
+    session.technician("chat 1 It is the heart.");
+    REQUIRE(customer::sees("chat Anna: It is the heart."));
+    customer::play("say I am afraid.");
+    REQUIRE(customer::sees("chat me: I am afraid."));
+    CHECK_FALSE(fetches());
+    REQUIRE(asksForFiles());
+    customer::play("allow");
+    CHECK(Installation::waitFor(fetches));
+    // A colleague begins without it.
+    session.technician("hand-over 1 Eve");
+    CHECK_FALSE(fetches());
+    session.technician("hand-over 1 Anna");
+    CHECK(Installation::waitFor(fetches));
+
+    const auto first = client.waitForProcess(service);
+    client.play("user Bertha standard");
+    client.play("switch-user Bertha");
+    client.waitForProcess(service, first);
+    // The session goes on with them, once they want that.
+    REQUIRE(customer::sees("question RemoteControl Anna"));
+    session.technician("website 1 https://127.0.0.1/first");
+    CHECK_FALSE(fetches());
+    customer::play("allow");
+    session.technician("chat 1 Who are you?");
+    REQUIRE(customer::sees("chat Anna: Who are you?"));
+    CHECK_FALSE(fetches());
+    session.technician("website 1 https://127.0.0.1/second");
+    CHECK(customer::sees("website https://127.0.0.1/second"));
+    const auto seen = customer::play("look");
+    for (const auto* const hidden : {"heart", "afraid", "diary", "first"})
+        CHECK_FALSE(contains(seen, hidden));
+    REQUIRE(asksForFiles());
+    customer::play("allow");
+    CHECK(Installation::waitFor(fetches));
+
+    // Who comes back finds everything as it was.
+    const auto second = client.waitForProcess(service);
+    client.play("switch-user " + client.play("get user"));
+    client.waitForProcess(service, second);
+    REQUIRE(customer::sees("chat me: I am afraid."));
+    CHECK_FALSE(contains(customer::play("look"), "Who are you?"));
+    CHECK(Installation::waitFor(fetches));
+}
+
+TEST_CASE("Who locks the screen has not said yes") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    const auto& [backend, client] = std::tie(session.backend, session.client);
+    const auto isAnswered = [&] {
+        return contains(backend.tell("statuses 1"), "RemoteControlPermissionResponse");
+    };
+    const auto restarts = [&] {
+        backend.tell("say 1 RebootRequest {}");
+        return Installation::waitFor(
+            [&] { return contains(client.play("journal"), "restarts the computer"); }, 3s);
+    };
+    client.play("set restarts noted");
+    backend.tell("pick-up 1 Anna");
+    backend.tell("ask 1 Eve");
+    REQUIRE(isQuestionOpen());
+    client.play("lock");
+    // It would answer itself after nineteen seconds.
+    std::this_thread::sleep_for(22s);
+    CHECK_FALSE(isAnswered());
+    backend.tell("ask 1 Eve");
+    backend.tell("resume 1");
+    CHECK_FALSE(restarts());
+    client.play("unlock");
+    REQUIRE(isQuestionOpen());
+    CHECK_FALSE(restarts());
+    CHECK_FALSE(isAnswered());
+    // Now it does.
+    CHECK(Installation::waitFor(isAnswered, 30s));
+    CHECK(restarts());
+}
+
+TEST_CASE("What a technician clicks and types in the customer's chat does nothing there") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    const TechnicianAtWork technician(session);
+    int left = 0, top = 0, width = 0, height = 0;
+    REQUIRE(Installation::waitFor([&] {
+        const auto place = outputOf("xdotool getactivewindow getwindowgeometry --shell 2> /dev/null");
+        std::sscanf(place.c_str(), "WINDOW=%*d\nX=%d\nY=%d\nWIDTH=%d\nHEIGHT=%d", &left, &top, &width,
+                    &height);
+        return width == 400;
+    }));
+    REQUIRE(Installation::waitFor([&] {
+        technician.screen.act("mousemove " + technician.at(20, 20));
+        return isPointerAt(20, 20, 1s);
+    }));
+    // The button with the paperclip is somewhere there, and the line that is written.
+    const auto click = [&](const std::function<void(int, int)>& at) {
+        for (int y = top + height - 75; y < top + height; y += 15) {
+            for (int x = left + 10; x < left + width; x += 20) at(x, y);
+        }
+    };
+    const auto isAskedForFile = [] {
+        return Installation::waitFor(
+            [] { return !outputOf("xdotool search --onlyvisible --name '^Open' 2> /dev/null").empty(); }, 2s);
+    };
+    click([&](int x, int y) {
+        technician.screen.act("mousemove " + technician.at(x, y) + " click 1 sleep 0.02");
+    });
+    CHECK_FALSE(isAskedForFile());
+    technician.screen.act("type --delay 20 'I agree'");
+    technician.screen.act("key Return");
+    runOnHost("xdotool type --delay 20 'I wait'");
+    runOnHost("xdotool key Return");
+    const auto says = [&](const std::string& text) {
+        const auto events = session.backend.sessionEvents();
+        return std::any_of(events.begin(), events.end(),
+                           [&](const auto& event) { return contains(event, text); });
+    };
+    CHECK(Installation::waitFor([&] { return says("I wait"); }));
+    CHECK_FALSE(says("I agree"));
+    // The customer's hand finds it.
+    click([](int x, int y) {
+        runOnHost("xdotool mousemove " + std::to_string(x) + ' ' + std::to_string(y) + " click 1");
+    });
+    CHECK(isAskedForFile());
+}
+
+TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by the next session") {
+    const StandIn servers;
+    const InstalledAgent client(servers.url());
+    const MachineScreen screen;
+    trustAuthority();
+    servers.tell("admit any");
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    const auto shows = [&](const std::string& question, const std::string& part) {
+        return Installation::waitFor([&] { return contains(servers.tell(question), part); });
+    };
+    REQUIRE(shows("devices", "Windows 10"));
+    int number = 0;
+    const auto reach = [&](const std::string& technician) {
+        servers.tell("reach 1 " + technician);
+        REQUIRE(shows("customers", std::to_string(++number) + " picked up by " + technician));
+        REQUIRE(customer::sees("connection there"));
+    };
+    // A page opens only for who may do something here.
+    const auto isLetIn = [&] {
+        const auto page = "https://127.0.0.1/" + std::to_string(std::rand());
+        servers.tell("website " + std::to_string(number) + ' ' + page);
+        return Installation::waitFor([&] { return contains(customer::play("look"), page); }, 3s);
+    };
+    const auto isOver = [&] {
+        return Installation::waitFor(
+            [&] { return !std::filesystem::exists(client.folder() / "params.json"); });
+    };
+    reach("Anna");
+    CHECK(Installation::waitFor(isLetIn));
+    customer::play("pause");
+    CHECK_FALSE(isLetIn());
+    servers.tell("end 1");
+    REQUIRE(isOver());
+    reach("Ben");
+    CHECK_FALSE(isLetIn());
+    customer::play("resume");
+    CHECK(Installation::waitFor(isLetIn));
+
+    customer::play("close");
+    REQUIRE(isOver());
+    reach("Anna");
+    CHECK_FALSE(isLetIn());
+    // By a colleague who takes the computer over.
+    servers.tell("reach 1 Eve");
+    servers.tell("take-over " + std::to_string(++number));
+    REQUIRE(shows("customers", std::to_string(number) + " picked up by Eve"));
+    REQUIRE(customer::sees("connection there"));
+    CHECK_FALSE(isLetIn());
+    // Who has gone has no word left.
+    servers.tell("end " + std::to_string(number));
+    REQUIRE(isOver());
+    client.play("lock");
+    client.play("unlock");
+    reach("Anna");
+    CHECK(Installation::waitFor(isLetIn));
+}
