@@ -103,14 +103,7 @@ SessionController::State SessionController::prepareFile(std::string path) {
 
 SessionController::State SessionController::offerFile(common::FileTransferInfo info) {
     _files.offer(info);
-    // The customer may have said no while it was prepared.
-    stopRequestedFiles();
     return _machine.state();
-}
-
-// A lost link alone stops none. But who is asked for a technician has allowed nothing yet.
-void SessionController::stopRequestedFiles() {
-    if (_rights.isRefused() || _rights.stands(Obstacle::Asked)) _files.cancelRequested();
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {
@@ -118,8 +111,9 @@ SessionController::State SessionController::cancelFile(std::string guid) {
     return _machine.state();
 }
 
-SessionController::State SessionController::downloadFile(std::string guid, std::string path) {
-    _files.download(guid, path);
+SessionController::State SessionController::downloadFile(std::string guid, std::string path,
+                                                         bool mayReplace) {
+    _files.download(guid, {path, mayReplace});
     return _machine.state();
 }
 

@@ -183,7 +183,7 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 void SessionController::onRightsChanged() {
     if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
         sendRemoteControlState();
-    stopRequestedFiles();
+    _files.onRightsChanged();
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);
