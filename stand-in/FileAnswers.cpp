@@ -13,13 +13,22 @@ constexpr std::size_t pieceSize = 256 << 10;
 // A file and its session. Throws when there is none.
 struct Shared {
     Shared(Service& service, std::string id)
-        : guid(std::move(id)), session(service.sessions.findFile(guid)) {}
+        : guid(std::move(id)),
+          session(service.sessions.findFile(guid)),
+          manners(service.manners),
+          cuts(service.manners.cuts) {}
 
     File& file() const { return *session.files().find(guid); }
     bool isCancelled() const { return file().isCancelled || session.hasEnded(); }
+    // Breaks the connection off in the middle of a file that nobody waits for, or whose line is cut.
+    void check() const {
+        if (isCancelled() || manners.cuts != cuts) throw beast::system_error(net::error::connection_aborted);
+    }
 
     const std::string guid;
     Session& session;
+    const Manners& manners;
+    const unsigned cuts;
 };
 
 // Tells the page how far a transfer is, but not with each of thousands of pieces.
@@ -42,25 +51,30 @@ private:
     std::chrono::steady_clock::time_point _last;
 };
 
-// Breaks a connection off in the middle of a file.
-[[noreturn]] void breakOff() {
-    throw beast::system_error(net::error::connection_aborted);
-}
-
 std::uint64_t lengthOf(const Request& request) {
     return std::strtoull(request.field(http::field::content_length).c_str(), nullptr, 10);
 }
 
-Response give(const Shared& shared, std::function<void()> onFetched) {
+// Where a client goes on whose connection was cut.
+std::uint64_t firstWanted(const Request& request, std::uint64_t size) {
+    const auto range = request.field(http::field::range);
+    constexpr std::string_view unit = "bytes=";
+    if (range.rfind(unit, 0) != 0 || range.back() != '-') return 0;
+    const auto first = std::strtoull(range.c_str() + unit.size(), nullptr, 10);
+    return first < size ? first : 0;
+}
+
+Response give(const Request& request, const Shared& shared, std::function<void()> onFetched) {
     const auto bytes = shared.file().bytes;
     if (!bytes || shared.isCancelled()) return {404, "There is no such file.\n"};
     Response response;
     response.type = "application/octet-stream";
     response.fileName = shared.file().name;
     response.size = bytes->size();
+    response.first = firstWanted(request, bytes->size());
     response.read = [bytes, shared, progress = Progress(shared.session, shared.guid, bytes->size()),
                      room = std::string(pieceSize, '\0')](std::uint64_t offset) mutable {
-        if (shared.isCancelled()) breakOff();
+        shared.check();
         progress.tell(offset);
         return bytes->read(offset, room);
     };
@@ -81,12 +95,13 @@ Response takeTechniciansFile(Service& service, Request& request) {
 
 Response takeClientsFile(Service& service, Request& request) try {
     const Shared shared(service, request.value("guid").value_or(""));
-    if (shared.file().isTechnicians || shared.file().bytes || shared.isCancelled())
+    // A client whose connection was cut sends it again.
+    if (shared.file().isTechnicians || shared.file().isUploaded || shared.isCancelled())
         return {409, "This file is not expected.\n"};
     const auto bytes = std::make_shared<StoredFile>();
     Progress progress(shared.session, shared.guid, lengthOf(request));
     request.receiveBody([&](std::string_view piece) {
-        if (shared.isCancelled()) breakOff();
+        shared.check();
         bytes->append(piece);
         progress.tell(bytes->size());
     });
@@ -99,7 +114,7 @@ Response takeClientsFile(Service& service, Request& request) try {
 Response giveClientTechniciansFile(Service& service, Request& request) try {
     const Shared shared(service, request.value("guid").value_or(""));
     if (!shared.file().isTechnicians) return {404, "There is no such file.\n"};
-    return give(shared, [shared] { shared.session.finishFile(shared.guid); });
+    return give(request, shared, [shared] { shared.session.finishFile(shared.guid); });
 } catch (const Refused& refusal) {
     return {404, refusal.what() + std::string("\n")};
 }
@@ -109,7 +124,7 @@ Response exchangeTechniciansFile(Service& service, Request& request) try {
     if (request.header().method() != http::verb::get)
         return {405, "Files are sent with PUT, and fetched with GET.\n"};
     const Shared shared(service, request.value("file").value_or(""));
-    auto response = give(shared, [shared] { shared.session.finishFile(shared.guid); });
+    auto response = give(request, shared, [shared] { shared.session.finishFile(shared.guid); });
     if (response.status == 200) shared.session.startFetching(shared.guid);
     return response;
 } catch (const Refused& refusal) {

@@ -19,6 +19,8 @@ public:
     std::optional<Refusal> refusal;
     // Before each answer.
     std::chrono::milliseconds delay{0};
+    // Grows with each cut of the line. A file that is on its way breaks off.
+    unsigned cuts = 0;
     // Links send back what they receive.
     bool echoes = false;
     // Members of a JSON object, in front of all that a session or an agent begins with.

@@ -55,6 +55,8 @@ struct Response {
     // For downloads: the name of the file, and its size. The body is sent over and over up to that.
     std::string fileName = {};
     std::optional<std::uint64_t> size = {};
+    // How much of it the client has already.
+    std::uint64_t first = 0;
     // A body that is too long for the memory: what comes from there on. It ends the connection by throwing.
     std::function<std::string_view(std::uint64_t offset)> read = {};
     // The client has all of it.

@@ -105,6 +105,7 @@ std::string closeLinks(Service& service, std::string_view which, Yield) {
 
 std::string cutLinks(Service& service, std::string_view which, Yield) {
     const auto chosen = chosenLinks(service, which.empty() ? "all" : which);
+    if (which.empty()) ++service.manners.cuts;
     for (const auto& link : chosen) link->cut();
     return "cut " + counted(chosen);
 }
@@ -162,7 +163,7 @@ const std::vector<Command> serverCommands = {
     {"echo", "", "send back what arrives on links", echo},
     {"give", "[MEMBERS]", "put \"NoDel\":1 or such into all that a session or an agent begins with", give},
     {"close", "[LINK]", "close all links, or one", closeLinks},
-    {"cut", "[LINK]", "the same without a goodbye", cutLinks},
+    {"cut", "[LINK]", "the same without a goodbye; all with the files on their way", cutLinks},
     {"answer", "STATUS [close]", "answer every request with 403, 503, ..., and close the connection",
      answerWith},
     {"late", "MILLISECONDS", "wait before each answer", late},

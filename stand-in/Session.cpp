@@ -333,6 +333,8 @@ void Session::takeFileEvent(const SharedFiles::Payload& event) {
         its.add({"size_kib", offered->size_kib()});
         its.add({"auto_download", offered->auto_download()});
     }
+    if (const auto* const cancelled = event.event_as_FileTransferCancelled())
+        its.add({"problem", static_cast<int>(cancelled->problem())});
     const auto* const type =
         protocol::FileTransfer::FileTransferEvents::EnumNameFileTransferEvent(event.event_type());
     happen(fileTransfer, {{"event_type", type}, {"event", its}});

@@ -16,6 +16,7 @@
 
 namespace {
 
+using Status = common::FileTransferInfo::Status;
 using common::SystemMessage;
 using common::SystemMessageType;
 
@@ -103,8 +104,8 @@ private:
         chat.addMessage(arab, "مرحبًا! هل يمكنك فتح الملف report.pdf (الصفحة 3)؟", false, noon, true);
         chat.addMessage("", "نعم، لحظة من فضلك.", true, noon, true);
         addFile(chat, arab, "تقرير المبيعات 2024.pdf", 1'048'576);
-        chat.updateFileProgress(addFile(chat, arab, "صور.zip", 4'096'000), 2'000'000);
-        chat.fileTransferFinished(addFile(chat, "", "חשבונית (2).pdf", 2'048));
+        update(chat, addFile(chat, arab, "صور.zip", 4'096'000), Status::InProgress, 2'000'000);
+        update(chat, addFile(chat, "", "חשבונית (2).pdf", 2'048), Status::Finished);
         chat.addMessage("דנה", "שלום, אני יכולה לראות את המסך שלך. אפשר להתחיל?", false, noon, true);
         chat.addMessage("山田", "こんにちは。プリンターの電源は入っていますか？少し時間がかかります。", false,
                         noon, true);
@@ -112,7 +113,8 @@ private:
         show(*window, "chat-scripts");
     }
 
-    std::string addFile(IMessageContainer& chat, const char* sender, const char* name, std::int64_t size) {
+    common::FileTransferInfo addFile(IMessageContainer& chat, const char* sender, const char* name,
+                                     std::int64_t size) {
         common::FileTransferInfo info;
         info.sender = sender;
         info.path = info.name = name;
@@ -120,8 +122,17 @@ private:
         info.size = size;
         info.time = noon;
         info.isAutoDownload = false;
+        info.status = Status::New;
         chat.addFile(info, true);
-        return info.guid;
+        return info;
+    }
+
+    static void update(IMessageContainer& chat, common::FileTransferInfo info, Status status,
+                       std::int64_t progress = 0, common::FileProblem problem = {}) {
+        info.status = status;
+        info.progress = progress;
+        info.problem = problem;
+        chat.updateFile(info);
     }
 
     // The window that opens when this button is pressed.
@@ -143,14 +154,18 @@ private:
         const auto addFile = [&](const char* sender, const char* name, std::int64_t size) {
             return this->addFile(chat, sender, name, size);
         };
-        chat.fileTransferFinished(addFile("", "screenshot.png", 184'320));
-        chat.fileTransferCancelled(addFile("", "everything.zip", 734'003'200), technician);
-        chat.fileTransferFailed(addFile("", "log.txt", 2'048));
+        using Problem = common::FileProblem;
+        update(chat, addFile("", "screenshot.png", 184'320), Status::Finished);
+        auto cancelled = addFile("", "everything.zip", 734'003'200);
+        cancelled.cancelledBy = technician;
+        update(chat, cancelled, Status::Cancelled);
+        update(chat, addFile("", "log.txt", 2'048), Status::Failed, 0, Problem::Changed);
         addFile("", "report.pdf", 1'048'576);
-        chat.updateFileProgress(
-            addFile("", "holiday pictures from last summer and the one before.zip", 4'096'000), 2'600'000);
-        addFile(technician, "repair-tool-setup.exe", 12'582'912);
-        chat.updateFileProgress(addFile(technician, "driver.msi", 9'000'000), 3'000'000);
+        update(chat, addFile("", "holiday pictures from last summer and the one before.zip", 4'096'000),
+               Status::InProgress, 2'600'000);
+        update(chat, addFile(technician, "repair-tool-setup.exe", 12'582'912), Status::New, 0,
+               Problem::NoRoom);
+        update(chat, addFile(technician, "driver.msi", 9'000'000), Status::InProgress, 3'000'000);
         scrollToEnd(*window);
         show(*window, "files");
         window->show();

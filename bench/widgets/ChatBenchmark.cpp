@@ -104,8 +104,10 @@ void idle(benchmark::State& state) {
         info.guid = std::to_string(i);
         info.name = info.path = "report.pdf";
         info.size = 1;
+        info.status = common::FileTransferInfo::Status::New;
         chat.addFile(info, true);
-        chat.fileTransferFinished(info.guid);
+        info.status = common::FileTransferInfo::Status::Finished;
+        chat.updateFile(info);
     }
     const auto run = [](int milliseconds) {
         QEventLoop loop;

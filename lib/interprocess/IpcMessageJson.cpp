@@ -6,7 +6,7 @@
 namespace common {
 
 JSON_RECORD(FileTransferInfo, sender, cancelledBy, path, name, size, progress, guid, transferType, status,
-            isAutoDownload, time)
+            isAutoDownload, time, problem)
 
 } // namespace common
 
@@ -76,7 +76,7 @@ JSON_RECORD(SharingStateResponse, state)
 JSON_RECORD(MockLocalStreamStatus, status)
 JSON_RECORD(FileTransferItem, info, history)
 JSON_RECORD(FileTransferCancelled, fileGuid)
-JSON_RECORD(FileTransferDownload, fileGuid, path)
+JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace)
 JSON_RECORD(ConnectionStateChanged, state)
 JSON_RECORD(QuestionsOnScreen, areOpen)
 JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused)

@@ -7,9 +7,6 @@
 
 #include <boost/assert.hpp>
 
-#include <QFileInfo>
-
-#include "platform/system/ChosenFile.h"
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtAddress.h"
 #include "qt-platform/QtSslErrors.h"
@@ -18,14 +15,9 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "HttpQuery")
 
-// Of a download, so that a slow disk slows the server down instead of filling the memory.
-constexpr qint64 mostUnreadBytes = 1 << 20;
-// Of any other answer, which is kept there whole. The longest that a server has to give are some thousand
-// times shorter.
+// Of an answer that is no file, and kept in the memory. The longest that a server has to give are some
+// thousand times shorter.
 constexpr std::size_t mostAnswerBytes = 16 << 20;
-// A download that brings nothing for so long will not bring any more.
-constexpr int longestPauseMs = 60'000;
-
 constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
 
 // Qt's errors from the first on that has another number there, in the order of ours.
@@ -63,15 +55,6 @@ IHttpQuery::Error toError(QNetworkReply::NetworkError error) {
     const auto found = std::find(std::begin(renumberedErrors), std::end(renumberedErrors), error);
     if (found == std::end(renumberedErrors)) return Error::UnknownNetworkError;
     return static_cast<Error>(firstRenumbered + std::distance(std::begin(renumberedErrors), found));
-}
-
-// The name as the server is told of it: without what would end the header that it stands in.
-QString headerFileName(const QString& path) {
-    auto name = QFileInfo(path).fileName();
-    const auto last = std::remove_if(
-        name.begin(), name.end(), [](QChar c) { return c == '"' || c.category() == QChar::Other_Control; });
-    name.truncate(static_cast<int>(std::distance(name.begin(), last)));
-    return name;
 }
 
 } // namespace
@@ -152,6 +135,12 @@ void HttpQuery::settle(NetworkAccess& network) {
     moveToThread(network.thread());
 }
 
+void HttpQuery::settleForFile() {
+    if (_isSettled) return;
+    _fileAccess = _fileNetwork();
+    settle(*_fileAccess);
+}
+
 void HttpQuery::execute() {
     _responseText.clear();
     settle(*_network);
@@ -159,13 +148,13 @@ void HttpQuery::execute() {
 }
 
 void HttpQuery::downloadFile(const std::string& path) {
-    settle(_fileNetwork());
+    settleForFile();
     post(this, category(), "internalDownloadFile",
          [this, path = QString::fromStdString(path)] { internalDownloadFile(path); });
 }
 
 void HttpQuery::transferFile(const std::string& path) {
-    settle(_fileNetwork());
+    settleForFile();
     post(this, category(), "internalTransferFile",
          [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
 }
@@ -224,50 +213,6 @@ void HttpQuery::internalExecute() {
                                                  _body));
 }
 
-void HttpQuery::internalDownloadFile(const QString& path) {
-    if (!prepare()) return;
-    _filePath = path.toStdString();
-    _download = std::make_unique<DownloadedFile>(path);
-    if (!_download->open()) {
-        qCWarning(category, "failed to open for write the requested file to transfer");
-        return finish(Error::OperationCanceledError);
-    }
-    _request.setTransferTimeout(longestPauseMs);
-    auto* const reply = _network->manager().get(_request);
-    reply->setReadBufferSize(mostUnreadBytes);
-    connect(reply, &QNetworkReply::downloadProgress, this, [this](qint64 received, qint64 total) {
-        _downloadProgressHandler({total, received, _filePath});
-    });
-    follow(reply);
-}
-
-void HttpQuery::internalTransferFile(const QString& path) {
-    if (!prepare()) return;
-    if (path.isEmpty()) {
-        qCWarning(category, "File path is empty in transfer file.");
-        return finish(Error::OperationCanceledError);
-    }
-    auto file = std::make_unique<QFile>(path);
-    const int descriptor = platform::openChosenFile(path.toStdString());
-    if (descriptor < 0 || !file->open(descriptor, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle)) {
-        qCWarning(category).noquote()
-            << "failed to open for read the requested file to transfer, file path:" << path
-            << " Error:" << file->errorString();
-        return finish(Error::OperationCanceledError);
-    }
-    _filePath = path.toStdString();
-    _request.setHeader(QNetworkRequest::ContentDispositionHeader,
-                       QString("attachment; filename=\"" + headerFileName(path) + '"'));
-    _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");
-    _request.setHeader(QNetworkRequest::ContentLengthHeader, file->size());
-    auto* const reply = _network->manager().put(_request, file.get());
-    file.release()->setParent(reply);
-    connect(reply, &QNetworkReply::uploadProgress, this, [this](qint64 sent, qint64 total) {
-        _uploadProgressHandler({total, sent, _filePath});
-    });
-    follow(reply);
-}
-
 void HttpQuery::internalAbort() {
     qCInfo(category, "internalAbort");
     if (_reply) {
@@ -316,20 +261,12 @@ void HttpQuery::follow(QNetworkReply* reply) {
 
 void HttpQuery::onReadyRead() {
     const auto bytes = _reply->readAll();
-    const auto announced = _reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-    if (!_download) {
-        _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
-        if (_responseBody.size() <= mostAnswerBytes) return;
-        qCCritical(category, "the answer is too long");
-        _responseBody = {};
-        stop();
-    } else if (std::max<std::int64_t>(_download->size() + bytes.size(), announced) > _mostDownloadBytes) {
-        qCCritical(category, "the file is longer than allowed");
-        stop();
-    } else if (!_download->write(bytes)) {
-        qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
-        stop();
-    }
+    if (_download) return takeDownloaded(bytes);
+    _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
+    if (_responseBody.size() <= mostAnswerBytes) return;
+    qCCritical(category, "the answer is too long");
+    _responseBody = {};
+    stop();
 }
 
 void HttpQuery::onSslErrors(const QList<QSslError>& errors) {
@@ -355,17 +292,11 @@ void HttpQuery::onReplyFinished() {
     if ((error == Error::NoError && !_filePath.empty() && status / 100 != 2) ||
         (error == Error::ProxyAuthenticationRequiredError && status != 0))
         error = Error::UnknownContentError;
-    if (error != Error::NoError) {
-        qCCritical(category) << "network error:" << reply->error();
-    } else if (_download && !_download->takePlace()) {
-        qCCritical(category).noquote() << "failed to write the downloaded file:" << _download->errorString();
-        error = Error::OperationCanceledError;
-    }
-    finish(error);
+    if (error != Error::NoError) qCCritical(category) << "network error:" << reply->error();
+    finish(_filePath.empty() ? error : finishFile(error));
 }
 
 void HttpQuery::finish(Error error) {
-    _download.reset();
     const bool success = error == Error::NoError;
     _owner.push([this, success, error] {
         // Whoever hears of the end finds that it has come; that is a matter of the last line here.

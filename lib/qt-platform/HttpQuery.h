@@ -17,10 +17,12 @@
 #include "qt-platform/NetworkAccess.h"
 #include "qt-platform/OwnerCalls.h"
 #include "qt-platform/ProxyAuthenticator.h"
+#include "qt-platform/SentFile.h"
 
 class HttpQuery final : public QObject, public IHttpQuery {
 public:
-    using Network = std::function<NetworkAccess&()>;
+    // Another one for each file, for as long as it is held.
+    using Network = std::function<std::shared_ptr<NetworkAccess>()>;
 
     // It lives on the thread of the first network, or of the other one when it is started with a file.
     HttpQuery(NetworkAccess& network, Network fileNetwork, std::shared_ptr<common::ITaskQueue> queue);
@@ -42,6 +44,8 @@ public:
     void setContentType(const std::string& contentType) override;
     void enableRedirects() override;
     void limitDownload(std::int64_t mostBytes) override { _mostDownloadBytes = mostBytes; }
+    void expectDownload(std::int64_t bytes) override { _expectedBytes = bytes; }
+    void enableReplacing() override { _mayReplace = true; }
 
     const std::vector<std::uint8_t>& responseBody() const override { return _responseBody; }
     const std::string& responseText() const override;
@@ -51,6 +55,8 @@ public:
     void execute() override;
     void downloadFile(const std::string& path) override;
     void transferFile(const std::string& path) override;
+    common::FileProblem fileProblem() const override { return _fileProblem; }
+    const std::string& filePath() const override { return _filePath; }
     void abort() override;
     void reset() override;
     bool waitForFinished(std::int32_t milliseconds) override;
@@ -69,11 +75,14 @@ private:
 
     // Moves to the network's thread, once.
     void settle(NetworkAccess& network);
+    void settleForFile();
 
     // On the query's thread.
     void internalExecute();
     void internalDownloadFile(const QString& path);
+    void takeDownloaded(const QByteArray& bytes);
     void internalTransferFile(const QString& path);
+    Error finishFile(Error error);
     void internalAbort();
     void stop();
     bool prepare();
@@ -88,6 +97,8 @@ private:
     Operation _operation = Operation::Get;
     QByteArray _body;
     std::int64_t _mostDownloadBytes = std::numeric_limits<std::int64_t>::max();
+    std::int64_t _expectedBytes = 0;
+    bool _mayReplace = false;
     QList<QSslError::SslError> _ignoredSslErrors;
     Handler<common::FileTransferProgressInfo> _uploadProgressHandler;
     Handler<common::FileTransferProgressInfo> _downloadProgressHandler;
@@ -101,18 +112,23 @@ private:
     // Filled on the query's thread, and the owner's from the end on.
     std::vector<std::uint8_t> _responseBody;
     std::map<std::string, std::string> _responseHeaders;
+    std::string _filePath;
+    common::FileProblem _fileProblem = common::FileProblem::None;
     std::promise<void> _end;
     const std::shared_future<void> _hasEnded = _end.get_future().share();
 
     // Chosen on the main thread, by the first call that needs the query's thread.
     NetworkAccess* _network;
     const Network _fileNetwork;
+    std::shared_ptr<NetworkAccess> _fileAccess;
     bool _isSettled = false;
 
     // At home on the query's thread.
     const OwnerCalls _owner;
     QPointer<QNetworkReply> _reply;
-    std::string _filePath;
+    // Stays while the way is cut.
     std::unique_ptr<DownloadedFile> _download;
+    // The reply's.
+    SentFile* _upload = nullptr;
     bool _wasStopped = false;
 };

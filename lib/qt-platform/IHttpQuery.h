@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "common/FileTransferInfo.h"
 #include "common/FileTransferProgressInfo.h"
 #include "qt-platform/SslError.h"
 
@@ -76,6 +77,10 @@ public:
     virtual void enableRedirects() = 0;
     // A download that turns out longer ends with OperationCanceledError. Without it there is no limit.
     virtual void limitDownload(std::int64_t mostBytes) = 0;
+    // A download that will have some size ends before it begins when there is no room for it.
+    virtual void expectDownload(std::int64_t bytes) = 0;
+    // Without it, a download beside another file of its name gets another one.
+    virtual void enableReplacing() = 0;
 
     virtual const std::vector<std::uint8_t>& responseBody() const = 0;
     virtual const std::string& responseText() const = 0;
@@ -85,9 +90,14 @@ public:
 
     // OperationCanceledError when the answer does not end after 16 MB.
     virtual void execute() = 0;
-    // The file takes its place when it is whole. OperationCanceledError when it can't be written.
+    // The file takes its place when it is whole. OperationCanceledError when it can't be written, or sent as
+    // it was. After an error of the way the same call can be made again: a download goes on from where it
+    // was.
     virtual void downloadFile(const std::string& path) = 0;
     virtual void transferFile(const std::string& path) = 0;
+    // At the end of one: what was wrong with the file or its place, and where a download is.
+    virtual common::FileProblem fileProblem() const = 0;
+    virtual const std::string& filePath() const = 0;
     virtual void abort() = 0;
     virtual void reset() = 0;
     // Blocks the calling thread. Negative: no limit.

@@ -2,7 +2,6 @@
 
 #include <openssl/crypto.h>
 
-#include <QDeadlineTimer>
 #include <QLoggingCategory>
 
 #include "qt-platform/Posting.h"
@@ -11,8 +10,6 @@
 namespace {
 
 Q_LOGGING_CATEGORY(category, "MainThread")
-
-constexpr int stopLimitMs = 5000;
 
 } // namespace
 
@@ -34,12 +31,13 @@ void MainThread::startFor(const char* platform) {
     start();
 }
 
-void MainThread::stop(std::unique_ptr<MainThread>& thread, std::unique_ptr<QCoreApplication>& application) {
+void MainThread::stop(std::unique_ptr<MainThread>& thread, std::unique_ptr<QCoreApplication>& application,
+                      QDeadlineTimer limit) {
     if (!thread || !thread->isRunning()) return;
     qDebug("stopping");
     QCoreApplication::processEvents();
     thread->requestStop();
-    if (thread->waitForStopped()) return;
+    if (thread->waitForStopped(limit)) return;
 
     qWarning("failed to wait for stopped state, terminating");
     static_cast<void>(thread.release());
@@ -50,10 +48,10 @@ void MainThread::requestStop() {
     post(&_lastReceiver, category(), "quit", [this] { quit(); });
 }
 
-bool MainThread::waitForStopped() {
+bool MainThread::waitForStopped(QDeadlineTimer limit) {
     qCDebug(category, "waiting to main loop to stop");
-    if (wait(QDeadlineTimer(stopLimitMs))) return true;
-    qCWarning(category, "main loop didn't stop in %d ms, and had to be terminated", stopLimitMs);
+    if (wait(limit)) return true;
+    qCWarning(category, "main loop didn't stop in time, and had to be terminated");
     return false;
 }
 

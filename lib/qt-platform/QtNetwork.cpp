@@ -1,10 +1,20 @@
 #include "qt-platform/QtNetwork.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include <QNetworkProxy>
 
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/HttpQuery.h"
 #include "qt-platform/WebSocket.h"
+
+namespace {
+
+// Somebody may send thousands of files at once. They share these then.
+constexpr std::size_t mostFileThreads = 32;
+
+} // namespace
 
 QtNetwork::QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
                      common::credentialstorage::ICredentialStorage* credentialStorage)
@@ -18,17 +28,20 @@ QtNetwork::~QtNetwork() {
 }
 
 void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {
-    for (auto* const access : {&_networkAccess, &_fileNetworkAccess}) {
-        if (*access) (*access)->deleteLater();
-        *access = nullptr;
+    if (_networkAccess) _networkAccess->deleteLater();
+    _networkAccess = nullptr;
+    for (const auto& file : _fileThreads) {
+        file.access->deleteLater();
+        file.thread->requestStop();
     }
     MainThread::stop(_linkThread, application);
-    MainThread::stop(_fileThread, application);
+    const QDeadlineTimer limit(MainThread::stopLimitMs);
+    for (auto& file : _fileThreads) MainThread::stop(file.thread, application, limit);
 }
 
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
     auto* const query = new HttpQuery(
-        networkAccess(), [this]() -> NetworkAccess& { return fileNetworkAccess(); }, _httpQueryQueue);
+        networkAccess(), [this] { return fileNetworkAccess(); }, _httpQueryQueue);
     return {query, [query](IHttpQuery*) {
                 query->detach();
                 query->deleteLater();
@@ -62,9 +75,24 @@ NetworkAccess& QtNetwork::networkAccess() {
     return *_networkAccess;
 }
 
-NetworkAccess& QtNetwork::fileNetworkAccess() {
-    if (!_fileNetworkAccess) _fileNetworkAccess = makeNetworkAccess(started(_fileThread));
-    return *_fileNetworkAccess;
+std::shared_ptr<NetworkAccess> QtNetwork::fileNetworkAccess() {
+    auto found = std::find_if(_fileThreads.begin(), _fileThreads.end(),
+                              [](const auto& file) { return file.user.expired(); });
+    if (found == _fileThreads.end()) {
+        if (_fileThreads.size() < mostFileThreads) {
+            FileThread file;
+            file.access = makeNetworkAccess(started(file.thread));
+            _fileThreads.push_back(std::move(file));
+            found = std::prev(_fileThreads.end());
+        } else {
+            found = _fileThreads.begin() + static_cast<std::ptrdiff_t>(_nextShared++ % mostFileThreads);
+        }
+    }
+    auto user = found->user.lock();
+    // It owns nothing, and only says that somebody is there.
+    if (!user) user = {std::make_shared<char>(), found->access};
+    found->user = user;
+    return user;
 }
 
 QThread& QtNetwork::started(std::unique_ptr<MainThread>& thread) {

@@ -30,7 +30,7 @@ public:
 private:
     const std::shared_ptr<ProxyAuthenticator>& proxyAuthenticator();
     NetworkAccess& networkAccess();
-    NetworkAccess& fileNetworkAccess();
+    std::shared_ptr<NetworkAccess> fileNetworkAccess();
     static QThread& started(std::unique_ptr<MainThread>& thread);
     NetworkAccess* makeNetworkAccess(QThread& thread);
     void onProxyAuthenticationRequired(const QNetworkProxy& proxy);
@@ -45,9 +45,15 @@ private:
     // Lives on the Qt thread.
     NetworkAccess* _networkAccess = nullptr;
 
-    // A network drive may hang while a file is read or written there. Nothing but other files waits for it.
-    std::unique_ptr<MainThread> _fileThread;
-    NetworkAccess* _fileNetworkAccess = nullptr;
+    // A network drive may hang while a file is read or written there. So each file has one to itself for as
+    // long as it is on its way.
+    struct FileThread {
+        std::unique_ptr<MainThread> thread;
+        NetworkAccess* access = nullptr;
+        std::weak_ptr<NetworkAccess> user;
+    };
+    std::vector<FileThread> _fileThreads;
+    std::size_t _nextShared = 0;
 
     // Stands still while the main thread is behind with what the servers say.
     std::unique_ptr<MainThread> _linkThread;

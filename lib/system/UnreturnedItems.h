@@ -24,13 +24,15 @@ public:
         std::string path = {};
         // What had the same name in the chat then. The next process gets that once more.
         std::vector<std::string> earlier = {};
-        // Of a file that comes from the technician.
+        // Of a file, too; and whether it may replace the one that is at its path.
         std::int64_t size = 0;
+        bool mayReplace = false;
     };
 
     static constexpr char linesKey[] = "UnreturnedChatLines";
     static constexpr char filesKey[] = "UnofferedFiles";
     static constexpr char downloadsKey[] = "UnsavedFiles";
+    static constexpr char fileWishesKey[] = "FileWishes";
 
     // The store must outlive the object, and has the items under the key.
     UnreturnedItems(ISafeStore& store, std::string key);

@@ -160,7 +160,8 @@ void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool, 
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
     createWindows();
-    open(new EndSessionConfirmationDialog(onResult, _bottomBar.get()), false);
+    open(new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay()),
+         false);
 }
 
 void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {

@@ -4,12 +4,15 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <charconv>
 #include <climits>
 #include <csignal>
 #include <cstdio>
+#include <fstream>
+#include <iterator>
 #include <string>
 
 #include "text/Random.h"
@@ -44,6 +47,26 @@ std::string targetOf(int link) {
     std::array<char, PATH_MAX> target{};
     const auto size = readlinkat(link, "", target.data(), target.size());
     return {target.data(), static_cast<std::size_t>(size < 0 ? 0 : size)};
+}
+
+std::optional<struct stat> infoOf(const fs::path& path) {
+    struct stat info {};
+    return lstat(path.c_str(), &info) == 0 ? std::optional(info) : std::nullopt;
+}
+
+bool isFull(int error) {
+    return error == ENOSPC || error == EDQUOT || error == EFBIG;
+}
+
+// Of two files. The first one may have no name of its own.
+bool hasSameContent(const fs::path& one, const fs::path& other) {
+    std::error_code error;
+    if (!fs::is_regular_file(fs::symlink_status(other, error)) ||
+        fs::file_size(one, error) != fs::file_size(other, error) || error)
+        return false;
+    std::ifstream first(one, std::ios::binary), second(other, std::ios::binary);
+    using Bytes = std::istreambuf_iterator<char>;
+    return first && second && std::equal(Bytes(first), {}, Bytes(second), {});
 }
 
 struct Place {
@@ -104,7 +127,7 @@ int openChosenFile(const fs::path& path) {
     return file;
 }
 
-NewFile::NewFile(const fs::path& path) {
+NewFile::NewFile(const fs::path& path, bool mayReplace) : _mayReplace(mayReplace) {
     const auto place = findPlace(path);
     _folder = place.folder;
     if (_folder >= 0) _place = pathOf(_folder) / place.name;
@@ -115,13 +138,16 @@ NewFile::~NewFile() {
     closeIfOpen(_folder);
 }
 
-int NewFile::open() {
+int NewFile::open(std::int64_t size) {
     if (_folder < 0) return -1;
-    struct stat former {};
-    const bool isThere = lstat(_place.c_str(), &former) == 0;
+    _former = infoOf(_place);
+    if (_former && !S_ISREG(_former->st_mode) && !S_ISLNK(_former->st_mode)) {
+        errno = EISDIR;
+        return -1;
+    }
     // Somebody else's link makes way.
-    const bool isKept = isThere && !S_ISLNK(former.st_mode);
-    if (isKept && (!S_ISREG(former.st_mode) || access(_place.c_str(), W_OK) != 0)) return -1;
+    const bool isFile = _former && S_ISREG(_former->st_mode);
+    if (isFile && _mayReplace && access(_place.c_str(), W_OK) != 0) return -1;
 
     removeLeftOvers();
     constexpr mode_t rights = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
@@ -130,23 +156,66 @@ int NewFile::open() {
         _firstName = freeName();
         file = ::open(_firstName.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, rights);
     }
+    if (file < 0) return -1;
+    // Not every disk can tell beforehand.
+    if (size > 0 && fallocate(file, FALLOC_FL_KEEP_SIZE, 0, size) != 0 && isFull(errno)) {
+        const int error = errno;
+        close(file);
+        errno = error;
+        return -1;
+    }
     // Another user's file has no say in who may read this one.
-    if (file >= 0 && isKept && former.st_uid == geteuid()) fchmod(file, former.st_mode & 07777);
+    if (isFile && _mayReplace && _former->st_uid == geteuid()) fchmod(file, _former->st_mode & 07777);
     return file;
 }
 
 bool NewFile::takePlace(int file) {
-    if (_firstName.empty()) {
-        const auto give = [file](const fs::path& name) {
-            return linkat(AT_FDCWD, pathOf(file).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
-        };
-        if (give(_place)) return true;
-        // Only a file with a name can replace another.
-        if (errno != EEXIST || !give(_firstName = freeName())) return false;
+    if (give(file, _place)) return true;
+    if (errno != EEXIST) return false;
+    if (_mayReplace && replace(file)) return true;
+    // As after a crash that came behind this.
+    if (hasSameContent(pathOf(file), _place)) return true;
+    for (int number = 2;; ++number) {
+        const auto name = _place.stem().string() + " (" + std::to_string(number) + ')';
+        const auto place = _place.parent_path() / (name + _place.extension().string());
+        if (give(file, place)) {
+            _place = place;
+            return true;
+        }
+        if (errno != EEXIST) return false;
     }
-    if (std::rename(_firstName.c_str(), _place.c_str()) != 0) return false;
-    _firstName.clear();
-    return true;
+}
+
+// Fails when there is another file, whoever has just put it there.
+bool NewFile::give(int file, const fs::path& name) const {
+    if (_firstName.empty())
+        return linkat(AT_FDCWD, pathOf(file).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
+    // What has two names for a moment loses the first one with this object.
+    return link(_firstName.c_str(), name.c_str()) == 0 ||
+           (errno != EEXIST &&
+            renameat2(AT_FDCWD, _firstName.c_str(), AT_FDCWD, name.c_str(), RENAME_NOREPLACE) == 0);
+}
+
+// The one that was there, and not what somebody has saved in its place since.
+bool NewFile::replace(int file) {
+    const auto isFormer = [this](const fs::path& name) {
+        const auto now = infoOf(name);
+        return now && _former && now->st_dev == _former->st_dev && now->st_ino == _former->st_ino &&
+               now->st_size == _former->st_size && now->st_mtim.tv_sec == _former->st_mtim.tv_sec &&
+               now->st_mtim.tv_nsec == _former->st_mtim.tv_nsec;
+    };
+    if (!isFormer(_place)) return false;
+    // Only a file with a name can replace another.
+    if (_firstName.empty()) {
+        const auto name = freeName();
+        if (!give(file, name)) return false;
+        _firstName = name;
+    }
+    const auto exchange = [this] {
+        return renameat2(AT_FDCWD, _firstName.c_str(), AT_FDCWD, _place.c_str(), RENAME_EXCHANGE) == 0;
+    };
+    if (!exchange()) return std::rename(_firstName.c_str(), _place.c_str()) == 0;
+    return isFormer(_firstName) || !exchange();
 }
 
 // Short, since the file's own name may be as long as names can be.

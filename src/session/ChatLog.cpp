@@ -158,7 +158,8 @@ bool ChatLog::sendSome() {
         send(item);
         if (!file) continue;
         const auto& now = _files.at(file->info.guid).now;
-        if (now.status != file->info.status) send(FileTransferItem{now, file->history});
+        if (now.status != file->info.status || now.problem != file->info.problem)
+            send(FileTransferItem{now, file->history});
     }
     _firstNew = std::max(_firstNew, _next);
     return _areWindowsThere && _next < _items.size();

@@ -280,10 +280,14 @@ Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string
         builder, sessionId, filetransfer::CreateFileDownloadStarted(builder, builder.CreateString(guid)));
 }
 
-Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid) {
+Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid,
+                                   common::FileProblem problem) {
     Builder builder;
     return buildFileTransferEvent(
-        builder, sessionId, filetransfer::CreateFileTransferCancelled(builder, builder.CreateString(guid)));
+        builder, sessionId,
+        filetransfer::CreateFileTransferCancelled(builder, builder.CreateString(guid),
+                                                  filetransfer::FileTransferParty::Customer,
+                                                  static_cast<filetransfer::FileProblem>(problem)));
 }
 
 } // namespace solvane::service::messagecomposer

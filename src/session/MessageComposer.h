@@ -68,6 +68,7 @@ Bytes ComposeFolderContent(const common::FMFolderContent& content);
 Bytes ComposeFileOffered(const std::string& sessionId, const common::FileTransferInfo& info);
 Bytes ComposeFileUploaded(const std::string& sessionId, const std::string& guid);
 Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid);
-Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid);
+Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid,
+                                   common::FileProblem problem);
 
 } // namespace solvane::service::messagecomposer

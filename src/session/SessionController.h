@@ -77,8 +77,8 @@ public:
     void filesAnswered() override { post(Event::FileBrowserPermissionResponse); }
     void requestFileSend(const std::string& path) override { post(Event::FileSendRequest, path); }
     void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
-    void requestFileDownload(const std::string& guid, const std::string& path) override {
-        post(Event::FileDownloadRequested, guid, path);
+    void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace) override {
+        post(Event::FileDownloadRequested, guid, path, mayReplace);
     }
     void sendTransferGuid(const common::FileTransferInfo& info) override {
         post(Event::SendTransferGuid, info);
@@ -195,9 +195,8 @@ private:
     void sayFilesAnswer();
     State prepareFile(std::string path);
     State offerFile(common::FileTransferInfo info);
-    void stopRequestedFiles();
     State cancelFile(std::string guid);
-    State downloadFile(std::string guid, std::string path);
+    State downloadFile(std::string guid, std::string path, bool mayReplace);
 
     // FiniteStateMachineDelegate
     void onStateChange(Machine*, const State& from, const State& to) override;

@@ -73,15 +73,7 @@ SessionController::State SessionController::prepareFile(std::string path) {
 
 SessionController::State SessionController::offerFile(common::FileTransferInfo info) {
     _files.offer(info);
-    // The customer may have said no while it was prepared.
-    stopRequestedFiles();
     return _machine.state();
-}
-
-// A lost link alone stops none, nor does a technician who asks once more.
-void SessionController::stopRequestedFiles() {
-    const bool areRefused = _rights.stands(Obstacle::FilesNotAllowed) && !_rights.isAsked(Question::Files);
-    if (_rights.isRefused() || _rights.stands(Obstacle::Asked) || areRefused) _files.cancelRequested();
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {
@@ -89,8 +81,9 @@ SessionController::State SessionController::cancelFile(std::string guid) {
     return _machine.state();
 }
 
-SessionController::State SessionController::downloadFile(std::string guid, std::string path) {
-    _files.download(guid, path);
+SessionController::State SessionController::downloadFile(std::string guid, std::string path,
+                                                         bool mayReplace) {
+    _files.download(guid, {path, mayReplace});
     return _machine.state();
 }
 

@@ -185,7 +185,7 @@ void SessionController::onRightsChanged() {
         sendRemoteControlState();
     if (_rights.stands(Obstacle::Paused) != _isPauseTold)
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
-    stopRequestedFiles();
+    _files.onRightsChanged();
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);

@@ -51,7 +51,7 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     _messages.on<FileTransferDownload>(ui, [this](const FileTransferDownload& download) {
         _logger.info("Customer's file download requested. Guid: %s, File path: %s", download.fileGuid.c_str(),
                      download.path.c_str());
-        _session.requestFileDownload(download.fileGuid, download.path);
+        _session.requestFileDownload(download.fileGuid, download.path, download.mayReplace);
     });
     _ipcController.addObserver(this);
     _session.addObserver(this);

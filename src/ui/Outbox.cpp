@@ -26,6 +26,11 @@ ChatMessage messageOf(const UnreturnedItems::Item& line, bool isRepeated) {
     return {0, line.id, {}, {line.name}, true, isRepeated};
 }
 
+IpcMessage messageOf(const UnreturnedItems::Item& wish) {
+    if (wish.path.empty()) return FileTransferCancelled{wish.id};
+    return FileTransferDownload{wish.id, wish.path, wish.mayReplace};
+}
+
 const UnreturnedItems::Item& keep(UnreturnedItems& items, const std::string& name,
                                   const std::string& path = {}) {
     items.add({common::util::generateUuid(), name, true, path});
@@ -71,8 +76,28 @@ void Outbox::onLineReturned(const ChatMessage& line) {
     if (_content->lines.all().empty()) _content->areLinesRepeated = false;
 }
 
-void Outbox::onFileReturned(const common::FileTransferInfo& file) {
-    _content->files.onReturned(file.name, file.guid);
+void Outbox::takeFile(const std::string& guid, const std::string& path, bool mayReplace) {
+    wish({guid, {}, true, path, {}, 0, mayReplace});
+}
+
+void Outbox::cancelFile(const std::string& guid) {
+    wish({guid});
+}
+
+void Outbox::wish(UnreturnedItems::Item wish) {
+    _content->wishes.remove(wish.id);
+    tell(_ipcController, messageOf(wish));
+    _content->wishes.add(std::move(wish));
+    _content->wishes.keep();
+}
+
+void Outbox::onFile(const common::FileTransferInfo& file, bool isNew) {
+    using Status = common::FileTransferInfo::Status;
+    if (isNew && file.sender.empty() && !file.isFetched()) _content->files.onReturned(file.name, file.guid);
+    const auto* const wish = _content->wishes.find(file.guid);
+    const bool isWaiting = file.status == Status::New && file.problem == common::FileProblem::None;
+    const bool isMoving = file.status == Status::InProgress;
+    if (wish && !isWaiting && !(isMoving && wish->path.empty())) _content->wishes.remove(file.guid);
 }
 
 void Outbox::onServiceConnected() {
@@ -81,7 +106,7 @@ void Outbox::onServiceConnected() {
     for (const auto& file : _content->files.all()) files.insert(file.id);
     const int service = ++_content->service;
     _content->areLinesRepeated = !_content->lines.all().empty();
-    if (files.empty() && !_content->areLinesRepeated) return;
+    if (files.empty() && _content->wishes.all().empty() && !_content->areLinesRepeated) return;
     _queue.push(
         [&ipcController = _ipcController, service, files, weakContent = std::weak_ptr(_content)](
             bool& runAgain, std::uint32_t) mutable {
@@ -91,6 +116,7 @@ void Outbox::onServiceConnected() {
             for (const auto& file : content->files.all()) {
                 if (files.count(file.id)) tell(ipcController, FileSendRequest{file.path});
             }
+            for (const auto& wish : content->wishes.all()) tell(ipcController, messageOf(wish));
             files.clear();
             runAgain = content->areLinesRepeated = !content->lines.all().empty();
         },

@@ -21,6 +21,8 @@ public:
 
     void write(const std::string& text);
     void offerFile(const std::string& path);
+    void takeFile(const std::string& guid, const std::string& path, bool mayReplace);
+    void cancelFile(const std::string& guid);
 
     // Those that are not in the chat yet.
     std::vector<std::string> unsentLines() const;
@@ -30,10 +32,13 @@ public:
 
     // Once for each of the customer's that is new in the chat.
     void onLineReturned(const interprocess::ipcmessages::ChatMessage& line);
-    void onFileReturned(const common::FileTransferInfo& file);
+    // Whatever the service says of a file.
+    void onFile(const common::FileTransferInfo& file, bool isNew);
     void onServiceConnected();
 
 private:
+    void wish(common::UnreturnedItems::Item wish);
+
     struct Content {
         explicit Content(const common::IParams& params)
             : store(params, common::SessionStore::Owner::Windows) {}
@@ -41,6 +46,9 @@ private:
         common::SessionStore store;
         common::UnreturnedItems lines{store.content(), common::UnreturnedItems::linesKey};
         common::UnreturnedItems files{store.content(), common::UnreturnedItems::filesKey};
+        // What the customer wants to happen to a file: it has a path when it is to be saved, and none when it
+        // is cancelled.
+        common::UnreturnedItems wishes{store.content(), common::UnreturnedItems::fileWishesKey};
         // Some lines may be lost, and are repeated until they come back. An equal one goes with them:
         // whichever came back first, one would take it for the older one.
         bool areLinesRepeated = false;

@@ -127,12 +127,11 @@ void UiApplication::wireChatWindow() {
     _uiController->showUnsentLines();
     window.setSendFileHandler(
         [this](const std::string& path) { later([this, path] { _uiController->offerFile(path); }); });
-    window.getMessageContainer()->setFileCancelHandler([this](const std::string& guid) {
-        later([this, guid] { tellService(FileTransferCancelled{guid}); });
-    });
+    window.getMessageContainer()->setFileCancelHandler(
+        [this](const std::string& guid) { later([this, guid] { _uiController->cancelFile(guid); }); });
     window.getMessageContainer()->setFileDownloadHandler(
-        [this](const std::string& guid, const std::string& path) {
-            later([this, guid, path] { tellService(FileTransferDownload{guid, path}); });
+        [this](const std::string& guid, const std::string& path, bool mayReplace) {
+            later([=] { _uiController->takeFile(guid, path, mayReplace); });
         });
 }
 

@@ -164,30 +164,12 @@ void UiController::handleSystemMessage(const SystemMessage& message) {
 }
 
 void UiController::handleFileTransferItem(const FileTransferItem& item) {
-    using Status = common::FileTransferInfo::Status;
     auto& container = *_provider.getChatWindow()->getMessageContainer();
     const auto& info = item.info;
-    switch (info.status) {
-        case Status::New:
-            if (!isNew(_shownFiles, info.guid)) break;
-            if (info.sender.empty()) _outbox.onFileReturned(info);
-            container.addFile(info, item.history);
-            break;
-        case Status::InProgress:
-            container.updateFileProgress(info.guid, info.progress);
-            break;
-        case Status::Cancelled:
-            container.fileTransferCancelled(info.guid, info.cancelledBy);
-            break;
-        case Status::Failed:
-            container.fileTransferFailed(info.guid);
-            break;
-        case Status::Finished:
-            container.fileTransferFinished(info.guid);
-            break;
-        case Status::Unknown:
-            break;
-    }
+    const bool isAdded =
+        info.status == common::FileTransferInfo::Status::New && isNew(_shownFiles, info.guid);
+    _outbox.onFile(info, isAdded);
+    isAdded ? container.addFile(info, item.history) : container.updateFile(info);
 }
 
 void UiController::handleAttendedConnectionState(const AttendedConnectionState& state) {

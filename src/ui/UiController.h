@@ -30,6 +30,10 @@ public:
     std::string draft() const { return _outbox.draft(); }
     void keepDraft(const std::string& text) { _outbox.keepDraft(text); }
     void offerFile(const std::string& path) { _outbox.offerFile(path); }
+    void takeFile(const std::string& guid, const std::string& path, bool mayReplace) {
+        _outbox.takeFile(guid, path, mayReplace);
+    }
+    void cancelFile(const std::string& guid) { _outbox.cancelFile(guid); }
 
 private:
     using Kind = helper::ApplicationType;

@@ -1,5 +1,6 @@
 // The files that the technician and the customer send each other.
 import {folders} from "./folders.js";
+import {filesOf, isOver} from "./known-files.js";
 import {addPanel, complain, make} from "./panels.js";
 import {on} from "./service.js";
 import {act, current, me, sessions, shortName, tellNews, watch} from "./sessions.js";
@@ -16,28 +17,6 @@ const sender = make("div", {}, make("button", {onclick: () => chooser.click()}, 
 panel.body.append(sender, list, folders);
 
 const isMine = session => session?.stage === "picked up" && session.technician === me.name;
-
-// -- What is known of each file
-
-// By the list of a session's events, which only grows.
-const known = new WeakMap();
-function filesOf({events}) {
-    const state = known.get(events) ?? {count: 0, files: new Map()};
-    known.set(events, state);
-    for (const event of events.slice(state.count)) {
-        if (shortName(event.event_type) === "FileTransferEventPayload") learn(state.files, event.event);
-    }
-    state.count = events.length;
-    return state.files;
-}
-
-function learn(files, {event_type, event}) {
-    if (event_type === "FileOffered") files.set(event.guid, {...event, isOurs: event.party === "Technician", stage: "FileOffered"});
-    const file = files.get(event.guid);
-    if (!file) return;
-    file.stage = event_type;
-    if (event_type === "FileTransferCancelled") file.canceller = event.party;
-}
 
 // How many bytes have arrived, as the service counts them.
 const progress = new Map();
@@ -104,15 +83,22 @@ on("happened", ({session, it: {event_type, event}}) => {
 
 // -- What there is to see
 
+const problemTexts = {
+    Unreadable: "It is gone, or can't be read",
+    Changed: "It was changed while it was sent",
+    Lost: "It got lost on the way",
+    NoRoom: "The customer's disk is full",
+    NotWritable: "It could not be saved at the customer's",
+};
 const stageTexts = {
     FileOffered: ({isOurs}) => isOurs ? "Waits for the customer" : "Is coming",
     FileUploaded: ({isOurs}) => isOurs ? "Waits for the customer" : "Is here",
     FileDownloadStarted: ({isOurs}) => isOurs ? "The customer is saving it" : "Is being saved",
     FileTransferFinished: ({isOurs}) => isOurs ? "The customer has it" : "Saved",
-    FileTransferCancelled: ({canceller}) => canceller === "Technician" ? "Cancelled from here" : "Cancelled at the customer's",
+    FileTransferCancelled: ({canceller, problem}) =>
+        problemTexts[problem] ?? (canceller === "Technician" ? "Cancelled from here" : "Cancelled at the customer's"),
 };
 const isMoving = ({isOurs, stage}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered");
-const isOver = ({stage}) => stage === "FileTransferFinished" || stage === "FileTransferCancelled";
 
 function lineOf({name: given, size, facts, done, actions, mood = ""}) {
     // What can't be seen could make an ".exe" look like a ".pdf".

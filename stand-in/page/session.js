@@ -2,6 +2,7 @@
 import {nameOf, openSession, spaced, stageOf} from "./customers.js";
 import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
+import {filesOf, isOnItsWay} from "./known-files.js";
 import {addPanel, complain, copy, make} from "./panels.js";
 import {act, current, mayChange, me, onCustomer, sessions, watch} from "./sessions.js";
 import {shortcut} from "./shortcuts.js";
@@ -49,7 +50,8 @@ async function openPage() {
 
 async function end() {
     const what = current().device ? "The computer stays within reach." : "The customer's client closes and removes itself.";
-    if (await confirm("End this session?", what, "End")) act("end");
+    const loss = [...filesOf(current()).values()].some(isOnItsWay) ? " Files that have not arrived yet will be lost." : "";
+    if (await confirm("End this session?", what + loss, "End")) act("end");
 }
 
 // That a locked screen can't be seen is no failure, and shown already.

@@ -99,9 +99,9 @@ const std::string messages[] = {
     R"({"$":"PickedUpReceived"})",
     R"({"info":{"sender":"Ann","cancelledBy":"Bob","path":"/tmp/a b.txt","name":"a b.txt",)"
     R"("size":5000000000,"progress":4999999999,"guid":"g-1","transferType":0,"status":1,)"
-    R"("isAutoDownload":false,"time":1700000000123},"history":true,"$":"FileTransferItem"})",
+    R"("isAutoDownload":false,"time":1700000000123,"problem":5},"history":true,"$":"FileTransferItem"})",
     R"({"fileGuid":"fileGuid","$":"FileTransferCancelled"})",
-    R"({"fileGuid":"fileGuid","path":"path","$":"FileTransferDownload"})",
+    R"({"fileGuid":"fileGuid","path":"path","mayReplace":true,"$":"FileTransferDownload"})",
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"$":"SharingStateRequest"})",

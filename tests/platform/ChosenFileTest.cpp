@@ -6,6 +6,7 @@
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <fstream>
+#include <functional>
 #include <iterator>
 
 #include "support/ForkedProcess.h"
@@ -22,9 +23,11 @@ std::string read(const fs::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-bool save(const fs::path& path, const std::string& text) {
-    platform::NewFile place(path);
+bool save(const fs::path& path, const std::string& text, bool mayReplace = true,
+          const std::function<void()>& meanwhile = {}) {
+    platform::NewFile place(path, mayReplace);
     const int file = place.open();
+    if (meanwhile) meanwhile();
     const bool isSaved = file >= 0 &&
                          ::write(file, text.data(), text.size()) == static_cast<ssize_t>(text.size()) &&
                          place.takePlace(file);
@@ -85,6 +88,36 @@ TEST_CASE("a file is there when it is whole, and nothing stays of one that is no
     writer.signal(SIGKILL);
     writer.wait();
     CHECK(countFiles(folder) == before);
+}
+
+TEST_CASE("a file replaces none that nobody has agreed to lose") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "files";
+    fs::create_directories(folder);
+    const auto place = folder / "report.pdf";
+    const auto write = [&](const std::string& text) {
+        // As editors save: the name gets another file.
+        std::ofstream(folder / "new") << text;
+        fs::rename(folder / "new", place);
+    };
+    write("hers");
+    CHECK(save(place, "ours", false));
+    CHECK(save(place, "another", false));
+    // What is there already is not there twice.
+    CHECK(save(place, "hers", false));
+    // She has agreed to lose this one, and not what is there by the end.
+    CHECK(save(place, "late", true, [&] { write("hers again"); }));
+    CHECK(read(place) == "hers again");
+    CHECK(read(folder / "report (2).pdf") == "ours");
+    CHECK(read(folder / "report (3).pdf") == "another");
+    CHECK(read(folder / "report (4).pdf") == "late");
+    CHECK(save(place, "agreed", true));
+    CHECK(read(place) == "agreed");
+    CHECK(countFiles(folder) == 4);
+
+    platform::NewFile tooLong(folder / "too long");
+    CHECK(tooLong.open(std::int64_t{1} << 60) == -1);
+    CHECK((errno == ENOSPC || errno == EFBIG));
 }
 
 TEST_CASE("another user's links lead root nowhere, and his files are not given back to him") {

@@ -117,13 +117,17 @@ void PlayedCustomer::onIpcClientMessageReceived(const ApplicationType& from, con
 
 void PlayedCustomer::seeFile(const common::FileTransferInfo& file) {
     constexpr const char* words[] = {"New", "InProgress", "Cancelled", "Failed", "Finished", "Unknown"};
+    constexpr const char* problems[] = {"",          ", unreadable",   ", changed", ", lost",
+                                        ", no room", ", not writable", ", cut",     ", on hold"};
     const auto [known, isNew] = _files.emplace(file.guid, file);
     if (isNew) _lastFile = file.guid;
-    if (isNew && file.sender.empty()) _outbox.onFileReturned(file);
-    if (!isNew && known->second.status == file.status) return;
+    _outbox.onFile(file, isNew);
+    if (!isNew && known->second.status == file.status && known->second.problem == file.problem) return;
     known->second.status = file.status;
+    known->second.problem = file.problem;
     see(std::string("file ") + words[static_cast<std::size_t>(file.status)] + ' ' + known->second.name +
-        (file.cancelledBy.empty() ? "" : " by " + file.cancelledBy));
+        (file.cancelledBy.empty() ? "" : " by " + file.cancelledBy) +
+        problems[static_cast<std::size_t>(file.problem)]);
 }
 
 // The same question again is still one question.
@@ -145,9 +149,14 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "send") {
         _outbox.offerFile(rest);
     } else if (verb == "take") {
-        tellService(FileTransferDownload{_lastFile, rest});
+        _outbox.takeFile(_lastFile, rest, false);
+    } else if (verb == "save") {
+        const auto space = rest.find(' ');
+        for (const auto& [guid, file] : _files) {
+            if (file.name == rest.substr(0, space)) _outbox.takeFile(guid, rest.substr(space + 1), false);
+        }
     } else if (verb == "cancel") {
-        tellService(FileTransferCancelled{_lastFile});
+        _outbox.cancelFile(_lastFile);
     } else if (verb == "close") {
         _word.endSession();
     } else if (verb == "tell") {

@@ -21,8 +21,8 @@ namespace solvane::ui {
 //
 // and does what a person would do: "look" (at everything so far), "say TEXT", "allow", "decline",
 // "password USER PASSWORD", "pause", "resume", "copy TEXT", "close", "send PATH", and with the file that came
-// last: "take PATH", "cancel". With "tell JSON" the windows say to the service what real ones would not.
-// Nothing of it reaches a log.
+// last: "take PATH", "cancel"; "save NAME PATH" takes any. With "tell JSON" the windows say to the service
+// what real ones would not. Nothing of it reaches a log.
 class PlayedCustomer final : private interprocess::IIpcControllerClient {
 public:
     // All but the parameters must outlive the object.

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <csignal>
 #include <fstream>
+#include <functional>
 #include <iterator>
 #include <random>
 #include <thread>
@@ -12,9 +13,12 @@
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/HeldFile.h"
 #include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
 #include "support/SupportSession.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -190,27 +194,111 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     CHECK(Installation::waitFor(
         [&] { return outputOf("ls " + quoted(folder)).find("taken\n") == std::string::npos; }));
 
-    // The way, the disk or the file is not as it should be.
     service.tell("back");
-    service.tell("answer 503");
-    customerSends("refused");
-    CHECK(customer::sees("file Failed refused"));
-    CHECK(hears("FileTransferCancelled", guidOf("refused")));
-    service.tell("back");
-    const auto nowhere = technicianSends("nowhere");
-    customer::play("take /no/such/folder");
-    CHECK(customer::sees("file Failed nowhere"));
-    CHECK(hears("FileTransferCancelled", nowhere));
-    runOnHost("mkfifo " + quoted(folder / "pipe"));
-    customer::play("send " + quoted(folder / "pipe"));
-    CHECK(customer::sees("file Failed pipe"));
 
-    session.technician("hold 1");
-    customerSends("vanished");
-    std::filesystem::remove(folder / "vanished");
-    session.technician("resume 1");
-    CHECK(customer::sees("file Failed vanished"));
-    CHECK(hears("FileTransferCancelled", guidOf("vanished")));
+    // What is wrong with a file, and both sides read of it.
+    const auto askFor = [&](const fs::path& file) {
+        session.technician(
+            R"(say 1 FileBrowserCommandPayload {"command_type":"RequestFile","command":{"path":")" +
+            file.string() + "\"}}");
+    };
+    session.technician(
+        R"(say 1 FileBrowserCommandPayload {"command_type":"RequestPermission","command":{}})");
+    CHECK(customer::sees("question Files"));
+    customer::play("allow");
+    // First that the customer is asked, and then that it is granted.
+    REQUIRE(Installation::waitFor([&] {
+        const auto heard = service.output();
+        constexpr char answer[] = "FileBrowserPermission";
+        return heard.find(answer) != heard.rfind(answer);
+    }));
+    const struct {
+        const char* name;
+        const char* problem;
+        std::function<void(const fs::path& file)> happen;
+    } lost[] = {
+        {"pipe", "unreadable",
+         [&](const fs::path& file) {
+             runOnHost("mkfifo " + quoted(file));
+             customer::play("send " + quoted(file));
+         }},
+        {"vanished", "unreadable",
+         [&](const fs::path& file) {
+             session.technician("hold 1");
+             customerSends(file.filename());
+             fs::remove(file);
+             session.technician("resume 1");
+         }},
+        {"rewritten", "changed",
+         [&](const fs::path& file) {
+             service.tell("late 2000");
+             customerSends(file.filename(), bytes);
+             CHECK(customer::sees("file InProgress rewritten"));
+             std::this_thread::sleep_for(std::chrono::milliseconds(500));
+             std::fstream(file, std::ios::in | std::ios::out) << "new";
+             service.tell("back");
+         }},
+        {"asked-for", "unreadable", askFor},
+    };
+    for (const auto& [name, problem, happen] : lost) {
+        happen(folder / name);
+        CHECK(customer::sees(std::string("file Failed ") + name + ", " + problem));
+        CHECK(hears(problem[0] == 'c' ? "Changed" : "Unreadable", guidOf(name)));
+    }
+    // A log that has only grown is whole.
+    service.tell("late 2000");
+    std::ofstream(folder / "growing.log") << bytes;
+    askFor(folder / "growing.log");
+    CHECK(customer::sees("file InProgress growing.log"));
+    std::ofstream(folder / "growing.log", std::ios::app) << "more";
+    service.tell("back");
+    isWhole("growing.log", bytes);
+
+    // What is wrong with a place, and the customer chooses another.
+    const auto small = folder / "small", sealed = folder / "sealed";
+    fs::create_directory(small);
+    fs::create_directory(sealed);
+    std::vector<std::pair<fs::path, std::string>> badPlaces{{"/no/such/folder", "not writable"}};
+    if (geteuid() == 0) {
+        runOnHost("mount -t tmpfs -o size=1m none " + quoted(small) + " && mount -t tmpfs -o ro none " +
+                  quoted(sealed));
+        badPlaces.insert(badPlaces.end(), {{small / "x", "no room"}, {sealed / "x", "not writable"}});
+    }
+    std::string name, guid;
+    for (const auto& [place, problem] : badPlaces) {
+        name = "for-" + place.parent_path().filename().string();
+        guid = technicianSends(name, bytes);
+        customer::play("take " + quoted(place));
+        CHECK(customer::sees("file New " + name + ", " + problem));
+    }
+    if (geteuid() == 0) runOnHost("umount " + quoted(small) + " " + quoted(sealed));
+    // Another program saves there while the file comes. The line is cut, too, and the servers are away.
+    service.tell("late 2000");
+    customer::play("take " + quoted(folder / "third (1).bin"));
+    CHECK(customer::sees("file InProgress " + name));
+    std::ofstream(folder / "third (1).bin") << "hers";
+    service.tell("cut");
+    service.tell("answer 503");
+    CHECK(customer::sees("file InProgress " + name + ", cut"));
+    service.tell("back");
+    CHECK(customer::sees("file Finished " + name));
+    CHECK(hears("FileTransferFinished", guid));
+    CHECK(bytesOf(folder / "third (1).bin") == "hers");
+    CHECK((bytesOf(folder / "third (1) (2).bin") == bytes));
+    REQUIRE(
+        Installation::waitFor([&] { return service.tell("customers").find("away") == std::string::npos; }));
+
+    // One drive that hangs holds up nobody else's file, and its own can be cancelled.
+    {
+        const auto holder = holdUp(folder / "hanging");
+        customer::play("send " + quoted(folder / "hanging"));
+        CHECK(customer::sees("file InProgress hanging"));
+        customer::play("cancel");
+        CHECK(customer::sees("file Cancelled hanging"));
+        customerSends("beside it");
+        CHECK(customer::sees("file Finished beside it"));
+        holder->signal(SIGKILL);
+    }
 
     // Another user has put links there, to a file that only root may touch.
     if (geteuid() == 0) {
@@ -226,7 +314,7 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
         technicianSends("harmless");
         customer::play("take " + quoted(folder / "misled"));
         CHECK(customer::sees("file Finished harmless"));
-        CHECK(bytesOf(folder / "misled") == "harmless");
+        CHECK(bytesOf(folder / "misled (2)") == "harmless");
         CHECK(bytesOf(secret) == "untouched");
     }
 
@@ -254,6 +342,21 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     kill("VeyradeskUi.exe");
     CHECK(customer::sees("file Finished half"));
     CHECK(customer::sees("file Finished through"));
+
+    // What the customer clicks while it hangs is not lost with it.
+    technicianSends("clicked", bytes);
+    session.client.play("freeze VeyradeskService.exe");
+    customer::play("take " + quoted(folder / "clicked twice"));
+    kill("VeyradeskService.exe");
+    CHECK(customer::sees("file Finished clicked"));
+    service.tell("late 100000");
+    customerSends("regretted", bytes);
+    CHECK(customer::sees("file InProgress regretted"));
+    session.client.play("freeze VeyradeskService.exe");
+    customer::play("cancel");
+    service.tell("back");
+    kill("VeyradeskService.exe");
+    CHECK(customer::sees("file Cancelled regretted"));
 
     // While it receives a file. The service may have sent all of it by then, and tells so.
     const auto received = folder / "received";

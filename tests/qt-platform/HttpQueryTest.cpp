@@ -16,7 +16,7 @@
 #include <thread>
 #include <utility>
 
-#include "support/ForkedProcess.h"
+#include "support/HeldFile.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
 
@@ -89,18 +89,6 @@ struct Service {
     TestPlatform platform;
     std::unique_ptr<ServerProcess> server;
 };
-
-// Whoever opens the file waits, until the process ends or 45 seconds have passed.
-std::shared_ptr<ForkedProcess> holdUp(const fs::path& path) {
-    auto holder = std::make_shared<ForkedProcess>([&](const auto& tell) {
-        std::signal(SIGIO, SIG_IGN);
-        const int file = open(path.c_str(), O_RDWR | O_CREAT, 0600);
-        tell(fcntl(file, F_SETLEASE, F_WRLCK) == 0 ? "held" : "not held");
-        return pause();
-    });
-    REQUIRE(holder->hear() == "held");
-    return holder;
-}
 
 } // namespace
 
@@ -250,6 +238,7 @@ TEST_CASE("A download takes its place when it is whole") {
     std::atomic<std::int64_t> total = 0;
     const auto hasBegun = [&] { return received > 0; };
     Query query(service.platform, service.address("/data"));
+    query->enableReplacing();
     query->setDownloadProgressHandler([&](const auto& progress) {
         received = progress.transferredBytes;
         total = progress.totalBytes;
@@ -325,6 +314,38 @@ TEST_CASE("A download takes its place when it is whole") {
         CHECK(read(target) == "old");
     }
     CHECK(countFiles(folder) == 1);
+}
+
+TEST_CASE("A download goes on where it was cut, or begins again where the server can't go on") {
+    const bool canGoOn = GENERATE(true, false);
+    Service service(
+        "location /slow { limit_rate 100k; alias FOLDER/files/data; } location /whole { max_ranges 0; alias "
+        "FOLDER/files/data; }");
+    const auto content = repeat("0123456789abcde\n", 200'000);
+    write(service.file("data"), content);
+    const auto target = service.platform.folder() / "data";
+    std::atomic<std::int64_t> received = 0;
+    Query query(service.platform, service.address("/slow"));
+    query->setDownloadProgressHandler([&](const auto& progress) { received = progress.transferredBytes; });
+    query->downloadFile(target.string());
+    CHECK(service.platform.runUntil([&] { return received > 0; }));
+    service.server->stop();
+    CHECK(query.wait() == Error::RemoteHostClosedError);
+    CHECK_FALSE(fs::exists(target));
+    service.server->start();
+
+    // What comes with a refusal is no part of it.
+    const auto goOn = [&](const std::string& path) {
+        query.results.clear();
+        query.errors.clear();
+        query->setUrl(service.address(path));
+        query->downloadFile(target.string());
+        return query.wait();
+    };
+    CHECK(goOn("/missing") == Error::ContentNotFoundError);
+    CHECK(goOn(canGoOn ? "/data" : "/whole") == std::nullopt);
+    CHECK(query->responseHeader("Content-Range").empty() == !canGoOn);
+    CHECK((read(target) == content));
 }
 
 TEST_CASE("An upload sends the file with its name") {

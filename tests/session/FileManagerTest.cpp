@@ -1,6 +1,7 @@
 #include "session/files/FileManager.h"
 
 #include <fstream>
+#include <optional>
 
 #include <catch2/catch.hpp>
 
@@ -24,14 +25,14 @@ TEST_CASE("A file is taken as far as the customer was told of its size") {
         FileTransferInfo info;
         info.guid = guid;
         info.size = announced;
-        manager.addFileInfo(guid, info);
-        auto status = FileTransferInfo::Status::New;
+        std::optional<common::FileProblem> end;
         manager.downloadFile(
-            guid, folder / guid, [&](const auto& ended) { status = ended.status; }, [](const auto&) {});
-        CHECK(platform.runUntil([&] { return status != FileTransferInfo::Status::New; }));
-        return status;
+            info, {(folder / guid).string()}, [&](auto problem, const auto&) { end = problem; },
+            [](const auto&) {});
+        CHECK(platform.runUntil([&] { return end.has_value(); }));
+        return end;
     };
-    CHECK(receive(5000) == FileTransferInfo::Status::Failed);
+    CHECK(receive(5000) == common::FileProblem::Lost);
     CHECK(std::filesystem::is_empty(folder));
-    CHECK(receive(8'000'000) == FileTransferInfo::Status::Finished);
+    CHECK(receive(8'000'000) == common::FileProblem::None);
 }

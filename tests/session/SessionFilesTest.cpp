@@ -12,6 +12,7 @@ using Lines = std::vector<std::string>;
 using Happened = FileTransferEvent;
 using Party = FileTransferParty;
 using Status = common::FileTransferInfo::Status;
+using Problem = common::FileProblem;
 
 namespace {
 
@@ -104,7 +105,7 @@ TEST_CASE("A customer's file leaves once, however often the link is away") {
     CHECK(session.shown("own-1").status == Status::InProgress);
 
     session.disconnect();
-    session.fileManager.end("own-1", Status::Finished);
+    session.fileManager.end("own-1");
     session.settle();
     CHECK(session.told() == Lines{});
     session.comeBack();
@@ -125,6 +126,7 @@ TEST_CASE("The next process goes on with a file of the customer's until the serv
     FileSession session;
     const auto startProcess = [&] {
         session.fileManager.files = {{"another", {}}};
+        session.fileManager.ends.clear();
         session.startProcess();
         session.comeBack();
     };
@@ -133,13 +135,13 @@ TEST_CASE("The next process goes on with a file of the customer's until the serv
     session.settle();
     startProcess();
     CHECK(session.told() == Lines{"FileOffered"});
-    CHECK(session.fileManager.getFileInfo("own-1").path == path);
+    CHECK(session.shown("own-1").path == path);
     // The service has heard of it, and got nothing.
     session.events.push_back(file(Happened::FileOffered, "own-1"));
     startProcess();
     CHECK(session.told() == Lines{});
     CHECK(session.done() == Lines{"upload own-1"});
-    CHECK(session.fileManager.getFileInfo("own-1").path == path);
+    CHECK(session.shown("own-1").path == path);
     session.events.push_back(file(Happened::FileUploaded, "own-1"));
     startProcess();
     CHECK(session.told() == Lines{});
@@ -156,17 +158,27 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
     CHECK(session.shown("a").status == Status::New);
 
     session.happens(hold("2", 6));
-    session.session->requestFileDownload("a", "/tmp/mine.ini");
+    session.session->requestFileDownload("a", "/tmp/mine.ini", false);
     session.settle();
     CHECK(session.done() == Lines{});
+    CHECK(session.shown("a").problem == Problem::OnHold);
     session.happens(back("3", 7));
     CHECK(session.done() == Lines{"download a to /tmp/mine.ini"});
     CHECK(session.told() == Lines{"FileDownloadStarted"});
     session.happens(file(Happened::FileDownloadStarted, "a"));
+    // The customer chooses another place.
+    session.fileManager.end("a", Problem::NotWritable);
+    session.settle();
+    CHECK(session.shown("a").status == Status::New);
+    CHECK(session.shown("a").problem == Problem::NotWritable);
+    CHECK(session.told() == Lines{});
+    session.session->requestFileDownload("a", "/tmp/other.ini", false);
+    session.settle();
+    CHECK(session.done() == Lines{"download a to /tmp/other.ini"});
     // The last bytes have left the service, but the disk is full.
     session.happens(file(Happened::FileTransferFinished, "a"));
     CHECK(session.shown("a").status == Status::InProgress);
-    session.fileManager.end("a", Status::Failed);
+    session.fileManager.end("a", Problem::NoRoom);
     session.settle();
     CHECK(session.told() == Lines{"FileTransferCancelled"});
     session.happens(file(Happened::FileTransferCancelled, "a"));
@@ -174,6 +186,34 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
 
     // Nor does a new process believe that it is there.
     CHECK(FileSession(session.events).shown("a").status == Status::Cancelled);
+}
+
+TEST_CASE("A cut way is waited out, and a file that is no more is told to both") {
+    FileSession session;
+    session.session->requestFileSend("/home/anna/report.pdf");
+    session.settle();
+    session.happens(file(Happened::FileOffered, "own-1"));
+    CHECK(session.told() == Lines{"FileOffered"});
+    for (int i = 0; i < 20; ++i) {
+        CHECK(session.done() == Lines{"upload own-1"});
+        session.fileManager.end("own-1", Problem::Cut);
+        session.settle();
+        CHECK(session.shown("own-1").problem == Problem::Cut);
+        session.advance(10'000);
+    }
+    CHECK(session.told() == Lines{});
+    session.fileManager.end("own-1", Problem::Changed);
+    session.settle();
+    CHECK(session.shown("own-1").status == Status::Failed);
+    CHECK(session.told() == Lines{"FileTransferCancelled"});
+    session.advance(60'000);
+    CHECK(session.done() == Lines{"upload own-1"});
+
+    session.fileManager.problem = Problem::Unreadable;
+    session.session->requestFileSend("/home/anna/gone.pdf");
+    session.settle();
+    CHECK(session.shown("own-2").problem == Problem::Unreadable);
+    CHECK(session.told() == Lines{"FileOffered", "FileTransferCancelled"});
 }
 
 TEST_CASE("A file stands in the chat between the lines that it was sent between") {
@@ -208,7 +248,7 @@ TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
 
     session.happens(file(Happened::FileOffered, "a", Party::Technician));
     session.happens(file(Happened::FileUploaded, "a"));
-    session.session->requestFileDownload("a", "/tmp/a");
+    session.session->requestFileDownload("a", "/tmp/a", false);
     session.settle();
     session.done();
     session.happens(file(Happened::FileTransferCancelled, "a", Party::Technician));
@@ -221,7 +261,7 @@ TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
     CHECK(session.told() == Lines{});
 }
 
-TEST_CASE("No file leaves that this client has not prepared, and what another process had begun has failed") {
+TEST_CASE("No file leaves that this client has not prepared") {
     const FileSession session({
         file(Happened::FileOffered, "foreign", Party::Customer, "/etc/passwd"),
         file(Happened::FileOffered, "sent"),
@@ -237,10 +277,11 @@ TEST_CASE("No file leaves that this client has not prepared, and what another pr
         file(Happened::FileUploaded, "waiting"),
     });
     CHECK(session.fileManager.calls == Lines{});
-    CHECK(session.told() == Lines{"FileTransferCancelled", "FileTransferCancelled"});
+    CHECK(session.told() == Lines{"FileTransferCancelled"});
     CHECK(session.shown("foreign").status == Status::Failed);
     CHECK(session.shown("sent").status == Status::Finished);
-    CHECK(session.shown("half here").status == Status::Failed);
+    // The service still has it.
+    CHECK(session.shown("half here").status == Status::New);
     CHECK(session.shown("here").status == Status::Finished);
     CHECK(session.shown("waiting").status == Status::New);
 }
@@ -250,7 +291,7 @@ TEST_CASE("A file that the customer has taken does not grow while the client sta
     FileSession session;
     session.happens(file(Happened::FileOffered, "1", Party::Technician));
     session.disconnect();
-    session.session->requestFileDownload("1", "/home/anna/notes.txt");
+    session.session->requestFileDownload("1", "/home/anna/notes.txt", false);
     session.settle();
     session.startProcess();
     session.connect();

@@ -70,7 +70,7 @@ struct FakeFileManager final : IFileManager {
         onListed({path.string(), {{"notes.txt", 5, 6, false}}, common::FMFolderContent::Result::Listed});
     }
     void prepareFileTransfer(const std::filesystem::path& path, TransferType type,
-                             TransferHandler onPrepared) override {
+                             PreparedHandler onPrepared) override {
         FileTransferInfo info;
         info.guid = "own-" + std::to_string(files.size() + 1);
         info.path = path.string();
@@ -78,41 +78,31 @@ struct FakeFileManager final : IFileManager {
         info.size = 5000;
         info.transferType = static_cast<std::int32_t>(type);
         info.status = FileTransferInfo::Status::New;
+        info.problem = problem;
         files[info.guid] = info;
         onPrepared(info);
     }
-    void uploadFile(const std::string& guid, TransferHandler onEnd, ProgressHandler) override {
-        calls.push_back("upload " + guid);
-        ends[guid] = std::move(onEnd);
+    void uploadFile(const FileTransferInfo& file, EndHandler onEnd, ProgressHandler) override {
+        calls.push_back("upload " + file.guid);
+        ends[file.guid] = std::move(onEnd);
     }
-    void downloadFile(const std::string& guid, const std::filesystem::path& target, TransferHandler onEnd,
+    void downloadFile(const FileTransferInfo& file, const Place& place, EndHandler onEnd,
                       ProgressHandler) override {
-        calls.push_back("download " + guid + " to " + target.string());
-        ends[guid] = std::move(onEnd);
+        calls.push_back("download " + file.guid + " to " + place.path);
+        ends[file.guid] = std::move(onEnd);
     }
-    void setTransferProgress(const std::string& guid, std::int64_t progress) override {
-        files[guid].progress = progress;
-    }
-    void addFileInfo(const std::string& guid, const FileTransferInfo& info) override { files[guid] = info; }
-    void updateFileInfo(const std::string& guid, const FileTransferInfo& info) override {
-        files[guid] = info;
-        if (info.status == FileTransferInfo::Status::Cancelled && ends.erase(guid))
-            calls.push_back("stop " + guid);
-    }
-    FileTransferInfo getFileInfo(const std::string& guid) const override {
-        const auto found = files.find(guid);
-        return found == files.end() ? FileTransferInfo() : found->second;
+    void stopTransfer(const std::string& guid) override {
+        if (ends.erase(guid)) calls.push_back("stop " + guid);
     }
 
-    void end(const std::string& guid, FileTransferInfo::Status status) {
-        const auto onEnd = ends.extract(guid);
-        auto info = files[guid];
-        info.status = status;
-        onEnd.mapped()(info);
+    void end(const std::string& guid, common::FileProblem problem = {}) {
+        ends.extract(guid).mapped()(problem, "/home/anna/saved.txt");
     }
 
+    // What is wrong with the next file that is prepared.
+    common::FileProblem problem{};
     std::map<std::string, FileTransferInfo> files;
-    std::map<std::string, TransferHandler> ends;
+    std::map<std::string, EndHandler> ends;
     std::vector<std::string> calls;
 };
 

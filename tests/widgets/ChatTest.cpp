@@ -41,6 +41,9 @@ struct ChatFixture : WindowsFixture {
     }
 };
 
+using Status = common::FileTransferInfo::Status;
+using Problem = common::FileProblem;
+
 common::FileTransferInfo file(const std::string& guid, const std::string& sender, const std::string& path,
                               std::int64_t size) {
     common::FileTransferInfo info;
@@ -49,6 +52,15 @@ common::FileTransferInfo file(const std::string& guid, const std::string& sender
     info.path = info.name = path;
     info.size = size;
     info.isAutoDownload = false;
+    info.status = Status::New;
+    return info;
+}
+
+common::FileTransferInfo after(common::FileTransferInfo info, Status status, Problem problem = {},
+                               std::int64_t progress = 0) {
+    info.status = status;
+    info.problem = problem;
+    info.progress = progress;
     return info;
 }
 
@@ -151,22 +163,31 @@ TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks a
 TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     std::vector<std::string> cancelled;
     window.show();
-    chat.addFile(file("out", "", "/home/ann/report.pdf", 2048), true);
-    chat.addFile(file("in", "Lee", "C:\\tools\\fix.exe", 2048), true);
+    const auto out = file("out", "", "/home/ann/report.pdf", 2048);
+    const auto in = file("in", "Lee", "C:\\tools\\fix.exe", 2048);
+    chat.addFile(out, true);
+    chat.addFile(in, true);
     CHECK(lines() ==
           QStringList{"Waiting for Agent to accept...", "Incoming file transfer...\n'fix.exe' (2 KB)"});
 
     const auto bars = window.findChildren<FileProgressBar*>();
     CHECK(bars[0]->isVisible());
     CHECK_FALSE(bars[1]->isVisible());
-    for (const std::int64_t progress : {512, 256}) chat.updateFileProgress("out", progress);
-    chat.updateFileProgress("in", 5000);
-    chat.updateFileProgress("unheard of", 1);
+    for (const std::int64_t progress : {512, 256})
+        chat.updateFile(after(out, Status::InProgress, {}, progress));
+    chat.updateFile(after(in, Status::InProgress, {}, 5000));
+    chat.updateFile(file("unheard of", "", "a.txt", 1));
     CHECK(lines() == QStringList{"Sending file...", "Receiving 'fix.exe' (2 KB)"});
     CHECK(bars[0]->percent() == 25);
     CHECK(bars[1]->percent() == 100);
+    chat.updateFile(after(out, Status::InProgress, Problem::Cut));
+    chat.updateFile(after(in, Status::New, Problem::NoRoom));
+    CHECK(lines() == QStringList{"Reconnecting...",
+                                 "Incoming file transfer...\n'fix.exe' (2 KB)\nThere is not "
+                                 "enough room for it there. Choose another place."});
+    CHECK(find<QPushButton>("downloadButton")->isVisible());
 
-    // Only one at a time goes out.
+    // Only one at a time goes out, beside what the technician fetches.
     find<QToolButton>("sendFileButton")->click();
     CHECK(window.findChild<QMessageBox*>()->text() == "Only one file can be sent at a time.");
     delete window.findChild<QMessageBox*>();
@@ -174,20 +195,40 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     // A session that goes on has its files before anybody listens.
     chat.setFileCancelHandler([&](const std::string& guid) { cancelled.push_back(guid); });
     find<QToolButton>("cancelButton")->click();
-    auto* const question = window.findChild<QMessageBox*>();
+    QPointer question = window.findChild<QMessageBox*>();
     question->button(QMessageBox::Yes)->click();
     CHECK(cancelled == std::vector<std::string>{"out"});
-    chat.fileTransferCancelled("out", "");
-    chat.fileTransferFinished("in");
-    chat.addFile(file("third", "", "a.txt", 0), true);
-    chat.fileTransferFailed("third");
-    CHECK(lines() == QStringList{"File transfer was cancelled by You\n'report.pdf' (2 KB)",
-                                 "'fix.exe' (2 KB) received.", "Failed to send 'a.txt' (< 1 KB)."});
+    chat.updateFile(after(out, Status::Cancelled));
+    auto saved = after(in, Status::Finished);
+    saved.path = "/home/ann/fix (2).exe";
+    chat.updateFile(saved);
+    const auto third = file("third", "", "a.txt", 0);
+    chat.addFile(third, true);
+    chat.updateFile(after(third, Status::Failed, Problem::Changed));
+    // What comes late takes no end back.
+    chat.updateFile(in);
+    CHECK(lines() ==
+          QStringList{"File transfer was cancelled by You\n'report.pdf' (2 KB)",
+                      "'fix (2).exe' (2 KB) received.",
+                      "Failed to send 'a.txt' (< 1 KB).\nThe file was changed while it was being sent."});
 
+    auto fetched = file("fetched", "", "log.txt", 2048);
+    fetched.transferType = 1;
+    chat.addFile(fetched, true);
+    CHECK(lines().last() == "The Agent is fetching a file.");
     find<QToolButton>("sendFileButton")->click();
     auto* const dialog = window.findChild<QFileDialog*>();
     REQUIRE(dialog);
     dialog->close();
+
+    // Who says yes after the end hears what has become of it.
+    window.findChildren<QToolButton*>("cancelButton").last()->click();
+    question = window.findChildren<QMessageBox*>().last();
+    chat.updateFile(after(fetched, Status::Finished));
+    CHECK(lines().last() == "'log.txt' (2 KB) sent.");
+    question->button(QMessageBox::Yes)->click();
+    CHECK(cancelled.size() == 1);
+    CHECK(window.findChildren<QMessageBox*>().last()->text() == "'log.txt' (2 KB) sent.");
 }
 
 TEST_CASE_METHOD(ChatFixture, "however long a file's name is, its ending is seen") {
@@ -293,7 +334,7 @@ TEST_CASE_METHOD(ChatFixture, "a screen reader says what is new, and not what wa
     CHECK(said() == "This session is no longer being recorded.");
     chat.addFile(file("1", "Ann", "fix.exe", 2048), false);
     CHECK(said() == "“Ann” sent you a file:\n'fix.exe' (2 KB)");
-    chat.fileTransferFinished("1");
+    chat.updateFile(after(file("1", "Ann", "fix.exe", 2048), Status::Finished));
     CHECK(said() == "'fix.exe' (2 KB) received.");
 }
 

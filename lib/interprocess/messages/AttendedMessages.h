@@ -147,6 +147,8 @@ struct FileTransferCancelled {
 struct FileTransferDownload {
     std::string fileGuid;
     std::string path;
+    // What is there already.
+    bool mayReplace = false;
 };
 // Nobody sends it at present.
 struct FileTransferFinished {

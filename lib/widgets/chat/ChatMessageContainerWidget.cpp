@@ -76,8 +76,13 @@ ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& op
 bool ChatMessageContainerWidget::isSendingFile() const {
     return std::any_of(_transfers.begin(), _transfers.end(), [](const auto& transfer) {
         const auto& item = *transfer.second.item;
-        return !item.isIncoming() && item.isUnderWay();
+        return item.isUnderWay() && item.info().sender.empty() && !item.info().isFetched();
     });
+}
+
+bool ChatMessageContainerWidget::isAnyFileUnderWay() const {
+    return std::any_of(_transfers.begin(), _transfers.end(),
+                       [](const auto& transfer) { return transfer.second.item->isUnderWay(); });
 }
 
 void ChatMessageContainerWidget::addMessage(const std::string& sender, const std::string& message,
@@ -183,26 +188,22 @@ void ChatMessageContainerWidget::addFile(const common::FileTransferInfo& info, b
 }
 
 void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info, bool isHistory) {
-    FileTransferItemWidget::Info item;
-    item.guid = QString::fromStdString(info.guid);
-    item.path = QString::fromStdString(info.path.empty() ? info.name : info.path);
-    item.incoming = !info.sender.empty();
-    item.size = info.size;
-    item.autoDownload = info.isAutoDownload;
     // The handlers may come after the first file.
     auto* const widget = new FileTransferItemWidget(
         [this](const auto& guid) {
             if (_onCancel) _onCancel(guid);
         },
-        [this](const auto& guid, const auto& path) {
-            if (_onDownload) _onDownload(guid, path);
+        [this](const auto& guid, const auto& path, bool mayReplace) {
+            if (_onDownload) _onDownload(guid, path, mayReplace);
         },
-        _theme, item, this);
+        _theme, info, this);
     append(widget);
 
     if (!isHistory) {
-        const auto title = item.incoming ? fill(tr("QMSG_FILESENDBYAGENT"), {quote(nameOf(info.sender))})
-                                         : tr("QMSG_FILESENDBYCUSTOMER");
+        const auto title = !info.sender.empty()
+                               ? fill(tr("QMSG_FILESENDBYAGENT"), {quote(nameOf(info.sender))})
+                           : info.isFetched() ? widget->text()
+                                              : tr("QMSG_FILESENDBYCUSTOMER");
         notify(title, widget->displayName());
     }
     finishAdding(ChatItemType::File);
@@ -212,43 +213,26 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
     _transfers[info.guid] = {widget, result, isHistory};
 }
 
-void ChatMessageContainerWidget::updateFileProgress(const std::string& guid, std::int64_t progress) {
+void ChatMessageContainerWidget::updateFile(const common::FileTransferInfo& info) {
     doForOthers(this, [=] {
-        if (const auto* const transfer = findTransfer(guid)) transfer->item->updateProgress(progress);
-    });
-}
-
-void ChatMessageContainerWidget::fileTransferFinished(const std::string& guid) {
-    endTransfer(guid, FileTransferItemWidget::State::Finished, [](const auto& item) {
-        return fill(item.isIncoming() ? tr("QMSG_FILERECEIVED") : tr("QMSG_FILESENT"), {item.displayName()});
-    });
-}
-
-void ChatMessageContainerWidget::fileTransferFailed(const std::string& guid) {
-    endTransfer(guid, FileTransferItemWidget::State::Failed,
-                [](const auto& item) { return fill(tr("QMSG_FAILEDTOSEND"), {item.displayName()}); });
-}
-
-void ChatMessageContainerWidget::fileTransferCancelled(const std::string& guid,
-                                                       const std::string& cancelledBy) {
-    endTransfer(guid, FileTransferItemWidget::State::Cancelled, [cancelledBy](const auto& item) {
-        const auto who = cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : quote(nameOf(cancelledBy));
-        return fill(tr("QMSG_FILESENDCANCELLED"), {who, item.displayName()});
-    });
-}
-
-void ChatMessageContainerWidget::endTransfer(const std::string& guid, FileTransferItemWidget::State state,
-                                             std::function<QString(const FileTransferItemWidget&)> describe) {
-    doForOthers(this, [=] {
-        const auto* const transfer = findTransfer(guid);
+        const auto* const transfer = findTransfer(info.guid);
         if (!transfer) return;
-        const bool isFinished = state == FileTransferItemWidget::State::Finished;
-        transfer->item->end(state);
-        transfer->result->setText(describe(*transfer->item));
-        transfer->result->setIcon(
-            _theme.asset(isFinished ? "Chat.SystemMessage.Success" : "Chat.SystemMessage.Fail"));
-        transfer->result->show();
-        if (!transfer->isHistory) _announcement->say(transfer->result->text());
+        auto& item = *transfer->item;
+        const auto former = item.info();
+        item.update(info);
+        const bool isNews = former.status != item.info().status || former.problem != item.info().problem;
+        if (!isNews) return;
+        if (!item.isUnderWay()) {
+            transfer->result->setText(item.text());
+            transfer->result->setIcon(_theme.asset(info.status == common::FileTransferInfo::Status::Finished
+                                                       ? "Chat.SystemMessage.Success"
+                                                       : "Chat.SystemMessage.Fail"));
+            transfer->result->show();
+        } else if (info.status == common::FileTransferInfo::Status::InProgress) {
+            return;
+        }
+        // The customer has to know.
+        if (!transfer->isHistory) _announcement->say(item.text());
     });
 }
 
@@ -277,8 +261,7 @@ void ChatMessageContainerWidget::setFileCancelHandler(std::function<void(const s
     _onCancel = std::move(handler);
 }
 
-void ChatMessageContainerWidget::setFileDownloadHandler(
-    std::function<void(const std::string&, const std::string&)> handler) {
+void ChatMessageContainerWidget::setFileDownloadHandler(FileTransferItemWidget::DownloadHandler handler) {
     _onDownload = std::move(handler);
 }
 

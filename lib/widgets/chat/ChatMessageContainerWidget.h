@@ -25,8 +25,10 @@ public:
 
     ChatMessageContainerWidget(const AppletUiOptions& options, const ThemeController& theme, QWidget* parent);
 
-    // Only one file goes to the technician at a time.
+    // Only one file that the customer sends is on its way at a time.
     bool isSendingFile() const;
+    // In either direction.
+    bool isAnyFileUnderWay() const;
     // The link is back.
     void endLinkNotices();
 
@@ -37,12 +39,9 @@ public:
                           std::int64_t time, const std::vector<std::string>& args) override;
     void showUnsentLines(const std::vector<std::string>& lines) override;
     void addFile(const common::FileTransferInfo& info, bool history) override;
-    void updateFileProgress(const std::string& guid, std::int64_t progress) override;
-    void fileTransferFinished(const std::string& guid) override;
-    void fileTransferFailed(const std::string& guid) override;
-    void fileTransferCancelled(const std::string& guid, const std::string& cancelledBy) override;
+    void updateFile(const common::FileTransferInfo& info) override;
     void setFileCancelHandler(std::function<void(const std::string&)> handler) override;
-    void setFileDownloadHandler(std::function<void(const std::string&, const std::string&)> handler) override;
+    void setFileDownloadHandler(FileTransferItemWidget::DownloadHandler handler) override;
     void hideNotificationIcon() override;
 
     // Hears of each new item; the chat window sets it.
@@ -68,8 +67,6 @@ private:
     SystemMessageItem* createSystemMessageItem(qint64 time);
     // Null, after a line in the log, when there was none.
     const Transfer* findTransfer(const std::string& guid) const;
-    void endTransfer(const std::string& guid, FileTransferItemWidget::State state,
-                     std::function<QString(const FileTransferItemWidget&)> describe);
     void finishAdding(ChatItemType type);
     // Tells the customer who looks elsewhere, or can't look.
     void notify(const QString& title, const QString& text);
@@ -86,7 +83,7 @@ private:
     QTimer _unsentPause;
     std::map<std::string, Transfer> _transfers;
     std::function<void(const std::string&)> _onCancel;
-    std::function<void(const std::string&, const std::string&)> _onDownload;
+    FileTransferItemWidget::DownloadHandler _onDownload;
     Announcement* _announcement;
     std::unique_ptr<QSystemTrayIcon> _notificationIcon;
     // Each notification is a window. Of many that come at once only the last is shown.

@@ -1,6 +1,8 @@
 #include "widgets/chat/FileTransferItemWidget.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 #include <QDir>
 #include <QFileInfo>
@@ -22,9 +24,16 @@ constexpr int widestName = 293;
 constexpr int cancelIconSize = 13;
 constexpr int cancelButtonSize = 20;
 
-class Status final : public ChatText {
+using Status = common::FileTransferInfo::Status;
+using Problem = common::FileProblem;
+
+bool isIncoming(const common::FileTransferInfo& info) {
+    return !info.sender.empty();
+}
+
+class StatusText final : public ChatText {
 public:
-    explicit Status(QWidget* parent) : ChatText(parent) { setTextMargins({indent, 2, indent, 2}); }
+    explicit StatusText(QWidget* parent) : ChatText(parent) { setTextMargins({indent, 2, indent, 2}); }
 };
 
 } // namespace
@@ -36,20 +45,11 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
       _onCancel(std::move(onCancel)),
       _onDownload(std::move(onDownload)),
       _info(info),
-      _avatar(
-          renderSvgPicture(theme.asset(info.incoming ? "Chat.AgentAvatar" : "Chat.CustomerAvatar"), avatar)),
-      _status(new Status(this)) {
-    // The technician's path means nothing here.
-    if (!_info.incoming) {
-        if (const auto localSize = QFileInfo(_info.path).size()) _info.size = localSize;
-    }
-    const auto name = makeDisplayName();
-    _progressBar = new FileProgressBar(theme, name, this);
-    _progressBar->setHidden(_info.incoming);
-
+      _avatar(renderSvgPicture(theme.asset(isIncoming(info) ? "Chat.AgentAvatar" : "Chat.CustomerAvatar"),
+                               avatar)),
+      _status(new StatusText(this)) {
+    _progressBar = new FileProgressBar(theme, displayName(), this);
     _status->setColor(theme.color("Chat.MessageBoxForeground"));
-    _status->setText(_info.incoming ? fill(tr("QMSG_INCOMINGFILETRANSFER"), {name})
-                                    : tr("QMSG_WAITINGFORAGENTTOACCEPT"));
 
     auto* const layout = new QGridLayout(this);
     layout->setContentsMargins(textLeft, 0, margin, 0);
@@ -59,7 +59,7 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
     layout->addWidget(_status, 0, 0);
     layout->addWidget(_progressBar, 1, 0, 1, 2, Qt::AlignLeft);
 
-    if (_info.incoming) {
+    if (isIncoming(_info)) {
         _downloadButton = new QPushButton(tr("QMSG_DOWNLOAD"), this);
         _downloadButton->setObjectName("downloadButton");
         // Return belongs to who writes.
@@ -73,7 +73,7 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
         connect(_downloadButton, &QPushButton::clicked, this, &FileTransferItemWidget::chooseTarget);
         layout->addWidget(_downloadButton, 1, 0, Qt::AlignLeft);
     }
-    if (!_info.autoDownload) {
+    if (!_info.isAutoDownload) {
         auto* const cancelButton = new QToolButton(this);
         cancelButton->setObjectName("cancelButton");
         cancelButton->setFixedSize(cancelButtonSize, cancelButtonSize);
@@ -85,33 +85,72 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
         connect(cancelButton, &QToolButton::clicked, this, &FileTransferItemWidget::askToCancel);
         layout->addWidget(cancelButton, 0, 1, Qt::AlignTop);
     }
+    update(_info);
+}
+
+bool FileTransferItemWidget::isUnderWay() const {
+    return _info.status == Status::New || _info.status == Status::InProgress;
 }
 
 // The size stays whole: it is the name that has to be shortened. Not at its end, which tells what the file
 // does.
-QString FileTransferItemWidget::makeDisplayName() const {
+QString FileTransferItemWidget::displayName() const {
+    const auto path = QString::fromStdString(_info.path.empty() ? _info.name : _info.path);
     const auto metrics = fontMetrics();
     const int room = widestName - metrics.horizontalAdvance(describeFile({}, _info.size));
-    return describeFile(metrics.elidedText(fileNameOf(_info.path), Qt::ElideMiddle, room), _info.size);
+    return describeFile(metrics.elidedText(fileNameOf(path), Qt::ElideMiddle, room), _info.size);
 }
 
-void FileTransferItemWidget::updateProgress(qint64 bytesDone) {
-    if (!isUnderWay()) return;
-    if (_state == State::Waiting) {
-        _state = State::Transferring;
-        if (_downloadButton) _downloadButton->hide();
-        _progressBar->show();
-        _status->setText(_info.incoming ? fill(tr("QMSG_RECEIVINGFILE"), {displayName()})
-                                        : tr("QMSG_SENDINGFILE"));
+QString FileTransferItemWidget::text() const {
+    const bool isTheirs = isIncoming(_info);
+    switch (_info.status) {
+        case Status::New:
+            if (isTheirs) return fill(tr("QMSG_INCOMINGFILETRANSFER"), {displayName()}) + textOfProblem();
+            return tr(_info.isFetched() ? "QMSG_FILEFETCHEDBYAGENT" : "QMSG_WAITINGFORAGENTTOACCEPT");
+        case Status::InProgress:
+            if (_info.problem == Problem::OnHold) return tr("QMSG_WAITINGFORAGENTTOACCEPT");
+            if (_info.problem == Problem::Cut) return tr("QMSG_RECONNECTING");
+            return isTheirs ? fill(tr("QMSG_RECEIVINGFILE"), {displayName()}) : tr("QMSG_SENDINGFILE");
+        case Status::Finished:
+            return fill(tr(isTheirs ? "QMSG_FILERECEIVED" : "QMSG_FILESENT"), {displayName()});
+        case Status::Cancelled: {
+            const auto who =
+                _info.cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : quote(nameOf(_info.cancelledBy));
+            return fill(tr("QMSG_FILESENDCANCELLED"), {who, displayName()});
+        }
+        default:
+            return fill(tr(isTheirs ? "QMSG_FAILEDTORECEIVE" : "QMSG_FAILEDTOSEND"), {displayName()}) +
+                   textOfProblem();
     }
-    if (_info.size <= 0) return;
-    const auto percent = static_cast<int>(std::clamp(bytesDone, 0LL, _info.size) * 100 / _info.size);
-    _progressBar->setPercent(std::max(_progressBar->percent(), percent));
 }
 
-void FileTransferItemWidget::end(State state) {
-    _state = state;
-    hide();
+// A line of its own, for those that the customer can do something about.
+QString FileTransferItemWidget::textOfProblem() const {
+    constexpr std::pair<Problem, const char*> texts[] = {
+        {Problem::Unreadable, "QMSG_FILEUNREADABLE"},
+        {Problem::Changed, "QMSG_FILECHANGED"},
+        {Problem::NoRoom, "QMSG_FILENOROOM"},
+        {Problem::NotWritable, "QMSG_FILENOTWRITABLE"},
+    };
+    const auto* const found = std::find_if(std::begin(texts), std::end(texts),
+                                           [this](const auto& text) { return text.first == _info.problem; });
+    return found == std::end(texts) ? QString() : '\n' + tr(found->second);
+}
+
+void FileTransferItemWidget::update(const Info& info) {
+    const bool isLate = !isUnderWay() && (info.status == Status::New || info.status == Status::InProgress);
+    if (isLate) return;
+    _info = info;
+    const bool isMoving = _info.status == Status::InProgress;
+    if (_downloadButton) _downloadButton->setHidden(isMoving);
+    _progressBar->setHidden(_downloadButton && !isMoving);
+    _status->setText(text());
+    if (_info.size > 0) {
+        const auto done = std::clamp<qint64>(_info.progress, 0, _info.size);
+        _progressBar->setPercent(
+            std::max(_progressBar->percent(), static_cast<int>(done * 100 / _info.size)));
+    }
+    if (!isUnderWay()) hide();
 }
 
 void FileTransferItemWidget::chooseTarget() {
@@ -122,9 +161,11 @@ void FileTransferItemWidget::chooseTarget() {
     connect(this, &QObject::destroyed, dialog, &QObject::deleteLater);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDirectory(downloads.exists() ? downloads : QDir::home());
-    dialog->selectFile(fileNameOf(_info.path));
+    dialog->selectFile(fileNameOf(QString::fromStdString(_info.name)));
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
-        if (_state == State::Waiting) _onDownload(_info.guid.toStdString(), path.toStdString());
+        if (!isUnderWay()) return sayThatItIsOver();
+        // The dialog has asked about a file that is there.
+        if (_info.status == Status::New) _onDownload(_info.guid, path.toStdString(), QFileInfo::exists(path));
     });
     openBeside(dialog);
 }
@@ -135,10 +176,15 @@ void FileTransferItemWidget::askToCancel() {
                                         QMessageBox::Yes | QMessageBox::No, this);
     _cancelQuestion = question;
     connect(question, &QMessageBox::buttonClicked, this, [this, question](QAbstractButton* button) {
-        const bool isYes = question->buttonRole(button) == QMessageBox::YesRole;
-        if (isYes && isUnderWay()) _onCancel(_info.guid.toStdString());
+        if (question->buttonRole(button) != QMessageBox::YesRole) return;
+        if (!isUnderWay()) return sayThatItIsOver();
+        _onCancel(_info.guid);
     });
     openBeside(question);
+}
+
+void FileTransferItemWidget::sayThatItIsOver() {
+    openBeside(createNotice(tr("QMSG_FILETRANSFER"), text(), QMessageBox::Ok, window()));
 }
 
 void FileTransferItemWidget::paintEvent(QPaintEvent*) {

@@ -10,6 +10,7 @@
 #include <QToolButton>
 #include <QWidget>
 
+#include "common/FileTransferInfo.h"
 #include "widgets/chat/ChatText.h"
 #include "widgets/chat/FileProgressBar.h"
 #include "widgets/theme/ThemeController.h"
@@ -20,45 +21,36 @@ class FileTransferItemWidget final : public QWidget {
     Q_OBJECT
 
 public:
-    enum class State { Waiting, Transferring, Finished, Cancelled, Failed };
-
-    struct Info {
-        QString guid;
-        // The local file of an outgoing transfer, or the name under which the technician offers one.
-        QString path;
-        bool incoming = false;
-        qint64 size = 0;
-        // Nobody is asked about it.
-        bool autoDownload = false;
-    };
-
+    using Info = common::FileTransferInfo;
     using CancelHandler = std::function<void(const std::string& guid)>;
-    using DownloadHandler = std::function<void(const std::string& guid, const std::string& path)>;
+    using DownloadHandler =
+        std::function<void(const std::string& guid, const std::string& path, bool mayReplace)>;
 
     FileTransferItemWidget(CancelHandler onCancel, DownloadHandler onDownload, const ThemeController& theme,
                            const Info& info, QWidget* parent);
 
-    bool isIncoming() const { return _info.incoming; }
-    bool isUnderWay() const { return _state == State::Waiting || _state == State::Transferring; }
+    const Info& info() const { return _info; }
+    bool isUnderWay() const;
     // The file's name and size, shortened to what there is room for.
-    QString displayName() const { return _progressBar->text(); }
+    QString displayName() const;
+    // What it says now, and in the end.
+    QString text() const;
 
-    void updateProgress(qint64 bytesDone);
-    // Nothing more will come, and the item hides.
-    void end(State state);
+    // At its end the item hides.
+    void update(const Info& info);
 
 protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    QString makeDisplayName() const;
+    QString textOfProblem() const;
     void chooseTarget();
     void askToCancel();
+    void sayThatItIsOver();
 
     const CancelHandler _onCancel;
     const DownloadHandler _onDownload;
     Info _info;
-    State _state = State::Waiting;
     const QPicture _avatar;
     ChatText* const _status;
     FileProgressBar* _progressBar = nullptr;

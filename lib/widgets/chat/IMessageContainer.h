@@ -21,13 +21,11 @@ public:
     // The customer's lines that are not in the chat yet, all of them each time.
     virtual void showUnsentLines(const std::vector<std::string>& lines) = 0;
     virtual void addFile(const common::FileTransferInfo& info, bool history) = 0;
-    virtual void updateFileProgress(const std::string& guid, std::int64_t progress) = 0;
-    virtual void fileTransferFinished(const std::string& guid) = 0;
-    virtual void fileTransferFailed(const std::string& guid) = 0;
-    virtual void fileTransferCancelled(const std::string& guid, const std::string& cancelledBy) = 0;
+    // What has become of it.
+    virtual void updateFile(const common::FileTransferInfo& info) = 0;
 
     virtual void setFileCancelHandler(std::function<void(const std::string& guid)> handler) = 0;
     virtual void setFileDownloadHandler(
-        std::function<void(const std::string& guid, const std::string& path)> handler) = 0;
+        std::function<void(const std::string& guid, const std::string& path, bool mayReplace)> handler) = 0;
     virtual void hideNotificationIcon() = 0;
 };

@@ -29,6 +29,7 @@ public:
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
     // The customer wants to write.
     void openToWrite();
+    bool isAnyFileUnderWay() const { return _messages->isAnyFileUnderWay(); }
 
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }

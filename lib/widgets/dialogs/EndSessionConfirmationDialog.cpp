@@ -13,11 +13,13 @@ constexpr std::chrono::seconds patience(60);
 } // namespace
 
 EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bool)> onResult,
-                                                           QWidget* parent)
+                                                           QWidget* parent, bool areFilesUnderWay)
     : Dialog(parent) {
     new HurryGuard(this, HurryGuard::Opened::ByCustomer);
     // Escape asks for this, and a Return may follow from who was writing.
-    createGraveQuestion(tr("QMSG_ENDSESSION_CONFIRMATION"), tr("QMSG_YES"), tr("QMSG_NO"));
+    createGraveQuestion(tr("QMSG_ENDSESSION_CONFIRMATION") +
+                            (areFilesUnderWay ? '\n' + tr("QMSG_ENDSESSION_LOSES_FILES") : QString()),
+                        tr("QMSG_YES"), tr("QMSG_NO"));
     // The technician's hands rest meanwhile. One who has opened this by mistake, with nobody at the computer,
     // must get them back.
     auto* const timer = new QTimer(this);

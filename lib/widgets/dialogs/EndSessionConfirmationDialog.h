@@ -9,5 +9,7 @@ class EndSessionConfirmationDialog final : public Dialog {
 
 public:
     // Called exactly once. A closed window is a no, and so is silence.
-    EndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult, QWidget* parent);
+    // Files that are still on their way go with the session.
+    EndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult, QWidget* parent,
+                                 bool areFilesUnderWay = false);
 };

@@ -10,12 +10,14 @@
 namespace solvane::service {
 namespace {
 
+using common::FileProblem;
 using common::FileTransferInfo;
 using Status = FileTransferInfo::Status;
 
 // The customer has agreed to a file of the size that he was told, and not to one that fills the disk. The
 // service rounds it.
 constexpr std::int64_t sizeTolerance = 1 << 20;
+constexpr std::int64_t kibibyte = 1024;
 
 FileTransferInfo describe(const std::filesystem::path& path, TransferType type) {
     FileTransferInfo info;
@@ -23,15 +25,32 @@ FileTransferInfo describe(const std::filesystem::path& path, TransferType type) 
     info.path = path.string();
     info.name = path.filename().string();
     info.transferType = static_cast<std::int32_t>(type);
-    // What the technician has asked for needs no answer any more.
-    info.isAutoDownload = type != TransferType::Offered;
+    info.isAutoDownload = false;
+    info.status = Status::New;
+    return info;
+}
 
+// May take as long as the disk does.
+FileTransferInfo lookUp(FileTransferInfo info) {
     // A pipe would keep its reader waiting, and a device never ends.
     std::error_code failed;
-    const bool isFile = std::filesystem::is_regular_file(path, failed);
-    if (isFile) info.size = static_cast<std::int64_t>(std::filesystem::file_size(path, failed));
-    info.status = isFile && !failed ? Status::New : Status::Failed;
+    const bool isFile = std::filesystem::is_regular_file(info.path, failed);
+    if (isFile) info.size = static_cast<std::int64_t>(std::filesystem::file_size(info.path, failed));
+    if (!isFile || failed) info.problem = FileProblem::Unreadable;
     return info;
+}
+
+// What the service answers about a file counts. Whatever else comes may be said by anybody on the way, and
+// passes.
+FileProblem problemOf(IHttpQuery::Error error) {
+    switch (error) {
+        case IHttpQuery::Error::ContentNotFoundError:
+        case IHttpQuery::Error::ContentGoneError:
+        case IHttpQuery::Error::ContentConflictError:
+            return FileProblem::Lost;
+        default:
+            return FileProblem::Cut;
+    }
 }
 
 } // namespace
@@ -54,7 +73,7 @@ bool FileManager::stop() {
 }
 
 void FileManager::getFolderContent(const std::filesystem::path& path, ListedHandler onListed) {
-    const bool isListed = _listings.run([path, onListed] {
+    const bool isListed = _disks.run([path, onListed] {
         common::Logger logger("FileManager");
         onListed(listFolder(path, logger));
     });
@@ -62,97 +81,74 @@ void FileManager::getFolderContent(const std::filesystem::path& path, ListedHand
 }
 
 void FileManager::prepareFileTransfer(const std::filesystem::path& path, TransferType type,
-                                      TransferHandler onPrepared) {
-    const bool isLookedUp =
-        _lookups.run([this, path, type, queue = _queue, onPrepared = std::move(onPrepared)] {
-            queue->push([this, info = describe(path, type), onPrepared](bool&, std::uint32_t) {
-                if (info.status == Status::Failed) _logger.error("Requested file does not exist!");
-                _transfers[info.guid] = info;
-                onPrepared(info);
-            });
+                                      PreparedHandler onPrepared) {
+    auto info = describe(path, type);
+    const bool isLookedUp = _disks.run([this, info, queue = _queue, onPrepared] {
+        queue->push([this, info = lookUp(info), onPrepared](bool&, std::uint32_t) {
+            if (info.problem != FileProblem::None) _logger.error("Requested file does not exist!");
+            onPrepared(info);
         });
-    if (!isLookedUp) _logger.error("Too many files are asked for at once");
+    });
+    if (isLookedUp) return;
+    _logger.error("Too many files are asked for at once");
+    info.problem = FileProblem::Unreadable;
+    onPrepared(info);
 }
 
-IHttpQuery* FileManager::createQuery(const std::string& guid, const char* path, TransferHandler onEnd) {
+IHttpQuery* FileManager::findQuery(const std::string& guid, const char* path, EndHandler onEnd) {
     if (!common::isServiceAddress(_url)) {
         _logger.warning(_url.empty() ? "File transfer url is empty" : "File transfer url is forbidden");
+        _queue->push([onEnd = std::move(onEnd)](bool&, std::uint32_t) { onEnd(FileProblem::Lost, {}); });
         return nullptr;
     }
-    auto& query = _queries[guid];
-    query = _network.createHttpQuery();
-    query->setUrl(_url + path + common::util::urlEncode(guid));
-    query->setErrorHandler([this](IHttpQuery::Error error) {
+    auto& running = _queries[guid];
+    if (!running.query) running.query = _network.createHttpQuery();
+    running.error = IHttpQuery::Error::NoError;
+    auto& query = *running.query;
+    query.setUrl(_url + path + common::util::urlEncode(guid));
+    query.setErrorHandler([this, guid](IHttpQuery::Error error) {
         _logger.error("Error occurred during file transfer request with error: %s", toString(error));
+        _queries.at(guid).error = error;
     });
-    query->setFinishedHandler(
+    query.setFinishedHandler(
         [this, guid, onEnd = std::move(onEnd)](bool success) { finish(guid, success, onEnd); });
-    return query.get();
+    return &query;
 }
 
-void FileManager::uploadFile(const std::string& guid, TransferHandler onEnd, ProgressHandler onProgress) {
-    _logger.info("Send file. Guid: %s", guid.c_str());
-    auto* const query = createQuery(guid, "/Transfer/Upload?guid=", onEnd);
-    if (!query) return finishLater(guid, std::move(onEnd));
-    const auto info = getFileInfo(guid);
-    _logger.debug("Sending file: %s", common::util::urlEncode(info.name).c_str());
+void FileManager::uploadFile(const FileTransferInfo& file, EndHandler onEnd, ProgressHandler onProgress) {
+    _logger.info("Send file. Guid: %s", file.guid.c_str());
+    auto* const query = findQuery(file.guid, "/Transfer/Upload?guid=", std::move(onEnd));
+    if (!query) return;
+    _logger.debug("Sending file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Put);
     query->setUploadProgressHandler(std::move(onProgress));
-    query->transferFile(info.path);
+    query->transferFile(file.path);
 }
 
-void FileManager::downloadFile(const std::string& guid, const std::filesystem::path& target,
-                               TransferHandler onEnd, ProgressHandler onProgress) {
-    _logger.info("Download file. Guid: %s", guid.c_str());
-    auto* const query = createQuery(guid, "/Transfer/Download?guid=", onEnd);
-    if (!query) return finishLater(guid, std::move(onEnd));
-    const auto info = getFileInfo(guid);
-    _logger.debug("Downloading file: %s", common::util::urlEncode(info.name).c_str());
+void FileManager::downloadFile(const FileTransferInfo& file, const Place& place, EndHandler onEnd,
+                               ProgressHandler onProgress) {
+    _logger.info("Download file. Guid: %s", file.guid.c_str());
+    auto* const query = findQuery(file.guid, "/Transfer/Download?guid=", std::move(onEnd));
+    if (!query) return;
+    _logger.debug("Downloading file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Get);
-    query->limitDownload(info.size + sizeTolerance);
+    query->limitDownload(file.size + sizeTolerance);
+    // The service rounds it down.
+    query->expectDownload(file.size + kibibyte);
+    if (place.mayReplace) query->enableReplacing();
     query->setDownloadProgressHandler(std::move(onProgress));
-    query->downloadFile(target.string());
+    query->downloadFile(place.path);
 }
 
-void FileManager::finish(const std::string& guid, bool success, const TransferHandler& onEnd) {
-    // The query is the one that is just calling.
-    const auto query = _queries.extract(guid);
-    auto info = getFileInfo(guid);
+void FileManager::finish(const std::string& guid, bool success, const EndHandler& onEnd) {
+    auto& [query, error] = _queries.at(guid);
     if (success) _logger.debug("File transfer finished successfully!");
-    info.status = success ? Status::Finished : Status::Failed;
-    onEnd(info);
-}
-
-void FileManager::finishLater(const std::string& guid, TransferHandler onEnd) {
-    _queue->push(
-        [this, guid, onEnd = std::move(onEnd)](bool&, std::uint32_t) { finish(guid, false, onEnd); });
-}
-
-FileTransferInfo* FileManager::find(const std::string& guid) {
-    const auto found = _transfers.find(guid);
-    if (found != _transfers.end()) return &found->second;
-    _logger.debug("There is no file info with the following guid in the list: %s", guid.c_str());
-    return nullptr;
-}
-
-void FileManager::setTransferProgress(const std::string& guid, std::int64_t progress) {
-    if (auto* const info = find(guid)) info->progress = progress;
-}
-
-void FileManager::addFileInfo(const std::string& guid, const FileTransferInfo& info) {
-    if (!_transfers.emplace(guid, info).second)
-        _logger.warning("A file info with the following guid already exists: %s", guid.c_str());
-}
-
-void FileManager::updateFileInfo(const std::string& guid, const FileTransferInfo& info) {
-    if (auto* const known = find(guid)) *known = info;
-    // Letting go of a query ends it, and takes back what it has written.
-    if (info.status == Status::Cancelled) _queries.erase(guid);
-}
-
-FileTransferInfo FileManager::getFileInfo(const std::string& guid) const {
-    const auto found = _transfers.find(guid);
-    return found == _transfers.end() ? FileTransferInfo() : found->second;
+    const auto fileProblem = query->fileProblem();
+    const auto problem = success || fileProblem != FileProblem::None ? fileProblem : problemOf(error);
+    const auto path = query->filePath();
+    // It is the one that is just calling.
+    const auto ended = problem == FileProblem::Cut ? decltype(_queries)::node_type() : _queries.extract(guid);
+    onEnd(problem, path);
 }
 
 } // namespace solvane::service

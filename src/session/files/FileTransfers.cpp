@@ -1,6 +1,7 @@
 #include "session/files/FileTransfers.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "session/MessageComposer.h"
@@ -14,23 +15,56 @@ using Status = FileTransferInfo::Status;
 
 namespace {
 
+using Stage = FileTransfers::Stage;
+using Problem = common::FileProblem;
+
+// How the customer sees each stage, and what the service has to hear by then: of the customer's file, and of
+// the technician's. A failure is a cancellation with a reason there.
+constexpr struct {
+    Stage stage;
+    Status shown;
+    FileTransferEvent outgoing;
+    FileTransferEvent incoming;
+} stages[] = {
+    {Stage::Waiting, Status::New, FileTransferEvent::FileOffered, FileTransferEvent::NONE},
+    {Stage::Moving, Status::InProgress, FileTransferEvent::FileOffered,
+     FileTransferEvent::FileDownloadStarted},
+    {Stage::Sent, Status::InProgress, FileTransferEvent::FileUploaded, FileTransferEvent::NONE},
+    {Stage::Arrived, Status::Finished, FileTransferEvent::NONE, FileTransferEvent::NONE},
+    {Stage::Cancelled, Status::Cancelled, FileTransferEvent::FileTransferCancelled,
+     FileTransferEvent::FileTransferCancelled},
+    {Stage::Failed, Status::Failed, FileTransferEvent::FileTransferCancelled,
+     FileTransferEvent::FileTransferCancelled},
+};
+
+// Where each problem leads.
+constexpr struct {
+    Problem problem;
+    Stage next;
+} problems[] = {
+    {Problem::Unreadable, Stage::Failed},   {Problem::Changed, Stage::Failed},
+    {Problem::Lost, Stage::Failed},         {Problem::NoRoom, Stage::Waiting},
+    {Problem::NotWritable, Stage::Waiting}, {Problem::Cut, Stage::Moving},
+};
+
 constexpr auto reportPeriod = std::chrono::seconds(1);
+constexpr std::int64_t restMs = 500;
+constexpr std::int64_t longestRestMs = 10'000;
 
 // Without a sender, a file counts as the customer's own.
 constexpr char unnamedTechnician[] = "Agent";
 
-// Not what a technician has asked for, who asks again.
-bool isOffered(const FileTransferInfo& info) {
-    return info.transferType == static_cast<std::int32_t>(TransferType::Offered);
+const auto& rowOf(Stage stage) {
+    return *std::find_if(std::begin(stages), std::end(stages),
+                         [stage](const auto& row) { return row.stage == stage; });
 }
 
 bool isIncoming(const FileTransferInfo& info) {
     return !info.sender.empty();
 }
 
-bool isOver(const FileTransferInfo& info) {
-    return info.status == Status::Cancelled || info.status == Status::Failed ||
-           info.status == Status::Finished;
+bool isOver(Stage stage) {
+    return stage >= Stage::Arrived;
 }
 
 // Names come from strangers, and lead nowhere: neither into another folder nor to a drive.
@@ -62,64 +96,59 @@ std::string guidOf(const FileTransferEventPayload& event) {
 
 FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITaskQueue& queue,
                              common::ILogger& logger, const ISessionParams& params,
-                             common::ISafeStore& safeStore, Send send)
+                             const consent::TechnicianRights& rights, common::ISafeStore& safeStore,
+                             Send send)
     : _manager(manager),
       _chat(chat),
       _queue(queue),
       _logger(logger),
       _params(params),
+      _rights(rights),
       _send(std::move(send)),
       _unsent(safeStore, common::UnreturnedItems::filesKey),
-      _unsaved(safeStore, common::UnreturnedItems::downloadsKey) {
-    // The customer may take one before the service has told of it once more.
-    for (const auto& file : _chat.files()) _manager.addFileInfo(file.guid, file);
-}
+      _unsaved(safeStore, common::UnreturnedItems::downloadsKey) {}
 
 // -- What the customer does
 
 void FileTransfers::offer(const FileTransferInfo& file) {
     auto& transfer = _transfers[file.guid];
+    transfer.info = file;
     transfer.isOurs = true;
-    transfer.done.insert(FileTransferEvent::FileOffered);
-    if (isOffered(file)) {
+    // A technician may ask for thousands, and asks again.
+    if (!file.isFetched()) {
         _unsent.remove(file.guid);
-        _unsent.add({file.guid, file.name, true, file.path});
+        _unsent.add({file.guid, file.name, true, file.path, {}, file.size});
         _unsent.keep();
     }
-    auto info = file;
-    info.status = Status::New;
-    _chat.add({info, false});
-    if (file.status == Status::Failed) {
-        transfer.done.insert(FileTransferEvent::FileTransferCancelled);
-        setStatus(file.guid, Status::Failed);
-    }
-    goOn(file.guid);
+    _chat.add({file, false});
+    if (file.problem != Problem::None) return enter(transfer, Stage::Failed, file.problem);
+    goOn(transfer);
 }
 
-void FileTransfers::download(const std::string& guid, const std::string& target) {
-    const auto info = _manager.getFileInfo(guid);
-    if (!isIncoming(info) || info.status != Status::New)
+void FileTransfers::download(const std::string& guid, const Place& place) {
+    // Or only the process before this one has heard of it, and the service tells of it once more.
+    const auto known = _chat.files();
+    const auto file = std::find_if(known.begin(), known.end(),
+                                   [&](const auto& each) { return each.guid == guid && isIncoming(each); });
+    const auto found = _transfers.find(guid);
+    if (file == known.end() || (found != _transfers.end() && found->second.stage != Stage::Waiting))
         return _logger.warning("There is no file to download with this guid: %s", guid.c_str());
-    _transfers[guid].target = target;
     _unsaved.remove(guid);
-    _unsaved.add({guid, info.name, true, target, {}, info.size});
+    _unsaved.add({guid, file->name, true, place.path, {}, file->size, place.mayReplace});
     _unsaved.keep();
-    goOn(guid);
+    if (found == _transfers.end()) return;
+    found->second.place = place;
+    enter(found->second, Stage::Moving,
+          _isTechnicianHere ? Problem::None
+          : _isAccepted     ? Problem::OnHold
+                            : Problem::Cut);
 }
 
 void FileTransfers::cancel(const std::string& guid) {
-    const auto info = _manager.getFileInfo(guid);
+    const auto found = _transfers.find(guid);
     // Too late, or nothing that anybody has heard of.
-    if (info.guid.empty() || isOver(info)) return;
-    _transfers[guid].done.insert(FileTransferEvent::FileTransferCancelled);
-    setStatus(guid, Status::Cancelled);
-    goOn(guid);
-}
-
-void FileTransfers::cancelRequested() {
-    for (const auto& [guid, transfer] : _transfers) {
-        if (!isOffered(_manager.getFileInfo(guid))) cancel(guid);
-    }
+    if (found == _transfers.end() || isOver(found->second.stage)) return;
+    enter(found->second, Stage::Cancelled);
 }
 
 // -- What the service tells
@@ -135,35 +164,38 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
     const auto found = _transfers.find(guid);
     if (found == _transfers.end() || !found->second.known.insert(event.event_type()).second) return;
 
-    const auto info = _manager.getFileInfo(guid);
+    auto& transfer = found->second;
+    const auto stage = transfer.stage;
+    const bool isTheirs = isIncoming(transfer.info);
     switch (event.event_type()) {
         case FileTransferEvent::FileUploaded:
-            _unsent.remove(guid);
             // The technician's file waits there for the customer.
-            if (!isIncoming(info) && !isOver(info)) setStatus(guid, Status::Finished);
-            break;
-        case FileTransferEvent::FileDownloadStarted:
-            if (!isOver(info)) setStatus(guid, Status::InProgress);
+            if (!isTheirs && !isOver(stage)) enter(transfer, Stage::Arrived);
             break;
         case FileTransferEvent::FileTransferCancelled: {
-            const bool isTechnicians =
-                event.event_as_FileTransferCancelled()->party() == FileTransferParty::Technician;
+            const auto& cancelled = *event.event_as_FileTransferCancelled();
+            const bool isTechnicians = cancelled.party() == FileTransferParty::Technician;
             // What has been received is here, and what has failed has failed. But this client also says it of
             // a file that the service has sent and the disk has not taken.
-            const bool isTooLate =
-                isOver(info) && (info.status != Status::Finished || (isIncoming(info) && isTechnicians));
-            if (!isTooLate) setStatus(guid, Status::Cancelled, isTechnicians ? name : std::string());
+            if (isOver(stage) && (stage != Stage::Arrived || (isTheirs && isTechnicians))) break;
+            const auto problem = static_cast<Problem>(cancelled.problem());
+            enter(transfer, problem == Problem::None ? Stage::Cancelled : Stage::Failed, problem,
+                  isTechnicians ? name : std::string());
             break;
         }
         case FileTransferEvent::FileTransferFinished:
-            // All bytes have left the service. Until they are written, the end here counts.
-            if (!isOver(info) && !found->second.isRunning && found->second.target.empty())
-                setStatus(guid, Status::Finished);
+            // All bytes have left the service. While this side has them in hand, its own end counts.
+            if (stage != Stage::Waiting) break;
+            // The technician reads that the customer has it.
+            if (transfer.info.problem == Problem::None)
+                enter(transfer, Stage::Arrived);
+            else
+                enter(transfer, Stage::Failed, transfer.info.problem);
             break;
         default:
             break;
     }
-    if (_isAccepted) goOn(guid);
+    goOn(transfer);
 }
 
 void FileTransfers::addOffered(const FileOffered& offered, const std::string& technician, std::int64_t time,
@@ -173,21 +205,25 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     info.guid = beginningOf(offered.guid());
     info.name = info.path = fileName(beginningOf(offered.name()));
     info.size = offered.size_kib() * kibibyte;
-    info.isAutoDownload = offered.auto_download();
     info.transferType = static_cast<std::int32_t>(TransferType::Offered);
     info.status = Status::New;
     info.time = time;
-    if (offered.party() == FileTransferParty::Technician) info.sender = technician;
     auto& transfer = _transfers[info.guid];
-    if (const auto* const ours = _unsent.find(info.guid)) {
+    if (offered.party() == FileTransferParty::Technician) {
+        info.sender = technician;
+        info.isAutoDownload = offered.auto_download();
+        // The customer has taken one of that size, and not whatever is offered under its id now.
+        if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size)
+            transfer.place = {taken->path, taken->mayReplace};
+    } else if (const auto* const ours = _unsent.find(info.guid)) {
         transfer.isOurs = true;
         info.path = ours->path;
+        info.size = ours->size;
     }
-    // The customer has taken one of that size, and not whatever is offered under its id now.
-    if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size)
-        transfer.target = taken->path;
-    _manager.addFileInfo(info.guid, info);
+    info.isAutoDownload = info.isAutoDownload && isIncoming(info);
+    transfer.info = info;
     _chat.add({info, isHistory});
+    if (!transfer.place.path.empty()) enter(transfer, Stage::Moving, Problem::OnHold);
 }
 
 void FileTransfers::onAccepted() {
@@ -216,132 +252,156 @@ void FileTransfers::offerLost() {
         if (_transfers.count(file.id)) continue;
         _manager.prepareFileTransfer(file.path, TransferType::Offered,
                                      [this, guid = file.id](FileTransferInfo info) {
-                                         if (_transfers.count(guid)) return;
                                          // The customer sees it under this one.
                                          info.guid = guid;
-                                         _manager.addFileInfo(guid, info);
-                                         offer(info);
+                                         if (!_transfers.count(guid)) offer(info);
                                      });
     }
 }
 
 void FileTransfers::goOnWithAll() {
-    for (const auto& [guid, transfer] : _transfers) goOn(guid);
+    for (auto& [guid, transfer] : _transfers) goOn(transfer);
 }
 
-void FileTransfers::goOn(const std::string& guid) {
+// A lost link alone stops none, nor does a technician who asks once more.
+bool FileTransfers::isFetchingRefused() const {
+    using consent::Obstacle;
+    return _rights.isRefused() || _rights.stands(Obstacle::Asked) ||
+           (_rights.stands(Obstacle::FilesNotAllowed) && !_rights.isAsked(consent::Question::Files));
+}
+
+void FileTransfers::goOn(Transfer& transfer) {
+    if (transfer.info.isFetched() && isFetchingRefused() && !isOver(transfer.stage))
+        return enter(transfer, Stage::Cancelled);
     if (!_isAccepted) return;
-    auto& transfer = _transfers.at(guid);
-    const auto info = _manager.getFileInfo(guid);
-    if (!isOver(info) && !transfer.isRunning) {
-        if (!transfer.target.empty()) {
-            if (_isTechnicianHere) startDownload(guid, transfer);
-        } else if (hasDied(transfer, info)) {
-            _logger.warning("A file transfer has ended with the process that had it: %s", guid.c_str());
-            fail(guid);
-        } else if (transfer.isOurs && transfer.known.count(FileTransferEvent::FileOffered) &&
-                   !transfer.done.count(FileTransferEvent::FileUploaded)) {
-            startUpload(guid, transfer);
-        }
+    const bool isAbandoned = !isIncoming(transfer.info) && !transfer.isOurs && !isOver(transfer.stage);
+    if (isAbandoned) {
+        _logger.warning("A file transfer has ended with the process that had it: %s",
+                        transfer.info.guid.c_str());
+        return enter(transfer, Stage::Failed, Problem::Lost);
     }
-    tellService(guid, transfer);
+    if (mayStart(transfer)) start(transfer);
+    tellService(transfer);
 }
 
-// What another process of this session has begun, and can't go on with.
-bool FileTransfers::hasDied(const Transfer& transfer, const FileTransferInfo& info) const {
-    return isIncoming(info) ? transfer.known.count(FileTransferEvent::FileDownloadStarted) > 0
-                            : !transfer.isOurs && !transfer.known.count(FileTransferEvent::FileUploaded);
+bool FileTransfers::mayStart(const Transfer& transfer) const {
+    if (transfer.isRunning) return false;
+    if (isIncoming(transfer.info)) return transfer.stage == Stage::Moving && _isTechnicianHere;
+    return (transfer.stage == Stage::Waiting || transfer.stage == Stage::Moving) &&
+           transfer.known.count(FileTransferEvent::FileOffered) &&
+           (transfer.info.transferType != static_cast<std::int32_t>(TransferType::Requested) ||
+            _rights.may(consent::Right::ReadFiles));
 }
 
-void FileTransfers::startUpload(const std::string& guid, Transfer& transfer) {
+void FileTransfers::start(Transfer& transfer) {
     transfer.isRunning = true;
-    const auto onEnd = [this, guid](const FileTransferInfo& ended) {
-        auto& transfer = _transfers.at(guid);
-        transfer.isRunning = false;
-        if (ended.status == Status::Failed) return fail(guid);
-        transfer.done.insert(FileTransferEvent::FileUploaded);
-        goOn(guid);
-    };
-    _manager.uploadFile(guid, onEnd, progressHandler(guid));
-    onProgress(guid, 0);
-}
-
-void FileTransfers::startDownload(const std::string& guid, Transfer& transfer) {
-    transfer.isRunning = true;
-    transfer.done.insert(FileTransferEvent::FileDownloadStarted);
-    const auto onEnd = [this, guid](const FileTransferInfo& ended) {
-        _transfers.at(guid).isRunning = false;
-        if (ended.status == Status::Failed) return fail(guid);
-        setStatus(guid, Status::Finished);
-    };
-    _manager.downloadFile(guid, std::exchange(transfer.target, {}), onEnd, progressHandler(guid));
-    onProgress(guid, 0);
-}
-
-// The service has no word for it, but the other side must not wait.
-void FileTransfers::fail(const std::string& guid) {
-    _transfers.at(guid).done.insert(FileTransferEvent::FileTransferCancelled);
-    setStatus(guid, Status::Failed);
-    goOn(guid);
-}
-
-void FileTransfers::tellService(const std::string& guid, Transfer& transfer) {
-    using namespace messagecomposer;
-    const auto isNews = [&](FileTransferEvent event) {
-        return transfer.done.count(event) && !transfer.known.count(event) && !transfer.told.count(event);
-    };
-    const auto tell = [&](FileTransferEvent event, const common::Bytes& message) {
-        transfer.told.insert(event);
-        _send(message);
-    };
-    const auto sessionId = _params.getSessionId();
-    if (isNews(FileTransferEvent::FileOffered)) {
-        // One that is cancelled before anybody has seen it was never there.
-        if (!_isTechnicianHere || transfer.done.count(FileTransferEvent::FileTransferCancelled)) return;
-        auto info = _manager.getFileInfo(guid);
-        // Only the customer's windows tell what he offers, and can take back, from what was asked for.
-        info.isAutoDownload = true;
-        tell(FileTransferEvent::FileOffered, ComposeFileOffered(sessionId, info));
-    }
-    if (isNews(FileTransferEvent::FileUploaded))
-        tell(FileTransferEvent::FileUploaded, ComposeFileUploaded(sessionId, guid));
-    if (isNews(FileTransferEvent::FileDownloadStarted))
-        tell(FileTransferEvent::FileDownloadStarted, ComposeFileDownloadStarted(sessionId, guid));
-    if (isNews(FileTransferEvent::FileTransferCancelled))
-        tell(FileTransferEvent::FileTransferCancelled, ComposeFileTransferCancelled(sessionId, guid));
-}
-
-// -- What the customer sees
-
-IFileManager::ProgressHandler FileTransfers::progressHandler(const std::string& guid) {
-    return [this, guid](const common::FileTransferProgressInfo& progress) {
-        _queue.push([this, guid, bytes = progress.transferredBytes](bool&, std::uint32_t) {
-            onProgress(guid, bytes);
+    ++transfer.starts;
+    const auto onProgress = [this, &transfer](const common::FileTransferProgressInfo& progress) {
+        _queue.push([this, &transfer, bytes = progress.transferredBytes](bool&, std::uint32_t) {
+            this->onProgress(transfer, bytes);
         });
     };
+    const auto onEnd = [this, &transfer](Problem problem, const std::string& path) {
+        this->onEnd(transfer, problem, path);
+    };
+    if (isIncoming(transfer.info)) {
+        _manager.downloadFile(transfer.info, transfer.place, onEnd, onProgress);
+    } else {
+        _manager.uploadFile(transfer.info, onEnd, onProgress);
+    }
+    if (transfer.rests == 0) enter(transfer, Stage::Moving);
 }
 
-void FileTransfers::onProgress(const std::string& guid, std::int64_t bytes) {
-    _manager.setTransferProgress(guid, bytes);
-    auto& transfer = _transfers.at(guid);
-    auto info = _manager.getFileInfo(guid);
+void FileTransfers::onEnd(Transfer& transfer, Problem problem, const std::string& path) {
+    if (!transfer.isRunning) return;
+    const bool isTheirs = isIncoming(transfer.info);
+    if (problem == Problem::None) {
+        // It may have got another name.
+        if (isTheirs) transfer.info.path = path;
+        return enter(transfer, isTheirs ? Stage::Arrived : Stage::Sent);
+    }
+    const auto next = std::find_if(std::begin(problems), std::end(problems), [problem](const auto& row) {
+                          return row.problem == problem;
+                      })->next;
+    if (next == Stage::Moving) return rest(transfer);
+    // The technician reads that the customer has it: too late for another place.
+    const bool isTooLate = transfer.known.count(FileTransferEvent::FileTransferFinished) > 0;
+    enter(transfer, isTooLate ? Stage::Failed : next, problem);
+}
+
+void FileTransfers::rest(Transfer& transfer) {
+    const auto pause = std::min(restMs << std::min(transfer.rests++, 10), longestRestMs);
+    if (transfer.info.problem != Problem::Cut) enter(transfer, Stage::Moving, Problem::Cut);
+    _queue.push(
+        [this, &transfer, number = transfer.starts](bool&, std::uint32_t) {
+            if (transfer.isRunning && transfer.starts == number) start(transfer);
+        },
+        pause);
+}
+
+void FileTransfers::onProgress(Transfer& transfer, std::int64_t bytes) {
+    if (transfer.stage != Stage::Moving || !transfer.isRunning) return;
+    const bool wasCut = std::exchange(transfer.info.problem, Problem::None) != Problem::None;
+    if (bytes > transfer.info.progress) transfer.rests = 0;
+    transfer.info.progress = std::max(bytes, transfer.info.progress);
     const auto now = Clock::now();
-    if (!isOffered(info) || isOver(info) || now - transfer.lastReport < reportPeriod) return;
+    if (!wasCut && now - transfer.lastReport < reportPeriod) return;
     transfer.lastReport = now;
-    setStatus(guid, Status::InProgress);
+    show(transfer);
 }
 
-void FileTransfers::setStatus(const std::string& guid, Status status, const std::string& cancelledBy) {
-    auto info = _manager.getFileInfo(guid);
-    info.status = status;
-    info.cancelledBy = cancelledBy;
-    _manager.updateFileInfo(guid, info);
-    if (status == Status::Cancelled) _transfers.at(guid).isRunning = false;
-    if (isOver(info)) {
-        _unsent.remove(guid);
+void FileTransfers::enter(Transfer& transfer, Stage stage, Problem problem, const std::string& cancelledBy) {
+    const auto& guid = transfer.info.guid;
+    transfer.stage = stage;
+    transfer.info.problem = problem;
+    transfer.info.cancelledBy = cancelledBy;
+    if (stage != Stage::Moving) {
+        transfer.isRunning = false;
+        transfer.rests = 0;
+        _manager.stopTransfer(guid);
         _unsaved.remove(guid);
     }
-    _chat.add({info, false});
+    if (isOver(stage)) _unsent.remove(guid);
+    show(transfer);
+    goOn(transfer);
+}
+
+void FileTransfers::show(Transfer& transfer) {
+    transfer.info.status = rowOf(transfer.stage).shown;
+    _chat.add({transfer.info, false});
+}
+
+void FileTransfers::tellService(Transfer& transfer) {
+    using namespace messagecomposer;
+    const auto& info = transfer.info;
+    const auto sessionId = _params.getSessionId();
+    const auto tell = [&](FileTransferEvent event, const common::Bytes& message) {
+        if (transfer.known.count(event) || !transfer.told.insert(event).second) return;
+        _send(message);
+    };
+    const auto& row = rowOf(transfer.stage);
+    if (transfer.isOurs && !transfer.known.count(FileTransferEvent::FileOffered) &&
+        !transfer.told.count(FileTransferEvent::FileOffered)) {
+        // One that is cancelled before anybody has seen it was never there.
+        if (!_isTechnicianHere || transfer.stage == Stage::Cancelled) return;
+        auto offered = info;
+        // The technician saves it without asking anybody.
+        offered.isAutoDownload = true;
+        tell(FileTransferEvent::FileOffered, ComposeFileOffered(sessionId, offered));
+    }
+    switch (isIncoming(info) ? row.incoming : row.outgoing) {
+        case FileTransferEvent::FileUploaded:
+            return tell(FileTransferEvent::FileUploaded, ComposeFileUploaded(sessionId, info.guid));
+        case FileTransferEvent::FileDownloadStarted:
+            if (!transfer.isRunning) return;
+            return tell(FileTransferEvent::FileDownloadStarted,
+                        ComposeFileDownloadStarted(sessionId, info.guid));
+        case FileTransferEvent::FileTransferCancelled:
+            return tell(FileTransferEvent::FileTransferCancelled,
+                        ComposeFileTransferCancelled(sessionId, info.guid, info.problem));
+        default:
+            return;
+    }
 }
 
 } // namespace solvane::service

@@ -9,6 +9,7 @@
 #include "common/logging/ILogger.h"
 #include "common/tasks/ITaskQueue.h"
 #include "connection/IConnectionController.h"
+#include "consent/TechnicianRights.h"
 #include "session/ChatLog.h"
 #include "session/SessionParams.h"
 #include "session/files/IFileManager.h"
@@ -17,9 +18,8 @@
 
 namespace solvane::service {
 
-// The files that the two sides of a session send each other. The service's events and the customer's clicks
-// come together here, and lead to transfers, to messages to the service, and to what the customer sees in the
-// chat.
+// The files that the two sides of a session send each other. A file that has been promised arrives, or both
+// sides read why not: the tables at the top of the .cpp say what follows from what.
 //
 // Transfers have connections of their own and go on while the session's link is away. Each acceptance brings
 // all that the service knows; what it doesn't know yet is said then, once.
@@ -29,19 +29,34 @@ public:
     using FileTransferEvent = SolvaneProtocol::FileTransfer::FileTransferEvents::FileTransferEvent;
     using FileTransferEventPayload =
         SolvaneProtocol::FileTransfer::FileTransferEvents::FileTransferEventPayload;
+    using Place = IFileManager::Place;
     using Send = std::function<void(const common::Bytes& message)>;
+
+    // Where a file stands on this side.
+    enum class Stage {
+        // The service has to hear of the customer's file, or the customer to take the technician's.
+        Waiting,
+        // It moves, or does as soon as it can.
+        Moving,
+        // The service has the customer's file, and has not said so yet.
+        Sent,
+        Arrived,
+        Cancelled,
+        Failed,
+    };
 
     // All must outlive the object, and no transfer may run any more when it goes.
     FileTransfers(IFileManager& manager, ChatLog& chat, common::ITaskQueue& queue, common::ILogger& logger,
-                  const ISessionParams& params, common::ISafeStore& safeStore, Send send);
+                  const ISessionParams& params, const consent::TechnicianRights& rights,
+                  common::ISafeStore& safeStore, Send send);
 
     // A file of the customer's that has been prepared. It waits for the technician.
     void offer(const FileTransferInfo& file);
     // The customer takes a file. That waits for the technician too.
-    void download(const std::string& guid, const std::string& target);
+    void download(const std::string& guid, const Place& place);
     void cancel(const std::string& guid);
-    // Those that the technician has asked for, and does not have yet.
-    void cancelRequested();
+    // What the technician has asked for, and does not have yet, stops or goes on.
+    void onRightsChanged() { goOnWithAll(); }
 
     // What the service tells, live or once more. The time is in milliseconds since 1970.
     void onEvent(const FileTransferEventPayload& event, const std::string& technician, std::int64_t time,
@@ -53,19 +68,25 @@ public:
     void setTechnicianHere(bool isHere);
 
 private:
-    using Status = FileTransferInfo::Status;
+    using Problem = common::FileProblem;
     using Clock = std::chrono::steady_clock;
 
     struct Transfer {
-        // What has come of it: on this side, in what was said over this link, and by the service's account.
-        std::set<FileTransferEvent> done;
+        // As the customer sees it.
+        FileTransferInfo info;
+        Stage stage = Stage::Waiting;
+        // Where the customer wants it.
+        Place place;
+        // What was said over this link, and what the service has said itself.
         std::set<FileTransferEvent> told;
         std::set<FileTransferEvent> known;
         // Prepared by this client. No other file may leave the computer.
         bool isOurs = false;
-        // Where the customer wants it, until it is on its way there.
-        std::string target;
+        // The file manager has it, or will have it again after a rest.
         bool isRunning = false;
+        // Since new bytes have moved, and so far.
+        int rests = 0;
+        int starts = 0;
         Clock::time_point lastReport;
     };
 
@@ -73,22 +94,26 @@ private:
                     const std::string& technician, std::int64_t time, bool isHistory);
     void offerLost();
     void goOnWithAll();
-    void goOn(const std::string& guid);
-    bool hasDied(const Transfer& transfer, const FileTransferInfo& info) const;
-    void startUpload(const std::string& guid, Transfer& transfer);
-    void startDownload(const std::string& guid, Transfer& transfer);
-    void fail(const std::string& guid);
-    void tellService(const std::string& guid, Transfer& transfer);
-    IFileManager::ProgressHandler progressHandler(const std::string& guid);
-    void onProgress(const std::string& guid, std::int64_t bytes);
-    void setStatus(const std::string& guid, Status status, const std::string& cancelledBy = {});
+    bool isFetchingRefused() const;
+    void goOn(Transfer& transfer);
+    bool mayStart(const Transfer& transfer) const;
+    void start(Transfer& transfer);
+    void onEnd(Transfer& transfer, Problem problem, const std::string& path);
+    void rest(Transfer& transfer);
+    void onProgress(Transfer& transfer, std::int64_t bytes);
+    void enter(Transfer& transfer, Stage stage, Problem problem = Problem::None,
+               const std::string& cancelledBy = {});
+    void show(Transfer& transfer);
+    void tellService(Transfer& transfer);
 
     IFileManager& _manager;
     ChatLog& _chat;
     common::ITaskQueue& _queue;
     common::ILogger& _logger;
     const ISessionParams& _params;
+    const consent::TechnicianRights& _rights;
     const Send _send;
+    // They stay, and so do their addresses.
     std::map<std::string, Transfer> _transfers;
     // The customer's files until the service has them, and the technician's until they are where the customer
     // wants them. The next process goes on with them.

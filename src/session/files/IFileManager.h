@@ -14,14 +14,22 @@ namespace solvane::service {
 // The values of a transfer's type, which say who has asked for it.
 enum class TransferType : std::int32_t { Offered, Requested, LogFile };
 
-// Looks into the customer's folders, and brings files to the service and back. It keeps a record of each
-// transfer, by the identifier that names it everywhere.
+// Looks into the customer's folders, and brings files to the service and back.
 class IFileManager {
 public:
     using FileTransferInfo = common::FileTransferInfo;
     using ListedHandler = std::function<void(const common::FMFolderContent& content)>;
-    using TransferHandler = std::function<void(const FileTransferInfo& info)>;
+    using PreparedHandler = std::function<void(const FileTransferInfo& info)>;
+    // What was in its way, and where the file is now.
+    using EndHandler = std::function<void(common::FileProblem problem, const std::string& path)>;
     using ProgressHandler = std::function<void(common::FileTransferProgressInfo progress)>;
+
+    // Where the customer wants a file.
+    struct Place {
+        std::string path;
+        // The customer has seen what is there.
+        bool mayReplace = false;
+    };
 
     virtual ~IFileManager() = default;
 
@@ -29,21 +37,16 @@ public:
     // asked.
     virtual void getFolderContent(const std::filesystem::path& path, ListedHandler onListed) = 0;
 
-    // Makes the record of a file that may be sent. It has failed already when there is no such file.
+    // Describes a file that may be sent, with its problem when there is one.
     virtual void prepareFileTransfer(const std::filesystem::path& path, TransferType type,
-                                     TransferHandler onPrepared) = 0;
-    // These two tell how it ended, by the record's status, unless it was cancelled. Progress is told on the
-    // Qt thread.
-    virtual void uploadFile(const std::string& guid, TransferHandler onEnd, ProgressHandler onProgress) = 0;
-    virtual void downloadFile(const std::string& guid, const std::filesystem::path& target,
-                              TransferHandler onEnd, ProgressHandler onProgress) = 0;
-
-    virtual void setTransferProgress(const std::string& guid, std::int64_t progress) = 0;
-    virtual void addFileInfo(const std::string& guid, const FileTransferInfo& info) = 0;
-    // A status of Cancelled stops the transfer.
-    virtual void updateFileInfo(const std::string& guid, const FileTransferInfo& info) = 0;
-    // A default record when there is none.
-    virtual FileTransferInfo getFileInfo(const std::string& guid) const = 0;
+                                     PreparedHandler onPrepared) = 0;
+    // These two tell how it ended, unless it was stopped. When the way was cut, the same call goes on from
+    // where it was, if the service can. Progress is told on the Qt thread.
+    virtual void uploadFile(const FileTransferInfo& file, EndHandler onEnd, ProgressHandler onProgress) = 0;
+    virtual void downloadFile(const FileTransferInfo& file, const Place& place, EndHandler onEnd,
+                              ProgressHandler onProgress) = 0;
+    // Takes back what it has written.
+    virtual void stopTransfer(const std::string& guid) = 0;
 };
 
 } // namespace solvane::service

@@ -7,17 +7,17 @@
 
 namespace solvane::service {
 
-// Does one job after the other on a thread of its own. A disk that does not answer can hold up a job for
-// ever: nobody waits for it, not even the end of the process, and so a job may refer only to what it owns.
-class DiskThread {
+// Does jobs on threads of their own. A disk that does not answer can hold up a job for ever: nobody waits for
+// it, neither other jobs nor the end of the process, and so a job may refer only to what it owns.
+class DiskThreads {
 public:
     using Job = std::function<void()>;
 
-    DiskThread() = default;
+    DiskThreads() = default;
     // What has not begun by then is dropped.
-    ~DiskThread();
-    DiskThread(const DiskThread&) = delete;
-    DiskThread& operator=(const DiskThread&) = delete;
+    ~DiskThreads();
+    DiskThreads(const DiskThreads&) = delete;
+    DiskThreads& operator=(const DiskThreads&) = delete;
 
     // False when too many wait already: whoever asks faster than the disk answers must not fill the memory.
     bool run(Job job);
@@ -26,8 +26,8 @@ private:
     struct Jobs {
         std::mutex mutex;
         std::deque<Job> waiting;
-        // A thread looks after them.
-        bool areWorkedOff = false;
+        // Those that are at work, or hang.
+        std::size_t threads = 0;
     };
     static void workOff(const std::shared_ptr<Jobs>& jobs);
 

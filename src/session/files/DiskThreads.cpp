@@ -1,4 +1,4 @@
-#include "session/files/DiskThread.h"
+#include "session/files/DiskThreads.h"
 
 #include <thread>
 #include <utility>
@@ -7,29 +7,35 @@ namespace solvane::service {
 namespace {
 
 constexpr std::size_t mostWaiting = 1000;
+constexpr std::size_t mostThreads = 32;
 
 } // namespace
 
-DiskThread::~DiskThread() {
+DiskThreads::~DiskThreads() {
     const std::lock_guard lock(_jobs->mutex);
     _jobs->waiting.clear();
 }
 
-bool DiskThread::run(Job job) {
+bool DiskThreads::run(Job job) {
     const std::lock_guard lock(_jobs->mutex);
     if (_jobs->waiting.size() >= mostWaiting) return false;
     _jobs->waiting.push_back(std::move(job));
-    if (!std::exchange(_jobs->areWorkedOff, true)) std::thread([jobs = _jobs] { workOff(jobs); }).detach();
+    if (_jobs->threads < mostThreads) {
+        ++_jobs->threads;
+        std::thread([jobs = _jobs] { workOff(jobs); }).detach();
+    }
     return true;
 }
 
-void DiskThread::workOff(const std::shared_ptr<Jobs>& jobs) {
+void DiskThreads::workOff(const std::shared_ptr<Jobs>& jobs) {
     for (;;) {
         Job job;
         {
             const std::lock_guard lock(jobs->mutex);
-            jobs->areWorkedOff = !jobs->waiting.empty();
-            if (!jobs->areWorkedOff) return;
+            if (jobs->waiting.empty()) {
+                --jobs->threads;
+                return;
+            }
             job = std::move(jobs->waiting.front());
             jobs->waiting.pop_front();
         }

@@ -1,0 +1,136 @@
+// A query's file, that it brings or sends.
+
+#include <algorithm>
+#include <cerrno>
+#include <iterator>
+
+#include <QFileInfo>
+#include <QLoggingCategory>
+
+#include "platform/system/ChosenFile.h"
+#include "qt-platform/HttpQuery.h"
+
+namespace {
+
+Q_LOGGING_CATEGORY(category, "HttpQuery")
+
+using common::FileProblem;
+
+// Of a download, so that a slow disk slows the server down instead of filling the memory.
+constexpr qint64 mostUnreadBytes = 1 << 20;
+// A file that does not move for so long will not move any more. A server may want some time for a long one
+// that it has got.
+constexpr int longestDownloadPauseMs = 60'000;
+constexpr int longestUploadPauseMs = 300'000;
+
+constexpr int httpPartialContent = 206;
+
+// The name as the server is told of it: without what would end the header that it stands in.
+QString headerFileName(const QString& path) {
+    auto name = QFileInfo(path).fileName();
+    const auto last = std::remove_if(
+        name.begin(), name.end(), [](QChar c) { return c == '"' || c.category() == QChar::Other_Control; });
+    name.truncate(static_cast<int>(std::distance(name.begin(), last)));
+    return name;
+}
+
+int statusOf(const QNetworkReply& reply) {
+    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+} // namespace
+
+void HttpQuery::internalDownloadFile(const QString& path) {
+    if (!prepare()) return;
+    _filePath = path.toStdString();
+    _fileProblem = FileProblem::None;
+    if (!_download) {
+        _download = std::make_unique<DownloadedFile>(path, _mayReplace);
+        if (!_download->open(_expectedBytes)) {
+            qCWarning(category, "failed to open for write the requested file to transfer");
+            return finish(finishFile(Error::OperationCanceledError));
+        }
+    }
+    const auto done = _download->size();
+    _request.setRawHeader("Range", done > 0 ? "bytes=" + QByteArray::number(done) + '-' : QByteArray());
+    // A place in the file would be none in what is packed.
+    _request.setRawHeader("Accept-Encoding", "identity");
+    _request.setTransferTimeout(longestDownloadPauseMs);
+    auto* const reply = _network->manager().get(_request);
+    reply->setReadBufferSize(mostUnreadBytes);
+    connect(reply, &QNetworkReply::metaDataChanged, this, [this, reply, done] {
+        const bool isRest =
+            statusOf(*reply) == httpPartialContent &&
+            reply->rawHeader("Content-Range").startsWith("bytes " + QByteArray::number(done) + '-');
+        // Not every server can go on in the middle.
+        if (statusOf(*reply) / 100 == 2 && !isRest) _download->clear();
+    });
+    connect(reply, &QNetworkReply::downloadProgress, this,
+            [this, reply, done](qint64 received, qint64 total) {
+                const auto before = statusOf(*reply) == httpPartialContent ? done : 0;
+                _downloadProgressHandler({total < 0 ? total : before + total, before + received, _filePath});
+            });
+    follow(reply);
+}
+
+void HttpQuery::takeDownloaded(const QByteArray& bytes) {
+    // The page that comes with a refusal is no part of the file.
+    if (statusOf(*_reply) / 100 != 2) return;
+    const auto announced = _reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    if (std::max<std::int64_t>(_download->size() + bytes.size(), announced) > _mostDownloadBytes) {
+        qCCritical(category, "the file is longer than allowed");
+        _fileProblem = FileProblem::Lost;
+        stop();
+    } else if (!_download->write(bytes)) {
+        stop();
+    }
+}
+
+void HttpQuery::internalTransferFile(const QString& path) {
+    if (!prepare()) return;
+    _filePath = path.toStdString();
+    _fileProblem = FileProblem::None;
+    auto file = std::make_unique<SentFile>(path);
+    const int descriptor = platform::openChosenFile(_filePath);
+    if (descriptor < 0 ||
+        !file->open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle)) {
+        // So many are open at once that there is no room for another.
+        const bool isCrowded = errno == EMFILE || errno == ENFILE;
+        qCWarning(category).noquote()
+            << "failed to open for read the requested file to transfer, file path:" << path
+            << " Error:" << file->errorString();
+        _fileProblem = isCrowded ? FileProblem::Cut : FileProblem::Unreadable;
+        return finish(Error::OperationCanceledError);
+    }
+    file->begin();
+    _request.setHeader(QNetworkRequest::ContentDispositionHeader,
+                       QString("attachment; filename=\"" + headerFileName(path) + '"'));
+    _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");
+    _request.setHeader(QNetworkRequest::ContentLengthHeader, file->size());
+    _request.setTransferTimeout(longestUploadPauseMs);
+    auto* const reply = _network->manager().put(_request, file.get());
+    _upload = file.release();
+    _upload->setParent(reply);
+    connect(reply, &QNetworkReply::uploadProgress, this, [this](qint64 sent, qint64 total) {
+        _uploadProgressHandler({total, sent, _filePath});
+    });
+    follow(reply);
+}
+
+// What has become of the file, beside the way.
+HttpQuery::Error HttpQuery::finishFile(Error error) {
+    if (auto* const sent = std::exchange(_upload, nullptr)) {
+        if (sent->error() == QFileDevice::ReadError)
+            _fileProblem = FileProblem::Unreadable;
+        else if (!sent->hasWhatWasRead())
+            _fileProblem = FileProblem::Changed;
+    } else if (_download) {
+        if (error == Error::NoError && _download->takePlace())
+            _filePath = (std::filesystem::path(_filePath).parent_path() / _download->name()).string();
+        if (_fileProblem == FileProblem::None) _fileProblem = _download->problem();
+    }
+    const bool isOver = error == Error::NoError || error == Error::OperationCanceledError ||
+                        _fileProblem != FileProblem::None;
+    if (isOver) _download.reset();
+    return _fileProblem == FileProblem::None ? error : Error::OperationCanceledError;
+}
