@@ -153,6 +153,7 @@ private:
     State hold();
     State askForRemoteControl(std::string technician);
     State halt();
+    State onStillHalted(bool willReconnect);
     State keepProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);
     State onProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);
     State onEnded(SolvaneProtocol::Session::SessionEvents::EndReason reason);

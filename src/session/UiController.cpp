@@ -1,5 +1,8 @@
 #include "session/UiController.h"
 
+#include <iterator>
+#include <utility>
+
 #include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/logging/Masking.h"
@@ -18,13 +21,30 @@ bool isUi(const std::string& name) {
     return helper::toApplicationType(name) == ApplicationType::AttendedUi;
 }
 
+// In the order of the hindrances; the first one is none.
+constexpr common::SystemMessage hindranceMessages[] = {
+    common::SystemMessage(),
+    common::SystemMessage::NoNetwork,
+    common::SystemMessage::ProxySilent,
+    common::SystemMessage::ProxyPasswordNeeded,
+    common::SystemMessage::SignInPageFound,
+    common::SystemMessage::ProxyForbids,
+    common::SystemMessage::ClockWrong,
+    common::SystemMessage::CertificateWrong,
+    common::SystemMessage::ServersSilent,
+    common::SystemMessage::SupportKeyUnknown,
+};
+static_assert(std::size(hindranceMessages) == static_cast<std::size_t>(network::Hindrance::SupportKey) + 1);
+
 } // namespace
 
 UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                           consent::TechnicianRights& rights, common::ISafeStore& store)
+                           consent::TechnicianRights& rights, common::ISafeStore& store,
+                           std::shared_ptr<const network::INetworkConnectivity> way)
     : _ipcController(ipcController),
       _session(session),
       _rights(rights),
+      _way(std::move(way)),
       _remoteControlQuestion(store, "RemoteControl"),
       _filesQuestion(store, "Files") {
     constexpr auto ui = ApplicationType::AttendedUi;
@@ -75,11 +95,16 @@ UiController::~UiController() {
 }
 
 void UiController::onSessionControllerConnecting(bool isReconnecting) {
-    if (isReconnecting && _connection != Connection::Reconnecting) setConnection(Connection::Reconnecting);
+    if (!isReconnecting) return;
+    const auto hindrance = _way->GetHindrance();
+    const bool isNew =
+        hindrance != network::Hindrance::None && std::exchange(_hindrance, hindrance) != hindrance;
+    if (isNew || _connection != Connection::Reconnecting) setConnection(Connection::Reconnecting);
 }
 
 void UiController::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                                 const std::string&) {
+    _hindrance = network::Hindrance::None;
     if (_connection != Connection::Connected) setConnection(Connection::Connected);
 }
 
@@ -94,6 +119,8 @@ void UiController::setConnection(Connection connection) {
     if (isLost) tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
     sendIfThere(AttendedConnectionState{connection});
     if (isLost) tell(common::SystemMessageType::Success, common::SystemMessage::SessionReconnecting);
+    if (_hindrance != network::Hindrance::None)
+        tell(common::SystemMessageType::Alert, hindranceMessages[static_cast<std::size_t>(_hindrance)]);
 }
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {

@@ -7,6 +7,7 @@
 #include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
+#include "network/proxy/INetworkConnectivity.h"
 #include "session/CustomerQuestion.h"
 #include "session/ISessionController.h"
 
@@ -15,9 +16,10 @@ namespace solvane::service {
 // Brings the session to the customer's user interface, and what the customer does there to the session.
 class UiController final : private interprocess::IIpcControllerClient, private ISessionControllerClient {
 public:
-    // All must outlive the object.
+    // All but the last must outlive the object. That one knows what is in the way to the servers.
     UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                 consent::TechnicianRights& rights, common::ISafeStore& store);
+                 consent::TechnicianRights& rights, common::ISafeStore& store,
+                 std::shared_ptr<const network::INetworkConnectivity> way);
     ~UiController() override;
 
 private:
@@ -54,6 +56,9 @@ private:
     interprocess::IpcMessageHandlers _messages;
     // As the user interface was told; nothing before the first link.
     std::optional<Connection> _connection;
+    const std::shared_ptr<const network::INetworkConnectivity> _way;
+    // As the customer was told.
+    network::Hindrance _hindrance = network::Hindrance::None;
     // As the technician wants it, and as the user interface was told.
     bool _isClipboardShared = false, _isClipboardToldShared = false;
     consent::TechnicianRights::Subscription _rightsChanges;
