@@ -1,5 +1,5 @@
 // Asks for an address the way a service process does when its ordinary road is broken, and tells each step:
-// the proxy, the addresses, the certificates, redirects, and the answer.
+// the proxy, the addresses, the certificates, redirects, the answer, and what is in the way.
 //
 //     reach https://support.example/
 //
@@ -104,6 +104,9 @@ private:
         } else {
             tell("There is no answer.");
         }
+        // What a customer would read of it.
+        const auto hindrance = _environment.networkFactory()->GetNetworkConnectivity()->GetHindrance();
+        if (hindrance != network::Hindrance::None) tell(toString(hindrance));
         if (_webSocket && status == HTTPStatusCode::SwitchingProtocols) return converse();
         end(answer ? 0 : 1);
     }

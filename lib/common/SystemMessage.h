@@ -17,11 +17,26 @@ enum class SystemMessage : std::int32_t {
     SessionTransferred,
     // The screen is shared again, and so are mouse and keys.
     ControlResumed,
+    // What is in the way to the servers.
+    NoNetwork,
+    ProxySilent,
+    ProxyPasswordNeeded,
+    SignInPageFound,
+    ProxyForbids,
+    ClockWrong,
+    CertificateWrong,
+    ServersSilent,
+    SupportKeyUnknown,
 };
+
+constexpr bool isHindrance(SystemMessage message) {
+    return message >= SystemMessage::NoNetwork && message <= SystemMessage::SupportKeyUnknown;
+}
 
 // Said while it is so, and no part of what has happened.
 constexpr bool isAboutLink(SystemMessage message) {
-    return message == SystemMessage::SessionDisconnected || message == SystemMessage::SessionReconnecting;
+    return message == SystemMessage::SessionDisconnected || message == SystemMessage::SessionReconnecting ||
+           isHindrance(message);
 }
 
 // Picks the icon of such a line.

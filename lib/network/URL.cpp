@@ -14,7 +14,6 @@ namespace x3 = boost::spirit::x3;
 using x3::char_, x3::lit, x3::raw;
 
 const auto scheme = raw[(lit("http") | "ftp" | "ws") >> -lit('s')];
-const auto proxyScheme = raw[(lit("http") | "ftp") >> -lit('s')];
 // Some networks have names with an underscore. What stands before that is another host.
 const auto host = raw[+char_("a-zA-Z0-9.-")] >> !lit('_');
 const auto port = ':' >> x3::uint32;
@@ -45,12 +44,13 @@ int hexDigit(char c) {
     return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
 }
 
-// False when a percent sign is not followed by a number.
-bool URLDecode(std::string_view text, std::string& decoded) {
+} // namespace
+
+bool URLDecode(std::string_view text, std::string& decoded, char plus) {
     decoded.clear();
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] != '%') {
-            decoded += text[i] == '+' ? ' ' : text[i];
+            decoded += text[i] == '+' ? plus : text[i];
             continue;
         }
         if (i + 2 >= text.size() || hexDigit(text[i + 1]) < 0 || hexDigit(text[i + 2]) < 0) return false;
@@ -59,8 +59,6 @@ bool URLDecode(std::string_view text, std::string& decoded) {
     }
     return true;
 }
-
-} // namespace
 
 bool ParseURL(const std::string& text, URL& url) {
     const auto nameAction = [&](const auto& context) { url.query.emplace_back(x3::_attr(context), ""); };
@@ -72,11 +70,6 @@ bool ParseURL(const std::string& text, URL& url) {
     return matches(text, -(scheme >> ':')[to(url.scheme)] >> "//" >> host[to(url.host)] >>
                              -port[to(url.port)] >> path[to(url.path)] >> -('?' >> pair % '&') >>
                              -('#' >> fragment[to(url.fragment)]));
-}
-
-bool ParseProxyURL(const std::string& text, URL& url) {
-    return matches(
-        text, -((proxyScheme >> "://")[to(url.scheme)] | "//") >> host[to(url.host)] >> -port[to(url.port)]);
 }
 
 std::uint32_t DefaultPort(const std::string& scheme) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -35,8 +36,8 @@ struct URL {
 // False when something is left over. What was read until then is in the record all the same. Don't ask it
 // where a browser or Qt would go: they find other hosts in some texts.
 bool ParseURL(const std::string& text, URL& url);
-// An entry in a list of proxies: a host, perhaps with a scheme and a port.
-bool ParseProxyURL(const std::string& text, URL& url);
+// False when a percent sign is not followed by a number. In a query, a plus is a blank.
+bool URLDecode(std::string_view text, std::string& decoded, char plus = ' ');
 
 // 80 or 443, or 0 for a scheme without one.
 std::uint32_t DefaultPort(const std::string& scheme);

@@ -9,6 +9,7 @@
 
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtAddress.h"
+#include "qt-platform/QtHindrance.h"
 #include "qt-platform/QtSslErrors.h"
 
 namespace {
@@ -237,6 +238,7 @@ bool HttpQuery::prepare() {
     _responseBody.clear();
     _responseHeaders.clear();
     _wasStopped = false;
+    _network->way().SetHindrance(network::Hindrance::None);
 
     // Qt would also read the computer's own files.
     const auto scheme = _request.url().scheme();
@@ -270,6 +272,7 @@ void HttpQuery::onReadyRead() {
 }
 
 void HttpQuery::onSslErrors(const QList<QSslError>& errors) {
+    _sslErrors = errors;
     const auto matched = matchIgnoredSslErrors(errors, _ignoredSslErrors, category());
     if (!matched.isEmpty()) return _reply->ignoreSslErrors(matched);
     // The owner can only take note: the request fails.
@@ -288,11 +291,17 @@ void HttpQuery::onReplyFinished() {
     if (error == Error::OperationCanceledError && !_wasStopped) error = Error::TimeoutError;
     // A redirection that is not followed brings a page instead of the file, and takes none.
     const auto status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const bool isTooShort = _download && _download->size() < _leastDownloadBytes;
     // Nor does a server speak for the proxy.
-    if ((error == Error::NoError && !_filePath.empty() && status / 100 != 2) ||
+    if ((error == Error::NoError && !_filePath.empty() && (status / 100 != 2 || isTooShort)) ||
         (error == Error::ProxyAuthenticationRequiredError && status != 0))
         error = Error::UnknownContentError;
-    if (error != Error::NoError) qCCritical(category) << "network error:" << reply->error();
+    if (error != Error::NoError) {
+        qCCritical(category) << "network error:" << reply->error();
+        auto& way = _network->way();
+        // With a status, somebody has answered.
+        if (status == 0) way.SetHindrance(findHindrance(reply->error(), _sslErrors, way.GetHindrance()));
+    }
     finish(_filePath.empty() ? error : finishFile(error));
 }
 

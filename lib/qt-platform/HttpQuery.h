@@ -43,7 +43,10 @@ public:
     void setBody(const std::string& body) override;
     void setContentType(const std::string& contentType) override;
     void enableRedirects() override;
-    void limitDownload(std::int64_t mostBytes) override { _mostDownloadBytes = mostBytes; }
+    void limitDownload(std::int64_t mostBytes, std::int64_t leastBytes) override {
+        _mostDownloadBytes = mostBytes;
+        _leastDownloadBytes = leastBytes;
+    }
     void expectDownload(std::int64_t bytes) override { _expectedBytes = bytes; }
     void enableReplacing() override { _mayReplace = true; }
 
@@ -97,6 +100,7 @@ private:
     Operation _operation = Operation::Get;
     QByteArray _body;
     std::int64_t _mostDownloadBytes = std::numeric_limits<std::int64_t>::max();
+    std::int64_t _leastDownloadBytes = 0;
     std::int64_t _expectedBytes = 0;
     bool _mayReplace = false;
     QList<QSslError::SslError> _ignoredSslErrors;
@@ -131,4 +135,5 @@ private:
     // The reply's.
     SentFile* _upload = nullptr;
     bool _wasStopped = false;
+    QList<QSslError> _sslErrors;
 };

@@ -76,7 +76,8 @@ public:
     // Without it a redirection is the answer. Never from HTTPS to HTTP.
     virtual void enableRedirects() = 0;
     // A download that turns out longer ends with OperationCanceledError. Without it there is no limit.
-    virtual void limitDownload(std::int64_t mostBytes) = 0;
+    // A shorter one than that is not the file, but somebody's page: UnknownContentError.
+    virtual void limitDownload(std::int64_t mostBytes, std::int64_t leastBytes = 0) = 0;
     // A download that will have some size ends before it begins when there is no room for it.
     virtual void expectDownload(std::int64_t bytes) = 0;
     // Without it, a download beside another file of its name gets another one.

@@ -7,8 +7,10 @@
 
 #include "qt-platform/MachineAuthorities.h"
 
-NetworkAccess::NetworkAccess(QThread& thread, ProxyHandler onProxyAuthenticationRequired)
-    : _onProxyAuthenticationRequired(std::move(onProxyAuthenticationRequired)) {
+NetworkAccess::NetworkAccess(QThread& thread, std::shared_ptr<network::INetworkConnectivity> connectivity,
+                             ProxyHandler onProxyAuthenticationRequired)
+    : _connectivity(std::move(connectivity)),
+      _onProxyAuthenticationRequired(std::move(onProxyAuthenticationRequired)) {
     moveToThread(&thread);
 }
 

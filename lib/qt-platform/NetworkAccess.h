@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "network/proxy/INetworkConnectivity.h"
 #include "qt-platform/ServerAccessManager.h"
 
 // The network access manager of all queries on one thread. It is made there when the first of them needs it:
@@ -12,12 +13,17 @@ public:
     using ProxyHandler = std::function<void(const QNetworkProxy&)>;
 
     // Told when a proxy wants to know who we are. It gets no answer here.
-    NetworkAccess(QThread& thread, ProxyHandler onProxyAuthenticationRequired);
+    NetworkAccess(QThread& thread, std::shared_ptr<network::INetworkConnectivity> connectivity,
+                  ProxyHandler onProxyAuthenticationRequired);
+
+    // What is known of the way to the network.
+    network::INetworkConnectivity& way() const { return *_connectivity; }
 
     // For that thread only.
     ServerAccessManager& manager();
 
 private:
+    const std::shared_ptr<network::INetworkConnectivity> _connectivity;
     const ProxyHandler _onProxyAuthenticationRequired;
     std::unique_ptr<ServerAccessManager> _manager;
 };

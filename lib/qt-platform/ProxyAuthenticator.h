@@ -3,8 +3,10 @@
 #include <memory>
 #include <mutex>
 
+#include "network/proxy/ProxyPasswords.h"
 #include "qt-platform/IProxyAuthenticator.h"
-#include "qt-platform/ProxySearch.h"
+
+class QNetworkProxy;
 
 namespace common::credentialstorage {
 class ICredentialStorage;
@@ -21,27 +23,22 @@ public:
     explicit ProxyAuthenticator(common::credentialstorage::ICredentialStorage* storage);
     ~ProxyAuthenticator() override;
 
-    // Qt tells of a question. The proxy whose password the owner is to be asked for; none when it is the
+    // Qt tells of a question. The proxy whose password the owner is to be asked for; no host when it is the
     // question that is open, or no proxy's.
-    ProxyHost startRequest(const QNetworkProxy& door);
+    network::ProxyAddress startRequest(const QNetworkProxy& door);
     const network::ProxyRelay& relay() const { return *_relay; }
 
     // IProxyAuthenticator
-    bool updateHostInformation() override;
-    bool hasProxy() const override;
-    std::string host() const override;
-    std::uint16_t port() const override;
-    bool isRequestingCredentials() const override;
+    std::string openQuestion() const override;
     void setCredentials(const std::string& proxy, const std::wstring& user,
                         const std::wstring& password) override;
     void requestCancelled() override;
-    std::shared_ptr<network::ProxyPasswords> passwords() const override { return _passwords; }
+    std::shared_ptr<network::INetworkConnectivity> connectivity() const override { return _connectivity; }
 
 private:
-    const std::shared_ptr<network::ProxyPasswords> _passwords;
+    const std::shared_ptr<network::INetworkConnectivity> _connectivity;
     const std::shared_ptr<network::ProxyRelay> _relay;
 
     mutable std::mutex _mutex;
-    ProxyHost _proxy;
-    bool _isRequesting = false;
+    std::string _question;
 };

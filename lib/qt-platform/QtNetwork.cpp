@@ -63,10 +63,7 @@ void QtNetwork::setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler
 }
 
 const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
-    if (!_proxyAuthenticator) {
-        _proxyAuthenticator = std::make_shared<ProxyAuthenticator>(_credentialStorage);
-        _proxyAuthenticator->updateHostInformation();
-    }
+    if (!_proxyAuthenticator) _proxyAuthenticator = std::make_shared<ProxyAuthenticator>(_credentialStorage);
     return _proxyAuthenticator;
 }
 
@@ -104,12 +101,12 @@ QThread& QtNetwork::started(std::unique_ptr<MainThread>& thread) {
 }
 
 NetworkAccess* QtNetwork::makeNetworkAccess(QThread& thread) {
-    proxyAuthenticator();
-    return new NetworkAccess(thread, [this](const auto& proxy) { onProxyAuthenticationRequired(proxy); });
+    return new NetworkAccess(thread, proxyAuthenticator()->connectivity(),
+                             [this](const auto& proxy) { onProxyAuthenticationRequired(proxy); });
 }
 
 void QtNetwork::onProxyAuthenticationRequired(const QNetworkProxy& proxy) {
     if (!_credentialsRequestHandler) return qWarning("Cannot call the ui for proxy credentials");
-    if (const auto asking = _proxyAuthenticator->startRequest(proxy))
-        _credentialsRequestHandler(asking.name.toStdString() + " : " + std::to_string(asking.port));
+    const auto asking = _proxyAuthenticator->startRequest(proxy);
+    if (!asking.host.empty()) _credentialsRequestHandler(asking.host + " : " + std::to_string(asking.port));
 }

@@ -1,13 +1,15 @@
 #include "qt-platform/RelayedProxies.h"
 
+#include <QUrl>
+
 #include "network/proxy/ProxyRelay.h"
-#include "qt-platform/ProxySearch.h"
 
 QList<QNetworkProxy> RelayedProxies::queryProxy(const QNetworkProxyQuery& query) {
-    const auto proxy = findProxy(query);
-    if (proxy.type() != QNetworkProxy::HttpProxy) return {proxy};
+    const auto url = query.url();
+    const auto proxy = _search.find(url.scheme().toStdString(), url.host().toStdString(), *_passwords);
+    if (proxy.host.empty()) return {QNetworkProxy::NoProxy};
     QNetworkProxy door(QNetworkProxy::HttpProxy, network::ProxyRelay::host,
-                       _relay->doorTo(proxy.hostName().toStdString(), proxy.port()));
+                       _relay->doorTo(proxy.host, proxy.port));
     // For plain addresses, too.
     door.setCapabilities(QNetworkProxy::TunnelingCapability | QNetworkProxy::HostNameLookupCapability);
     door.setRawHeader("Proxy-Authorization", QByteArray::fromStdString(_relay->authorization()));

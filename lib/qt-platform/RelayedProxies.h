@@ -4,6 +4,8 @@
 
 #include <QNetworkProxy>
 
+#include "network/proxy/ProxySearch.h"
+
 namespace network {
 class ProxyRelay;
 }
@@ -12,10 +14,14 @@ class ProxyRelay;
 // a password.
 class RelayedProxies final : public QNetworkProxyFactory {
 public:
-    explicit RelayedProxies(std::shared_ptr<network::ProxyRelay> relay) : _relay(std::move(relay)) {}
+    RelayedProxies(std::shared_ptr<network::ProxyRelay> relay,
+                   std::shared_ptr<network::ProxyPasswords> passwords)
+        : _relay(std::move(relay)), _passwords(std::move(passwords)) {}
 
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override;
 
 private:
     const std::shared_ptr<network::ProxyRelay> _relay;
+    const std::shared_ptr<network::ProxyPasswords> _passwords;
+    network::ProxySearch _search;
 };

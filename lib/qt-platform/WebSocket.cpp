@@ -23,11 +23,7 @@ QByteArray toBytes(const std::vector<std::uint8_t>& bytes) {
 
 WebSocket::WebSocket(QThread& thread, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
                      std::unique_ptr<common::ITaskQueue> queue)
-    : _thread(thread), _proxyAuthenticator(std::move(proxyAuthenticator)), _queue(std::move(queue)) {
-    if (_proxyAuthenticator->hasProxy())
-        qCDebug(category, "Proxy address is set: %s:%u", _proxyAuthenticator->host().c_str(),
-                _proxyAuthenticator->port());
-}
+    : _thread(thread), _proxyAuthenticator(std::move(proxyAuthenticator)), _queue(std::move(queue)) {}
 
 WebSocket::~WebSocket() {
     _calls.end();

@@ -8,11 +8,16 @@
 #include <QAuthenticator>
 #include <QCoreApplication>
 #include <QNetworkProxy>
+#include <QRegularExpression>
 
 #include "common/logging/Masking.h"
+#include "network/proxy/INetworkConnectivity.h"
 #include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/Posting.h"
+#include "qt-platform/QtHindrance.h"
 #include "qt-platform/QtSslErrors.h"
+
+using network::Hindrance;
 
 namespace {
 
@@ -27,6 +32,12 @@ constexpr qint64 mostUnsentBytes = 2 * mostMessageBytes;
 
 std::string shownUrl(const QUrl& url) {
     return common::maskUrl(url.toString(QUrl::FullyEncoded).toStdString());
+}
+
+// Whoever answers with a page, or leads to one, is not the service. Only Qt's text has the status.
+bool isPage(const QString& error) {
+    static const QRegularExpression pageStatus("status code: [23]");
+    return pageStatus.match(error).hasMatch();
 }
 
 IWebSocket::Error toError(QAbstractSocket::SocketError error) {
@@ -146,13 +157,10 @@ void WebSocketLink::checkUnsent() {
 }
 
 void WebSocketLink::internalOpen(const QNetworkRequest& request) {
-    const auto url = request.url();
-    qCDebug(category, "opening with URL: %s", shownUrl(url).c_str());
-    // For Qt, what an environment says of web addresses does not hold for WebSockets.
-    auto webUrl = url;
-    webUrl.setScheme(url.scheme() == "wss" ? "https" : "http");
+    qCDebug(category, "opening with URL: %s", shownUrl(request.url()).c_str());
+    way().SetHindrance(Hindrance::None);
     makeSocket();
-    _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(webUrl)).value(0));
+    _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(request.url())).value(0));
     _limit.start(openingLimitMs);
     _socket->open(request);
     // Qt answers pings by itself.
@@ -171,6 +179,7 @@ void WebSocketLink::internalClose() {
 void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
+    way().SetHindrance(Hindrance::None);
     // There is a way without: a question that is still open has outlived its reason, and the next is a new
     // one.
     _proxyAuthenticator->requestCancelled();
@@ -193,6 +202,7 @@ void WebSocketLink::onWebSocketError(QAbstractSocket::SocketError error) {
 }
 
 void WebSocketLink::onWebSocketSslErrors(const QList<QSslError>& errors) {
+    _sslErrors = errors;
     const auto matched = matchIgnoredSslErrors(errors, _ignoredSslErrors, category());
     if (!matched.isEmpty()) return _socket->ignoreSslErrors(matched);
     // The owner can only take note: the handshake fails.
@@ -201,10 +211,8 @@ void WebSocketLink::onWebSocketSslErrors(const QList<QSslError>& errors) {
 
 void WebSocketLink::onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy) {
     const auto asking = _proxyAuthenticator->startRequest(proxy);
-    if (!asking) return;
-    _calls.push([this, host = asking.name.toStdString(), port = asking.port] {
-        _owner.onProxyAuthenticationRequired(host, port);
-    });
+    if (asking.host.empty()) return;
+    _calls.push([this, asking] { _owner.onProxyAuthenticationRequired(asking.host, asking.port); });
 }
 
 void WebSocketLink::endSoon() {
@@ -217,6 +225,12 @@ void WebSocketLink::end() {
         _socket->disconnect(this);
         // After a refused upgrade, Qt would wait for ever.
         if (_socket->state() != QAbstractSocket::UnconnectedState) _socket->abort();
+    }
+    if (!_wasConnected && !_wasClosed) {
+        way().SetHindrance(isPage(_errorText)
+                               ? Hindrance::SignInPage
+                               : findHindrance(_error.value_or(QAbstractSocket::UnknownSocketError),
+                                               _sslErrors, way().GetHindrance()));
     }
     if (_error) handleError(*_error);
     if (_wasConnected || !_wasClosed) {
@@ -244,6 +258,10 @@ void WebSocketLink::report(const char* tag, std::map<std::string, common::metric
     values["object"] = object.str();
     values["proxy"] = usesProxy() ? 1 : 0;
     _metrics.report({tag, std::move(values)});
+}
+
+network::INetworkConnectivity& WebSocketLink::way() const {
+    return *_proxyAuthenticator->connectivity();
 }
 
 bool WebSocketLink::isConnected() const {

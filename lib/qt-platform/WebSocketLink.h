@@ -76,6 +76,7 @@ private:
     void end();
     void handleError(QAbstractSocket::SocketError error);
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values);
+    network::INetworkConnectivity& way() const;
     bool isConnected() const;
     bool usesProxy() const;
 
@@ -91,6 +92,7 @@ private:
     // Ends an opening or a closing that the other side does not answer.
     QTimer _limit{this};
     QList<QSslError::SslError> _ignoredSslErrors;
+    QList<QSslError> _sslErrors;
     bool _wasConnected = false;
     bool _wasClosed = false;
     bool _isEnding = false;

@@ -134,13 +134,23 @@ void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
     dialog->show();
 }
 
-void AppletUiProvider::showProxyCredentialsDialog(const std::wstring&, const std::wstring&,
+void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring&,
                                                   const std::string& description,
                                                   ProxyCredentialsDialog::ResultHandler onResult) {
-    later([this, description, onResult] {
+    later([=] {
         qCDebug(category, "showProxyCredentialsDialog");
-        _proxyDialog = new ProxyCredentialsDialog(onResult, _bottomBar.get());
+        const auto answer = [=](bool isCancelled, const auto& user, const auto& password) {
+            // Perhaps somebody else has to be asked first.
+            if (isCancelled) {
+                _mainWindow->offerProxyQuestion(
+                    [=] { showProxyCredentialsDialog(refusedUser, {}, description, onResult); });
+            }
+            onResult(isCancelled, user, password);
+        };
+        _mainWindow->offerProxyQuestion({});
+        _proxyDialog = new ProxyCredentialsDialog(answer, _bottomBar.get());
         _proxyDialog->setProxyInfo(description);
+        if (!refusedUser.empty()) _proxyDialog->setRefusedUser(refusedUser);
         open(_proxyDialog, true);
     });
 }
@@ -170,6 +180,7 @@ void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {
 
 void AppletUiProvider::withdrawQuestions() {
     later([this] {
+        _mainWindow->offerProxyQuestion({});
         for (auto* const dialog : std::set(_questions)) {
             if (!qobject_cast<EndSessionConfirmationDialog*>(dialog)) withdraw(dialog);
         }
@@ -179,6 +190,7 @@ void AppletUiProvider::withdrawQuestions() {
 
 void AppletUiProvider::withdrawProxyQuestion() {
     later([this] {
+        _mainWindow->offerProxyQuestion({});
         if (_questions.count(_proxyDialog) == 0) return;
         withdraw(_proxyDialog);
         tellQuestions();

@@ -26,7 +26,7 @@ public:
     void setOpenChatHandler(std::function<void()> handler) override;
     void setCloseable(Closeable* closeable) override;
     void setTitle(const std::string& title) override;
-    void showProxyCredentialsDialog(const std::wstring& user, const std::wstring& password,
+    void showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring& password,
                                     const std::string& description,
                                     ProxyCredentialsDialog::ResultHandler onResult) override;
     void showUnattendedPermissionDialog(std::function<void(bool, bool)> onResult) override;

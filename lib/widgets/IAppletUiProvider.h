@@ -23,9 +23,10 @@ public:
     virtual void setCloseable(Closeable* closeable) = 0;
     virtual void setTitle(const std::string& title) = 0;
 
-    // The dialog starts empty, whatever is passed as user and password.
+    // The user is one whose password the proxy has refused, if there was one. Who cancels can open the
+    // question again until it is withdrawn. The dialog starts without a password, whatever is passed.
     virtual void showProxyCredentialsDialog(
-        const std::wstring& user, const std::wstring& password, const std::string& description,
+        const std::wstring& refusedUser, const std::wstring& password, const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>
             onResult) = 0;
     virtual void showUnattendedPermissionDialog(

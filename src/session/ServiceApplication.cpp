@@ -58,7 +58,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _customersWindows(_rights, _sessionParams.hasCustomer(), *_taskQueue,
                         [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }),
-      _uiController(*_ipcController, _session, _rights),
+      _uiController(*_ipcController, _session, _rights, platform.getProxyAuthenticator()->connectivity()),
       _diagnostics(_session, _rights, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, _rights, params, scheduler),
@@ -109,7 +109,7 @@ void ServiceApplication::reportStart() {
 
 void ServiceApplication::setProxyHandlers() {
     // The customer enters them once, for both ways to the network.
-    _connectivity->SetProxyPasswords(_platform.getProxyAuthenticator()->passwords());
+    _connectivity->SetProxyPasswords(_platform.getProxyAuthenticator()->connectivity()->GetProxyPasswords());
     // Called on a Qt thread.
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         _taskQueue->push([this, proxy](bool&, std::uint32_t) {
@@ -133,9 +133,6 @@ void ServiceApplication::addMessages() {
     _messages.on<ClipboardChanged>(ui, [this](const ClipboardChanged& change) {
         // What is copied out of sight of the technician stays there.
         if (_rights.may(consent::Right::GetClipboard)) _session.clipboardChanged(change.text);
-    });
-    _messages.on<ProxyPasswordResponse>(ui, [this](const ProxyPasswordResponse& answer) {
-        if (answer.cancelled) _platform.getProxyAuthenticator()->requestCancelled();
     });
 
     _messages.on<UnattendedPermissionResponse>(ui, [this](const UnattendedPermissionResponse& answer) {
@@ -208,15 +205,21 @@ void ServiceApplication::initSession() {
     const bool isRequested = _initializer->requestSessionParameters(
         _sessionParams.getWebsiteUrl(), _sessionParams.getPinCode(),
         [this](int status, const std::string& websocketUrl, const std::string& sessionId) {
-            if (status != created) return _session.stopSession(common::AttendedStopReasonType::InitFailed);
+            if (status != created) return onNoSession();
             _sessionParams.setWebsocketUrl(websocketUrl);
             _sessionParams.setSessionId(sessionId);
             _session.startSession();
         });
-    if (isRequested) return;
-    // Started again, it would fail again, for ever.
+    if (!isRequested) onNoSession();
+}
+
+// Started again, it would fail again, for ever. The customer reads why, and closes the client.
+void ServiceApplication::onNoSession() {
     _logger.fatal("Init session failed.");
-    _session.stopSession(common::AttendedStopReasonType::InitFailed);
+    if (_sessionParams.isSessionFromUA())
+        return _session.stopSession(common::AttendedStopReasonType::InitFailed);
+    _platform.getProxyAuthenticator()->connectivity()->SetHindrance(network::Hindrance::SupportKey);
+    _session.notify(&ISessionControllerClient::onSessionControllerConnecting, true);
 }
 
 // Called on the Qt thread.

@@ -80,6 +80,7 @@ private:
     void onFatalError(interprocess::ipcmessages::FatalError error);
     void onDisplayChanged(const interprocess::ipcmessages::DisplayChanged& change);
     void initSession();
+    void onNoSession();
     void createRemoteControlApplication();
     void sendToRemoteControl(const IpcMessage& message);
     void endRemoteControl();

@@ -151,6 +151,7 @@ private:
     State askForRemoteControl(std::string technician);
     void askCustomer();
     State halt();
+    State onStillHalted(bool willReconnect);
     State keepProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);
     State onProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);
     State onEnded(SolvaneProtocol::Session::SessionEvents::EndReason reason);

@@ -6,6 +6,7 @@
 #include "common/AllowedHosts.h"
 #include "common/ParseJson.h"
 #include "common/logging/Masking.h"
+#include "network/proxy/INetworkConnectivity.h"
 #include "text/json/JsonObjectReader.h"
 #include "text/json/JsonObjectWriter.h"
 
@@ -14,6 +15,7 @@ namespace solvane::service {
 using helper::ApplicationType;
 using interprocess::ipcmessages::ProxyPasswordRequest;
 using interprocess::ipcmessages::ProxyPasswordResponse;
+using network::Hindrance;
 
 namespace {
 
@@ -21,19 +23,16 @@ constexpr char requestPath[] = "/Applet/api/Sessions/v1/InitPrivateSession";
 constexpr char questionOrigin[] = "sessionInit";
 constexpr int created = 201;
 
-constexpr std::int64_t longestPatienceMs = 60'000;
 // Of one request. A new one may get through where the first is stuck.
 constexpr std::int64_t longestSilenceMs = 20'000;
-constexpr std::int64_t pauseMs = 3000;
-// While the customer looks for a proxy's password, the proxy may go out of the way: soon, or never.
-constexpr std::int64_t firstPauseForPasswordMs = 5000;
-constexpr std::int64_t longestPauseForPasswordMs = 60'000;
+// Between two tries. The first ones are for a network that has just come back.
+constexpr std::int64_t shortestPauseMs = 3000, longestPauseMs = 15'000;
 
-// The servers have answered, and would say the same again, or go on without an end.
+// The servers know no session for this PIN, and would say the same again.
 bool isRefusal(IHttpQuery::Error error) {
     using Error = IHttpQuery::Error;
-    return error == Error::OperationCanceledError ||
-           (error >= Error::ContentAccessDenied && error <= Error::ProtocolFailure);
+    return error == Error::ProtocolInvalidOperationError ||
+           (error >= Error::ContentAccessDenied && error < Error::UnknownContentError);
 }
 
 std::string requestBody(const std::string& pin) {
@@ -45,14 +44,17 @@ std::string requestBody(const std::string& pin) {
     return persistence::toJsonText(body);
 }
 
-bool readReply(const std::string& reply, std::string& sessionId, std::string& websocketUrl) {
+// Also tells who answers when it is not the service.
+Hindrance readReply(const std::string& reply, std::string& sessionId, std::string& websocketUrl) {
     rapidjson::Document document;
-    return persistence::parseJson(reply, document) && document.IsObject() &&
-           persistence::JsonObjectReader(document)
-               .readString("SessionId", sessionId)
-               .readString("WebsocketUrl", websocketUrl)
-               .ok() &&
-           !sessionId.empty() && !websocketUrl.empty();
+    if (!persistence::parseJson(reply, document)) return Hindrance::SignInPage;
+    const bool isComplete = document.IsObject() &&
+                            persistence::JsonObjectReader(document)
+                                .readString("SessionId", sessionId)
+                                .readString("WebsocketUrl", websocketUrl)
+                                .ok() &&
+                            !sessionId.empty() && common::isServiceAddress(websocketUrl);
+    return isComplete ? Hindrance::None : Hindrance::Servers;
 }
 
 } // namespace
@@ -95,11 +97,7 @@ bool SessionInitializer::requestSessionParameters(const std::string& websiteUrl,
         _logger.error("session request url is forbidden: '%s'", common::maskUrl(websiteUrl).c_str());
         return false;
     }
-    _queue->push(
-        [this, patience = ++_patience](bool&, std::uint32_t) {
-            if (patience == _patience) fail();
-        },
-        longestPatienceMs);
+    _pauseMs = shortestPauseMs;
     tryOnce();
     return true;
 }
@@ -122,61 +120,45 @@ void SessionInitializer::tryOnce() {
         longestSilenceMs);
 }
 
-void SessionInitializer::tryAgainAfter(std::int64_t milliseconds) {
+network::INetworkConnectivity& SessionInitializer::way() const {
+    return *_platform.getProxyAuthenticator()->connectivity();
+}
+
+void SessionInitializer::tryAgain() {
+    _query.reset();
+    if (way().GetHindrance() == Hindrance::None) way().SetHindrance(Hindrance::Servers);
+    _onNoAnswer();
+    const auto asking = _platform.getProxyAuthenticator()->openQuestion();
+    if (std::exchange(_askingProxy, asking) != asking && !asking.empty()) askForPassword();
     _queue->push(
         [this, number = ++_try](bool&, std::uint32_t) {
             if (number == _try) tryOnce();
         },
-        milliseconds);
+        _pauseMs);
+    _pauseMs = std::min(2 * _pauseMs, longestPauseMs);
 }
 
 void SessionInitializer::onError(IHttpQuery::Error error) {
-    _query.reset();
     _logger.warning("No answer to the session request: %s", toString(error));
-    if (isRefusal(error)) return fail();
-    if (!_platform.getProxyAuthenticator()->isRequestingCredentials()) {
-        _onNoAnswer();
-        return tryAgainAfter(pauseMs);
-    }
-    if (_isPasswordDeclined) return fail();
-    // The customer may take their time.
-    ++_patience;
-    const auto proxy = _platform.getProxyAuthenticator();
-    const auto address = proxy->host() + ":" + std::to_string(proxy->port());
-    const bool isAsked = _askingProxy.empty() || error == IHttpQuery::Error::ProxyAuthenticationRequiredError;
-    if (isAsked && std::exchange(_askingProxy, address) != address) {
-        _pauseForPasswordMs = firstPauseForPasswordMs;
-        askForPassword();
-    }
-    tryAgainAfter(_pauseForPasswordMs);
-    _pauseForPasswordMs = std::min(2 * _pauseForPasswordMs, longestPauseForPasswordMs);
+    if (!isRefusal(error)) return tryAgain();
+    constexpr int noSession = 0;
+    _logger.error("session request failed with bad http status: '%d'", noSession);
+    end(noSession, {}, {});
 }
 
 void SessionInitializer::onReply(const std::string& reply) {
     std::string sessionId, websocketUrl;
-    if (!readReply(reply, sessionId, websocketUrl)) {
-        // A reply may hold somebody's session: its length is all that a log may know.
-        _logger.error("session request failed with bad response: %zu bytes", reply.size());
-        return end(0, {}, {});
-    }
-    if (!common::isServiceAddress(websocketUrl)) {
-        _logger.error("session request failed with forbidden websocket url: '%s'",
-                      common::maskUrl(websocketUrl).c_str());
-        return end(0, {}, {});
-    }
-    end(created, websocketUrl, sessionId);
-}
-
-void SessionInitializer::fail() {
-    constexpr int noAnswer = 0;
-    _logger.error("session request failed with bad http status: '%d'", noAnswer);
-    end(noAnswer, {}, {});
+    const auto hindrance = readReply(reply, sessionId, websocketUrl);
+    if (hindrance == Hindrance::None) return end(created, websocketUrl, sessionId);
+    // A reply may hold somebody's session: its length is all that a log may know.
+    _logger.error("session request failed with bad response: %zu bytes", reply.size());
+    way().SetHindrance(hindrance);
+    tryAgain();
 }
 
 void SessionInitializer::end(int status, const std::string& websocketUrl, const std::string& sessionId) {
     _query.reset();
     ++_try;
-    ++_patience;
     // The session may have to ask the same, in its own name.
     if (!std::exchange(_askingProxy, {}).empty()) _platform.getProxyAuthenticator()->requestCancelled();
     _request.completion(status, websocketUrl, sessionId);
@@ -193,19 +175,15 @@ void SessionInitializer::onIpcClientConnected(const std::string& name) {
         askForPassword();
 }
 
+// Who has none at hand is asked again when they are ready: see the windows.
 void SessionInitializer::onPassword(const ProxyPasswordResponse& response) {
-    const auto proxy = _platform.getProxyAuthenticator();
-    if (response.cancelled) {
-        // Perhaps the question has outlived its reason.
-        proxy->requestCancelled();
-    } else {
-        proxy->setCredentials(response.description, response.username, response.password);
-    }
+    if (response.cancelled) return;
+    _platform.getProxyAuthenticator()->setCredentials(response.description, response.username,
+                                                      response.password);
     // The way may have become free meanwhile.
     if (std::exchange(_askingProxy, {}).empty()) return;
-    _isPasswordDeclined = response.cancelled;
-    const auto request = _request;
-    if (!requestSessionParameters(request.websiteUrl, request.pin, request.completion)) fail();
+    _pauseMs = shortestPauseMs;
+    tryOnce();
 }
 
 } // namespace solvane::service

@@ -17,7 +17,7 @@ namespace solvane::service {
 
 class ISessionInitializer {
 public:
-    // 201 with the session, or another status and nothing.
+    // 201 with the session; or another status and nothing, when the servers know none for this PIN.
     using Completion =
         std::function<void(int status, const std::string& websocketUrl, const std::string& sessionId)>;
 
@@ -28,14 +28,14 @@ public:
                                           Completion completion) = 0;
 };
 
-// Turns the customer's PIN into a session. Servers that don't answer are asked again for a minute: customers
-// start the client when their network has just come back. Where a proxy wants a password, the customer is
-// asked for it, and the request is made again. Lives on the main thread.
+// Turns the customer's PIN into a session, however long the way to the servers takes to become free. Where a
+// proxy wants a password, the customer is asked for it. Lives on the main thread.
 class SessionInitializer final : public ISessionInitializer,
                                  public common::Stoppable,
                                  private interprocess::IIpcControllerClient {
 public:
-    // The first three must outlive the object. `onNoAnswer` tells that it takes longer.
+    // The first two must outlive the object. `onNoAnswer` is called after each try that got none from the
+    // servers; the platform knows what is in the way.
     SessionInitializer(IQtNetworkPlugin& platform, interprocess::IIpcController& ipcController,
                        std::unique_ptr<common::ITaskQueue> queue, std::function<void()> onNoAnswer);
     ~SessionInitializer() override;
@@ -51,11 +51,11 @@ private:
         Completion completion;
     };
 
+    network::INetworkConnectivity& way() const;
     void tryOnce();
-    void tryAgainAfter(std::int64_t milliseconds);
+    void tryAgain();
     void onReply(const std::string& reply);
     void onError(IHttpQuery::Error error);
-    void fail();
     void end(int status, const std::string& websocketUrl, const std::string& sessionId);
     void askForPassword();
     void onPassword(const interprocess::ipcmessages::ProxyPasswordResponse& response);
@@ -68,20 +68,17 @@ private:
 
     IQtNetworkPlugin& _platform;
     interprocess::IIpcController& _ipcController;
-    // The client's other way to the network, which needs the proxy's password too.
     const std::unique_ptr<common::ITaskQueue> _queue;
     const std::function<void()> _onNoAnswer;
     common::Logger _logger{"SessionInitializer"};
     interprocess::IpcMessageHandlers _messages;
     Request _request;
     QtOwned<IHttpQuery> _query;
-    // Only the latest try counts, and only the latest end of patience.
+    // Only the latest one counts.
     int _try = 0;
-    int _patience = 0;
+    std::int64_t _pauseMs = 0;
     // Whose password the customer is being asked for; empty when there is no question.
     std::string _askingProxy;
-    std::int64_t _pauseForPasswordMs = 0;
-    bool _isPasswordDeclined = false;
 };
 
 } // namespace solvane::service

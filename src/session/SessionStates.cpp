@@ -37,6 +37,7 @@ void SessionController::addTransitions() {
     on(E::StartSession, {S::Init}, &Self::start);
     on(E::Connected, {S::Connecting, S::Halted}, &Self::onLinkConnected);
     on(E::Disconnected, {S::Connecting, S::Connected, S::PickedUp}, &Self::onLinkDisconnected);
+    on(E::Disconnected, {S::Halted}, &Self::onStillHalted);
     on(E::ReconnectSession, {S::PickedUp}, &Self::restartLink);
     on(E::HeartbeatTimeout, {S::Connected, S::PickedUp}, &Self::onHeartbeatTimeout);
     on(E::SendHeartbeat, {S::Connected, S::PickedUp}, &Self::relay);
@@ -53,7 +54,8 @@ void SessionController::addTransitions() {
     on(E::Disconnected, {S::Disconnecting}, &Self::onStopped);
 
     // Servers may not answer the very first request either.
-    on(E::SendSystemMessageToUi, {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Disconnecting},
+    on(E::SendSystemMessageToUi,
+       {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Halted, S::Disconnecting},
        &Self::showSystemMessage);
     on(E::SendChatMessageToUi, {S::Connecting, S::Connected, S::PickedUp}, &Self::showChatMessage);
     on(E::SendChatHistory, {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Halted},
@@ -207,6 +209,12 @@ SessionController::State SessionController::halt() {
     return State::Halted;
 }
 
+// Something else may be in the way by now.
+SessionController::State SessionController::onStillHalted(bool) {
+    notify(&Client::onSessionControllerConnecting, true);
+    return State::Halted;
+}
+
 // Whoever is not there yet is asked on coming.
 void SessionController::askForPassword() {
     _ipcController.sendSync(ApplicationType::AttendedUi,
@@ -221,12 +229,13 @@ SessionController::State SessionController::keepProxyPassword(ProxyPasswordRespo
     return _machine.state();
 }
 
+// Who has none at hand is asked again when they are ready: see the windows.
 SessionController::State SessionController::onProxyPassword(ProxyPasswordResponse response) {
+    if (response.cancelled) return State::Halted;
     keepProxyPassword(response);
     const auto url = _params.getWebsocketUrl();
-    if (url.empty()) _logger.info("Can not reconnect, website URL was not found, restarting.");
-    if (url.empty() || response.cancelled) {
-        // After its back-off.
+    if (url.empty()) {
+        _logger.info("Can not reconnect, website URL was not found, restarting.");
         _connectionController->restart();
     } else {
         _connectionController->start(url);

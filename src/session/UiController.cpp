@@ -1,5 +1,8 @@
 #include "session/UiController.h"
 
+#include <iterator>
+#include <utility>
+
 #include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/logging/Masking.h"
@@ -19,11 +22,27 @@ bool isUi(const std::string& name) {
     return helper::toApplicationType(name) == ApplicationType::AttendedUi;
 }
 
+// In the order of the hindrances; the first one is none.
+constexpr common::SystemMessage hindranceMessages[] = {
+    common::SystemMessage(),
+    common::SystemMessage::NoNetwork,
+    common::SystemMessage::ProxySilent,
+    common::SystemMessage::ProxyPasswordNeeded,
+    common::SystemMessage::SignInPageFound,
+    common::SystemMessage::ProxyForbids,
+    common::SystemMessage::ClockWrong,
+    common::SystemMessage::CertificateWrong,
+    common::SystemMessage::ServersSilent,
+    common::SystemMessage::SupportKeyUnknown,
+};
+static_assert(std::size(hindranceMessages) == static_cast<std::size_t>(network::Hindrance::SupportKey) + 1);
+
 } // namespace
 
 UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                           consent::TechnicianRights& rights)
-    : _ipcController(ipcController), _session(session), _rights(rights) {
+                           consent::TechnicianRights& rights,
+                           std::shared_ptr<const network::INetworkConnectivity> way)
+    : _ipcController(ipcController), _session(session), _rights(rights), _way(std::move(way)) {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<CustomerCloseRequest>(ui, [this](const CustomerCloseRequest& request) {
         if (!request.logoff) _rights.say(consent::No::Ended);
@@ -67,11 +86,16 @@ UiController::~UiController() {
 }
 
 void UiController::onSessionControllerConnecting(bool isReconnecting) {
-    if (isReconnecting && _connection != Connection::Reconnecting) setConnection(Connection::Reconnecting);
+    if (!isReconnecting) return;
+    const auto hindrance = _way->GetHindrance();
+    const bool isNew =
+        hindrance != network::Hindrance::None && std::exchange(_hindrance, hindrance) != hindrance;
+    if (isNew || _connection != Connection::Reconnecting) setConnection(Connection::Reconnecting);
 }
 
 void UiController::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                                 const std::string&) {
+    _hindrance = network::Hindrance::None;
     if (_connection != Connection::Connected) setConnection(Connection::Connected);
 }
 
@@ -86,6 +110,8 @@ void UiController::setConnection(Connection connection) {
     if (isLost) tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
     sendIfThere(AttendedConnectionState{connection});
     if (isLost) tell(common::SystemMessageType::Success, common::SystemMessage::SessionReconnecting);
+    if (_hindrance != network::Hindrance::None)
+        tell(common::SystemMessageType::Alert, hindranceMessages[static_cast<std::size_t>(_hindrance)]);
 }
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {

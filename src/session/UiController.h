@@ -7,6 +7,7 @@
 #include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
+#include "network/proxy/INetworkConnectivity.h"
 #include "session/ISessionController.h"
 
 namespace solvane::service {
@@ -14,9 +15,10 @@ namespace solvane::service {
 // Brings the session to the customer's user interface, and what the customer does there to the session.
 class UiController final : private interprocess::IIpcControllerClient, private ISessionControllerClient {
 public:
-    // All must outlive the object.
+    // All but the last must outlive the object. That one knows what is in the way to the servers.
     UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                 consent::TechnicianRights& rights);
+                 consent::TechnicianRights& rights,
+                 std::shared_ptr<const network::INetworkConnectivity> way);
     ~UiController() override;
 
 private:
@@ -56,6 +58,9 @@ private:
     bool _isUiThere = false;
     // As the user interface was told; nothing before the first link.
     std::optional<Connection> _connection;
+    const std::shared_ptr<const network::INetworkConnectivity> _way;
+    // As the customer was told.
+    network::Hindrance _hindrance = network::Hindrance::None;
     // As the technician wants it, and as the user interface was told; nothing before that.
     std::optional<bool> _isClipboardShared, _isClipboardToldShared;
     consent::TechnicianRights::Subscription _rightsChanges;

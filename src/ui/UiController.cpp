@@ -109,9 +109,11 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
             (*controller)->send(ApplicationType::ProcessChecker, json);
     };
     dispatch<ProxyPasswordRequest>(&message, [&](const auto& request) {
+        // Who is asked again has not got through with the last answer.
         _provider.showProxyCredentialsDialog(
-            {}, {}, request.description,
-            [answer, request](bool cancelled, const auto& user, const auto& password) {
+            (*_proxyUsers)[request.description], {}, request.description,
+            [answer, request, users = _proxyUsers](bool cancelled, const auto& user, const auto& password) {
+                if (!cancelled) (*users)[request.description] = user;
                 answer(ProxyPasswordResponse{request.from, user, password, cancelled, request.description});
             });
     });

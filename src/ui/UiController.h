@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -63,6 +64,9 @@ private:
     // The same notice is not shown twice in a row.
     std::optional<interprocess::ipcmessages::SystemMessage> _lastSystemMessage;
     std::optional<interprocess::ipcmessages::AttendedConnectionState::State> _connectionState;
+    // Whom the customer has named to each proxy.
+    const std::shared_ptr<std::map<std::string, std::wstring>> _proxyUsers =
+        std::make_shared<std::map<std::string, std::wstring>>();
     // A question may be answered when the controller has gone.
     const std::shared_ptr<interprocess::IIpcController*> _answers;
 };

@@ -2,7 +2,7 @@
 
 #include "NetworkClient.h"
 #include "RawServer.h"
-#include "network/proxy/INetworkConnectivity.h"
+#include "network/proxy/NetworkConnectivity.h"
 #include "network/proxy/ProxyPasswords.h"
 #include "network/proxy/ProxyRelay.h"
 #include "support/HostPrograms.h"
@@ -82,8 +82,9 @@ TEST_CASE("A door to a proxy opens for who has its login, however many others st
     const TestMachine machine;
     const auto proxy = startSquid("digest");
     const auto server = startNginx("location / { return 200 hello; }");
-    const auto passwords = std::make_shared<network::ProxyPasswords>();
-    network::ProxyRelay relay(passwords);
+    const auto connectivity = std::make_shared<network::NetworkConnectivity>();
+    const auto passwords = connectivity->GetProxyPasswords();
+    network::ProxyRelay relay(connectivity);
     const auto door = relay.doorTo("127.0.0.1", proxy.port());
     boost::asio::io_context loop;
     std::vector<boost::asio::ip::tcp::socket> strangers;
@@ -137,25 +138,15 @@ TEST_CASE("A proxy is answered again when only its question was too old, but not
 TEST_CASE("The way is the one that the user has set now") {
     NetworkClient client;
     const auto connectivity = client.factory().GetNetworkConnectivity();
-    const auto proxyFor = [&](const std::string& url) { return connectivity->FindProxy(url).ToString(); };
-    CHECK(proxyFor("https://service.test/").empty());
-    const auto [set, url, expected] = GENERATE(table<std::string, std::string, std::string>({
-        {"proxy.test:3128", "https://service.test/", "proxy.test:3128"},
-        {"http=one.test:80;https=two.test:8443", "https://service.test/", "two.test:8443"},
-        {"http=one.test:80;https=two.test:8443", "http://service.test/", "one.test:80"},
-        {"http=one.test:80;https=two.test:8443", "wss://service.test/", ""},
-        {"http=one.test:80; three.test:1", "wss://service.test/", "three.test:1"},
-        {"http=one.test:80;", "https://service.test/", ""},
-        {":", "https://service.test/", ""},
-        {"proxy.test:3128", "no address", ""},
-    }));
-    setUserProxy(set);
-    CHECK(proxyFor(url) == expected);
-    setUserProxy(set, 0);
-    CHECK(proxyFor(url).empty());
+    const auto proxy = [&] { return connectivity->FindProxy("https://service.test/").ToString(); };
+    CHECK(proxy().empty());
+    setUserProxy("proxy.test:3128");
+    CHECK(proxy() == "proxy.test:3128");
+    setUserProxy("proxy.test:3128", 0);
+    CHECK(proxy().empty());
 
     network::URL own;
     own.host = "own.test";
     connectivity->SetProxy(own);
-    CHECK(proxyFor(url) == "own.test");
+    CHECK(proxy() == "own.test");
 }

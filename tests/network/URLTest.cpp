@@ -52,21 +52,6 @@ TEST_CASE("An address is read into its parts, or refused") {
     CHECK(url.fragment == expected.fragment);
 }
 
-TEST_CASE("A proxy's address has no more than a scheme, a host and a port") {
-    const auto [text, isAddress, expected] = GENERATE(table<std::string, bool, std::string>({
-        {"proxy.test:3128", true, "proxy.test:3128"},
-        {"https://proxy.test:8443", true, "https://proxy.test:8443"},
-        {"//proxy.test", true, "proxy.test"},
-        {"proxy.test:3128/", false, "proxy.test:3128"},
-        {"ws://proxy.test", false, "ws"},
-        {"", false, ""},
-    }));
-    INFO(text);
-    URL proxy;
-    CHECK(network::ParseProxyURL(text, proxy) == isAddress);
-    CHECK(proxy.ToString() == expected);
-}
-
 TEST_CASE("A redirect leads where a browser would go") {
     URL from;
     REQUIRE(network::ParseURL("https://h.test:443/a/b/c?old=1#old", from));

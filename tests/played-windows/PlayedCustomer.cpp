@@ -28,6 +28,16 @@ const char* toString(common::SystemMessage message) {
         "ScreenSharingPaused",
         "ScreenSharingResumed",
         "SessionTransferred",
+        "ControlResumed",
+        "NoNetwork",
+        "ProxySilent",
+        "ProxyPasswordNeeded",
+        "SignInPageFound",
+        "ProxyForbids",
+        "ClockWrong",
+        "CertificateWrong",
+        "ServersSilent",
+        "SupportKeyUnknown",
     };
     return text::nameOf(message, names);
 }

@@ -194,3 +194,17 @@ TEST_CASE("Whatever happens while the prompt is open, one client keeps the sessi
         CHECK(session.isRemoved());
     }
 }
+
+TEST_CASE("Who has told the client a proxy's password need not tell it again when it gets more rights") {
+    const auto proxy = startSquid("basic");
+    const SupportSession session({}, &proxy);
+    REQUIRE(customer::sees("question ProxyPassword"));
+    customer::play("password anna geheim");
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    REQUIRE(session.isListedAs("picked up"));
+    session.technician(R"(command 1 ServiceModeRequest {"username":"","password":""})");
+    // Nobody answers another question.
+    CHECK(session.says(R"("service_mode": true)"));
+    CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
+}

@@ -286,7 +286,7 @@ TEST_CASE("However often a customer starts the client, it is there once") {
     CHECK(backend.tell("customers").find("arrived") != std::string::npos);
 }
 
-TEST_CASE("A client that can't begin removes itself, also as a service") {
+TEST_CASE("A client that can't begin says so, and removes itself once the customer closes it") {
     // The first one does not know the PIN.
     const std::string address = GENERATE(as<std::string>(), "own", "", "https://elsewhere.example");
     const auto mode = GENERATE(as<Installation::Arguments>(), Installation::Arguments{},
@@ -299,8 +299,10 @@ TEST_CASE("A client that can't begin removes itself, also as a service") {
     std::ofstream(client.folder() / "params.json")
         << R"({"PinCode":"000000","WebsiteUrl":")" << website << R"("})";
     REQUIRE(client.waitForExit(client.start(service, mode)) == 0u);
-    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+    REQUIRE(customer::sees("system SupportKeyUnknown"));
     CHECK(contains(backend.output(), "InitPrivateSession") == (address == "own"));
+    customer::play("close");
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     const auto services = client.play("services");
     CHECK((!contains(services, "VDKRemoteSupport") || contains(services, "stopped  deleted")));
 }

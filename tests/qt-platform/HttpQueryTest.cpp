@@ -264,6 +264,13 @@ TEST_CASE("A download takes its place when it is whole") {
         CHECK(query.wait() == Error::OperationCanceledError);
         CHECK(read(target) == "old");
     }
+    SECTION("shorter than it must be") {
+        const auto size = static_cast<std::int64_t>(content.size());
+        query->limitDownload(2 * size, size + 1);
+        query->downloadFile(target.string());
+        CHECK(query.wait() == Error::UnknownContentError);
+        CHECK(read(target) == "old");
+    }
     SECTION("the server has none") {
         query->setUrl(service.address("/missing"));
         query->downloadFile(target.string());

@@ -8,6 +8,9 @@
 
 #include "NotingSocket.h"
 #include "TestService.h"
+#include "network/proxy/NetworkConnectivityWindows.h"
+#include "network/proxy/ProxyRelay.h"
+#include "qt-platform/RelayedProxies.h"
 #include "support/ActAs.h"
 #include "support/Inbox.h"
 #include "support/LogLines.h"
@@ -312,38 +315,70 @@ TEST_CASE("Another proxy is another question, also while the first one's is open
 
     proxy.reset();
     socket->open(client.address());
-    CHECK(socket.next(2) == Events{"ProxyConnectionClosedError", "disconnected"});
+    CHECK(socket.next(2) == Events{"ProxyProtocolError", "disconnected"});
     const auto other = startTinyproxy(1);
     setUserProxy(nameOf(other));
     socket->open(client.address());
     CHECK(socket.next(2) == Events{"proxy " + nameOf(other) + " asks", "disconnected"});
 }
 
-TEST_CASE("The proxy is found where it was set") {
+TEST_CASE("Both network clients find the same proxy, wherever and however it was set") {
+    struct Case {
+        std::string environment, exceptionsThere;
+        std::string user, exceptions;
+        std::string url;
+        std::string proxy;
+    };
+    const std::string service = "https://service.test/", set = "proxy.test:3128";
+    const auto [environment, exceptionsThere, user, exceptions, url, proxy] = GENERATE_COPY(values<Case>({
+        {"", "", "", "", service, ""},
+        {"", "", set, "", service, set},
+        {"", "", "http://proxy.test:3128", "", service, set},
+        {"", "", "http://proxy.test:3128/", "", service, set},
+        {"", "", "proxy.test", "", service, "proxy.test:8080"},
+        {"", "", "proxy.test:65536", "", service, ""},
+        {"", "", ":", "", service, ""},
+        {"", "", "socks=proxy.test:1080", "", service, ""},
+        {"", "", "[fd77::2]:3131", "", service, "[fd77::2]:3131"},
+        {"", "", "http=plain.test:80;https=proxy.test:3128", "", service, set},
+        {"", "", "http=plain.test:80;https=http://proxy.test:3128", "", "wss://service.test/", set},
+        {"", "", "http=plain.test:80; three.test:1", "", "http://service.test/", "plain.test:80"},
+        {"", "", "http=plain.test:80;", "", service, ""},
+        {"", "", set, "*.test", service, ""},
+        {"", "", set, "10.*;Service.Test", service, ""},
+        {"", "", set, "test;*.example;other*", service, set},
+        {"", "", set, "<local>", "https://service/", ""},
+        {"", "", set, "<local>", service, set},
+        {"", "", set, "", "https://127.0.0.1/", ""},
+        {"http://first.test:1234", "", set, "*.test", service, "first.test:1234"},
+        {"http://anna:a%40b;=@first.test:1234/", "", "", "", service, "first.test:1234"},
+        {"first.test:1234", "example,.test", set, "", service, ""},
+        {"first.test:1234", "ice.test", set, "", service, "first.test:1234"},
+    }));
+    const bool isService = GENERATE(false, true);
+    CAPTURE(environment, exceptionsThere, user, exceptions, url, isService);
     const TestMachine machine;
-    const auto [environment, user, isEnabled, asService, host, port] =
-        GENERATE(table<std::string, std::string, DWORD, bool, std::string, int>({
-            {"", "", 0, false, "", 0},
-            {"", "proxy.test:3128", 1, false, "proxy.test", 3128},
-            {"", "proxy.test:3128", 1, true, "proxy.test", 3128},
-            {"", "proxy.test:3128", 0, false, "", 0},
-            {"", "proxy.test:3128", 0, true, "", 0},
-            {"", "proxy.test:65536", 1, false, "", 0},
-            {"", "proxy.test", 1, false, "proxy.test", 8080},
-            {"", "http=plain.test:80;https=proxy.test:3128", 1, false, "proxy.test", 3128},
-            {"", "http=plain.test:80;https=proxy.test:3128", 1, true, "proxy.test", 3128},
-            {"", "http=plain.test:80", 1, true, "", 0},
-            {"http://first.test:1234", "proxy.test:3128", 1, false, "first.test", 1234},
-        }));
     if (!environment.empty()) setenv("https_proxy", environment.c_str(), 1);
-    if (!user.empty()) setUserProxy(user, isEnabled);
-    std::optional<ActAs> service;
-    if (asService) service.emplace(platform::systemIdentity());
+    if (!exceptionsThere.empty()) setenv("no_proxy", exceptionsThere.c_str(), 1);
+    if (!user.empty()) setUserProxy(user, 1, exceptions);
+    std::optional<ActAs> asService;
+    if (isService) asService.emplace(platform::systemIdentity());
 
-    RunningPlatform platform;
-    const auto authenticator = platform->getProxyAuthenticator();
-    CHECK(authenticator->host() == host);
-    CHECK(authenticator->port() == port);
-    CHECK(authenticator->hasProxy() == (port != 0));
+    network::NetworkConnectivityWindows own;
+    const auto found = own.FindProxy(url);
+    CHECK((found.host.empty()
+               ? ""
+               : network::nameOfProxy(found.host, static_cast<std::uint16_t>(found.port))) == proxy);
+    // Behind Qt's door.
+    const auto passwords = std::make_shared<network::ProxyPasswords>();
+    const auto relay =
+        std::make_shared<network::ProxyRelay>(std::make_shared<network::NetworkConnectivity>());
+    const auto door =
+        RelayedProxies(relay, passwords).queryProxy(QNetworkProxyQuery(QUrl(url.c_str()))).value(0);
+    const auto behind = relay->proxyBehind(door.port());
+    CHECK((behind.host.empty() ? "" : network::nameOfProxy(behind.host, behind.port)) == proxy);
+    if (environment.find('@') != std::string::npos)
+        CHECK(passwords->find(proxy, network::ProxyPasswords::Form::Basic).password == "a@b;=");
     unsetenv("https_proxy");
+    unsetenv("no_proxy");
 }

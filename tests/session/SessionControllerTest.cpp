@@ -392,13 +392,10 @@ TEST_CASE("The customer's questions wait for an answer, also from a new user int
     const auto question = std::get<ProxyPasswordRequest>(test.links.toUi.front());
     CHECK(question.description == "proxy:3128");
 
-    // Known credentials stay when there is no answer.
+    // Who puts it off can still answer.
     test.link->calls.clear();
     answer({question.from, {}, {}, true});
-    CHECK(test.link->calls == std::vector<std::string>{"restart"});
-    test.link->delegate()->onProxyAuthenticationRequired("proxy:3128");
-    test.settle();
-    test.link->calls.clear();
+    CHECK(test.link->calls.empty());
     answer({"somebody else", L"anna", L"secret", false});
     CHECK(test.link->calls.empty());
     answer({question.from, L"anna", L"secret", false});

@@ -2,12 +2,15 @@
 
 #include <catch2/catch.hpp>
 
+#include "network/proxy/INetworkConnectivity.h"
 #include "session/TestSession.h"
 #include "support/LogLines.h"
 #include "support/ManualTaskQueue.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
 #include "support/UserProxy.h"
+
+using network::Hindrance;
 
 namespace {
 
@@ -48,16 +51,18 @@ constexpr auto admission = R"(return 200 '{"SessionId":"4711","WebsocketUrl":"ws
 TEST_CASE("A PIN leads to a session of the service, and nowhere else") {
     struct Case {
         const char* reply;
-        int status;
+        Hindrance hindrance;
     };
     const auto [reply, expected] = GENERATE(values<Case>({
-        {R"({"SessionId":"4711","WebsocketUrl":"wss://127.0.0.1/session","More":1})", 201},
-        {R"({"SessionId":"4711","WebsocketUrl":"wss://elsewhere.example/session"})", 0},
-        {R"({"SessionId":"4711","WebsocketUrl":"wss://127.0.0.1@elsewhere.example/session"})", 0},
-        {R"({"SessionId":"4711"})", 0},
-        {R"({"SessionId":4711,"WebsocketUrl":"wss://127.0.0.1/session"})", 0},
-        {R"(["SessionId"])", 0},
-        {"It works!", 0},
+        {R"({"SessionId":"4711","WebsocketUrl":"wss://127.0.0.1/session","More":1})", Hindrance::None},
+        {R"({"SessionId":"4711","WebsocketUrl":"wss://elsewhere.example/session"})", Hindrance::Servers},
+        {R"({"SessionId":"4711","WebsocketUrl":"wss://127.0.0.1@elsewhere.example/session"})",
+         Hindrance::Servers},
+        {R"({"SessionId":"4711"})", Hindrance::Servers},
+        {R"({"SessionId":4711,"WebsocketUrl":"wss://127.0.0.1/session"})", Hindrance::Servers},
+        {R"(["SessionId"])", Hindrance::Servers},
+        {"<html>Welcome to our hotel!</html>", Hindrance::SignInPage},
+        {"", Hindrance::SignInPage},
     }));
     INFO(reply);
     TestPlatform platform;
@@ -65,43 +70,46 @@ TEST_CASE("A PIN leads to a session of the service, and nowhere else") {
     const auto server = startNginx(answering(std::string("return 200 '") + reply + "';"));
     Admission admission(platform);
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
-    REQUIRE(platform.runUntil([&] { return admission.status != -1; }));
-    CHECK(admission.status == expected);
-    CHECK(admission.session == (expected == 201 ? "4711" : ""));
-    CHECK(admission.address == (expected == 201 ? "wss://127.0.0.1/session" : ""));
+    REQUIRE(platform.runUntil([&] { return admission.status != -1 || admission.silences > 0; }));
+    const bool isAdmitted = expected == Hindrance::None;
+    CHECK(admission.status == (isAdmitted ? 201 : -1));
+    CHECK(admission.session == (isAdmitted ? "4711" : ""));
+    CHECK(admission.address == (isAdmitted ? "wss://127.0.0.1/session" : ""));
+    CHECK(platform->getProxyAuthenticator()->connectivity()->GetHindrance() == expected);
 
     for (const auto* foreign : {"", "https://elsewhere.example", "https://127.0.0.1@elsewhere.example"})
         CHECK_FALSE(admission.request(foreign));
 }
 
-TEST_CASE("Servers that don't answer are asked for a minute, and a refusal is taken at its word") {
-    const auto [answer, isRefusal] = GENERATE(table<const char*, bool>({{"return 403;", true},
-                                                                        {"return 404;", true},
-                                                                        {"return 400;", true},
-                                                                        {"return 503;", false},
-                                                                        {"return 502;", false},
-                                                                        {"return 444;", false}}));
+TEST_CASE("Only servers that know no session for a PIN are not asked again") {
+    const auto [answer, isRefusal] =
+        GENERATE(table<const char*, bool>({{"return 403;", true},
+                                           {"return 404;", true},
+                                           {"return 400;", true},
+                                           {"return 302 https://hotel.test/;", false},
+                                           {"return 429;", false},
+                                           {"return 503;", false},
+                                           {"return 502;", false},
+                                           {"return 444;", false}}));
     INFO(answer);
     TestPlatform platform;
     trustAuthority();
     const auto server = startNginx(answering(answer));
     Admission admission(platform);
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
-    for (int tries = 1; tries <= 19 && !isRefusal; ++tries) {
+    for (int tries = 1; tries <= 10 && !isRefusal; ++tries) {
         REQUIRE(platform.runUntil([&] { return admission.silences == tries; }));
-        CHECK(admission.status == -1);
-        admission.scheduler.queue->advance(3000);
+        admission.scheduler.queue->advance(15'000);
     }
-    if (!isRefusal) admission.scheduler.queue->advance(3000);
-    REQUIRE(platform.runUntil([&] { return admission.status != -1; }));
-    CHECK(admission.status == 0);
+    if (isRefusal) REQUIRE(platform.runUntil([&] { return admission.status != -1; }));
+    CHECK(admission.status == (isRefusal ? 0 : -1));
     CHECK((admission.silences == 0) == isRefusal);
 }
 
-TEST_CASE("Servers that say nothing are asked anew, also behind a connection that stays open") {
+TEST_CASE("Servers that say nothing are asked anew, until they answer") {
     TestPlatform platform;
     trustAuthority();
-    const auto server = startNginx(answering(admission));
+    auto server = startNginx(answering(admission));
     server.freeze();
     Admission admission(platform);
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
@@ -109,14 +117,19 @@ TEST_CASE("Servers that say nothing are asked anew, also behind a connection tha
     CHECK(admission.silences == 0);
     admission.scheduler.queue->advance(1);
     CHECK(admission.silences == 1);
-    admission.scheduler.queue->advance(40'000);
-    CHECK(admission.silences == 2);
-    CHECK(admission.status == 0);
+    CHECK(platform->getProxyAuthenticator()->connectivity()->GetHindrance() == Hindrance::Servers);
+    admission.scheduler.queue->advance(600'000);
+    CHECK(admission.silences > 10);
+    server.stop();
+    server.start();
+    admission.scheduler.queue->advance(35'000);
+    REQUIRE(platform.runUntil([&] { return admission.status != -1; }));
+    CHECK(admission.status == 201);
 }
 
 TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way") {
-    const bool isClosed = GENERATE(false, true);
-    INFO(isClosed);
+    const bool isPutOff = GENERATE(false, true);
+    INFO(isPutOff);
     const LogLines log;
     const TestMachine machine;
     trustAuthority();
@@ -130,29 +143,27 @@ TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way
     Admission admission(platform);
     REQUIRE(admission.request("https://service.test:" + std::to_string(server.port())));
     // A try may only find out that a former way has gone.
-    const auto tryUntil = [&](const auto& isMet, std::int64_t pause, int growth) {
+    const auto tryUntil = [&](const auto& isMet) {
         for (int failures = 0; failures < 4; ++failures) {
             const auto before = log.count("No answer");
             platform.runUntil([&] { return isMet() || log.count("No answer") > before; });
             if (isMet()) return true;
-            admission.scheduler.queue->advance(pause);
-            pause *= growth;
+            admission.scheduler.queue->advance(15'000);
         }
         return false;
     };
-    const auto hasAnswer = [&] { return admission.status != -1; };
     const auto& questions = admission.links.toUi;
-    REQUIRE(tryUntil([&] { return !questions.empty(); }, 3000, 1));
+    REQUIRE(tryUntil([&] { return !questions.empty(); }));
     const auto question = std::get<interprocess::ipcmessages::ProxyPasswordRequest>(questions.front());
+    if (isPutOff) {
+        admission.hear(interprocess::ipcmessages::ProxyPasswordResponse{question.from, {}, {}, true});
+        tryUntil([&] { return false; });
+        CHECK(admission.status == -1);
+    }
 
     setUserProxy("127.0.0.1:" + std::to_string(home.port()));
     office.stop();
-    if (isClosed) {
-        admission.hear(interprocess::ipcmessages::ProxyPasswordResponse{question.from, {}, {}, true});
-    } else {
-        admission.scheduler.queue->advance(5000);
-    }
-    REQUIRE((isClosed ? tryUntil(hasAnswer, 3000, 1) : tryUntil(hasAnswer, 10'000, 2)));
+    REQUIRE(tryUntil([&] { return admission.status != -1; }));
     CHECK(admission.status == 201);
     CHECK(questions.size() == 1);
 }

@@ -6,8 +6,8 @@
 #include "common/RegKey.h"
 #include "winreg.h"
 
-// The proxy in the settings of the machine's user.
-inline void setUserProxy(const std::string& server, DWORD isEnabled = 1) {
+// The proxy in the settings of the machine's user, and what is reached without it.
+inline void setUserProxy(const std::string& server, DWORD isEnabled = 1, const std::string& exceptions = {}) {
     common::util::RegKey user, key;
     if (RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) != ERROR_SUCCESS ||
         RegCreateKeyExW(user.get(), L"Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings", 0,
@@ -15,9 +15,13 @@ inline void setUserProxy(const std::string& server, DWORD isEnabled = 1) {
                         nullptr) != ERROR_SUCCESS) {
         throw std::runtime_error("the machine's user has no settings for a proxy");
     }
-    const std::wstring text(server.begin(), server.end());
+    const auto setText = [&](const wchar_t* name, const std::string& value) {
+        const std::wstring text(value.begin(), value.end());
+        RegSetValueExW(key.get(), name, 0, REG_SZ, reinterpret_cast<const BYTE*>(text.c_str()),
+                       static_cast<DWORD>((text.size() + 1) * sizeof(wchar_t)));
+    };
     RegSetValueExW(key.get(), L"ProxyEnable", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&isEnabled),
                    sizeof(isEnabled));
-    RegSetValueExW(key.get(), L"ProxyServer", 0, REG_SZ, reinterpret_cast<const BYTE*>(text.c_str()),
-                   static_cast<DWORD>((text.size() + 1) * sizeof(wchar_t)));
+    setText(L"ProxyServer", server);
+    setText(L"ProxyOverride", exceptions);
 }

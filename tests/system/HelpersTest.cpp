@@ -11,7 +11,6 @@
 #include "system/Commands.h"
 #include "system/Computer.h"
 #include "system/ProcessState.h"
-#include "system/ProxyAddress.h"
 #include "system/RegistryHandler.h"
 #include "system/WmiHelper.h"
 #include "text/Text.h"
@@ -63,36 +62,6 @@ TEST_CASE("The address of a program is opened, and not taken for a program") {
     const auto result =
         ShellExecuteW(nullptr, L"open", L"https://example.org/setup.exe", nullptr, nullptr, SW_SHOWNORMAL);
     CHECK(reinterpret_cast<std::uintptr_t>(result) > 32);
-}
-
-TEST_CASE("The proxy for secure addresses is split at its first colon") {
-    const TestMachine machine;
-    CHECK(util::getProxyAddress().host.empty());
-    const struct {
-        const wchar_t* server;
-        const char *host, *port;
-    } cases[] = {
-        {L"proxy.example", "proxy.example", "8080"}, {L"proxy.example:3128", "proxy.example", "3128"},
-        {L"http=one:1;https=two:2", "two", "2"},     {L"http=one:1; three:3", "three", "3"},
-        {L"ftp=one:1;http=two:2", "", ""},
-    };
-    util::RegKey user, key;
-    REQUIRE(RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) == ERROR_SUCCESS);
-    REQUIRE(RegCreateKeyExW(user.get(), L"Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings", 0,
-                            nullptr, 0, KEY_ALL_ACCESS, nullptr, key.receive(), nullptr) == ERROR_SUCCESS);
-    const auto enable = [&](DWORD enabled) {
-        RegSetValueExW(key.get(), L"ProxyEnable", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&enabled),
-                       sizeof(enabled));
-    };
-    enable(1);
-    for (const auto& [server, host, port] : cases) {
-        RegSetValueExW(key.get(), L"ProxyServer", 0, REG_SZ, reinterpret_cast<const BYTE*>(server),
-                       static_cast<DWORD>((std::wcslen(server) + 1) * sizeof(wchar_t)));
-        CHECK(util::getProxyAddress().host == host);
-        CHECK(util::getProxyAddress().port == port);
-    }
-    enable(0);
-    CHECK(util::getProxyAddress().host.empty());
 }
 
 TEST_CASE("Numbers in the registry come back with the registry's own codes") {

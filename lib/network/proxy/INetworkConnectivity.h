@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "network/Hindrance.h"
 #include "network/URL.h"
 
 namespace network {
@@ -29,6 +30,10 @@ public:
     // Others of the process may share them.
     virtual void SetProxyPasswords(std::shared_ptr<ProxyPasswords> passwords) = 0;
     virtual std::shared_ptr<ProxyPasswords> GetProxyPasswords() const = 0;
+
+    // Of the latest attempt to get through. Whoever has made it says so; any thread may.
+    virtual void SetHindrance(Hindrance hindrance) = 0;
+    virtual Hindrance GetHindrance() const = 0;
 
     virtual SocketSignals& GetSocketSignals() = 0;
 };

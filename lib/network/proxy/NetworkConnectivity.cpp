@@ -14,4 +14,9 @@ URL NetworkConnectivity::FindProxy(const std::string& url) {
     return _proxy.host.empty() ? GetProxyForURL(url) : _proxy;
 }
 
+void NetworkConnectivity::SetHindrance(Hindrance hindrance) {
+    if (_hindrance.exchange(hindrance) != hindrance && hindrance != Hindrance::None)
+        _logger.info("On the way to the servers: %s", toString(hindrance));
+}
+
 } // namespace network

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "common/logging/Logger.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "network/proxy/ProxyPasswords.h"
@@ -19,6 +21,8 @@ public:
         _passwords = std::move(passwords);
     }
     std::shared_ptr<ProxyPasswords> GetProxyPasswords() const override { return _passwords; }
+    void SetHindrance(Hindrance hindrance) override;
+    Hindrance GetHindrance() const override { return _hindrance; }
     SocketSignals& GetSocketSignals() override { return _signals; }
 
 protected:
@@ -30,6 +34,7 @@ protected:
 
 private:
     bool _isOffline = false;
+    std::atomic<Hindrance> _hindrance = Hindrance::None;
     SocketSignals _signals;
     URL _proxy;
     std::shared_ptr<ProxyPasswords> _passwords = std::make_shared<ProxyPasswords>();

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "common/logging/Logger.h"
+#include "system/ConsoleUser.h"
 #include "system/ICredentialStorage.h"
 #include "text/IgnoreCase.h"
 #include "text/Text.h"
@@ -37,7 +38,8 @@ std::string nameOf(const std::string& proxy, Form form) {
 } // namespace
 
 std::string nameOfProxy(const std::string& host, std::uint16_t port) {
-    return common::toLowerAscii(host) + ':' + std::to_string(port);
+    const auto name = common::toLowerAscii(host);
+    return (name.find(':') == name.npos ? name : '[' + name + ']') + ':' + std::to_string(port);
 }
 
 ProxyPasswords::ProxyPasswords(common::credentialstorage::ICredentialStorage* storage) : _storage(storage) {}
@@ -48,6 +50,12 @@ void ProxyPasswords::enter(const std::string& proxy, const ProxyLogin& login) {
     save(nameOf(proxy, question == _questions.end() ? Form::Basic : question->second), login);
     if (question != _questions.end()) _questions.erase(question);
     _refusals.erase(proxy);
+}
+
+void ProxyPasswords::learn(const std::string& proxy, const ProxyLogin& login) {
+    const std::lock_guard lock(_mutex);
+    const auto name = nameOf(proxy, Form::Basic);
+    if (!load(name).isComplete()) _unstored[name] = login;
 }
 
 ProxyLogin ProxyPasswords::find(const std::string& proxy, Form form) {
@@ -102,8 +110,11 @@ void ProxyPasswords::refuse(const std::string& proxy, const ProxyLogin& login) {
 ProxyLogin ProxyPasswords::load(const std::string& name) const {
     if (const auto found = _unstored.find(name); found != _unstored.end()) return found->second;
     std::wstring user, password;
-    if (!_storage || !_storage->load(text::toWide(name), user, password)) return {};
-    return {text::toUtf8(user), text::toUtf8(password)};
+    const auto isStored = [&] { return _storage && _storage->load(text::toWide(name), user, password); };
+    if (isStored()) return {text::toUtf8(user), text::toUtf8(password)};
+    // The user has entered it before this became a service.
+    const common::util::AsConsoleUser console;
+    return isStored() ? ProxyLogin{text::toUtf8(user), text::toUtf8(password)} : ProxyLogin();
 }
 
 void ProxyPasswords::save(const std::string& name, const ProxyLogin& login) {

@@ -28,6 +28,7 @@ struct ProxyAddress {
     std::string host;
     std::uint16_t port = 0;
 };
+// "host:port", or "[fd77::2]:3131".
 std::string nameOfProxy(const std::string& host, std::uint16_t port);
 
 // What the customer has entered for each proxy. Nobody else gets it, and nobody in a form that is easier to
@@ -44,6 +45,8 @@ public:
 
     // In answer to the proxy's latest questions.
     void enter(const std::string& proxy, const ProxyLogin& login);
+    // Stands where the proxy is set. What has been entered goes before it.
+    void learn(const std::string& proxy, const ProxyLogin& login);
     // Incomplete when there is none that the proxy may be told in this form.
     ProxyLogin find(const std::string& proxy, Form form);
     void accept(const std::string& proxy, Form form, const ProxyLogin& login);

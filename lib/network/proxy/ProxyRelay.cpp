@@ -3,7 +3,7 @@
 #include <deque>
 
 #include "network/AsyncService.h"
-#include "network/proxy/NetworkConnectivity.h"
+#include "network/proxy/INetworkConnectivity.h"
 #include "network/proxy/ProxyVisit.h"
 #include "text/Base64.h"
 #include "text/Random.h"
@@ -22,12 +22,6 @@ std::string toAuthorization(const ProxyLogin& login) {
     return "Basic " + conversion::Base64Encode(text.data(), text.size());
 }
 
-SocketServices makeServices(std::shared_ptr<ProxyPasswords> passwords) {
-    const auto connectivity = std::make_shared<NetworkConnectivity>();
-    connectivity->SetProxyPasswords(std::move(passwords));
-    return {std::make_shared<AsyncService>("ProxyRelay"), nullptr, connectivity};
-}
-
 } // namespace
 
 struct ProxyRelay::Door {
@@ -37,10 +31,10 @@ struct ProxyRelay::Door {
     std::deque<std::weak_ptr<ProxyVisit>> visits{};
 };
 
-ProxyRelay::ProxyRelay(std::shared_ptr<ProxyPasswords> passwords)
+ProxyRelay::ProxyRelay(std::shared_ptr<INetworkConnectivity> connectivity)
     : _login{"client", common::util::generateRandomString(secretLength)},
       _authorization(toAuthorization(_login)),
-      _services(makeServices(std::move(passwords))),
+      _services{std::make_shared<AsyncService>("ProxyRelay"), nullptr, std::move(connectivity)},
       _thread([this] { _services.loop->IoContext().run(); }) {}
 
 ProxyRelay::~ProxyRelay() {

@@ -20,7 +20,8 @@ namespace network {
 // Has a thread of its own; any thread may call.
 class ProxyRelay {
 public:
-    explicit ProxyRelay(std::shared_ptr<ProxyPasswords> passwords);
+    // Which has the passwords, and hears how the relay gets on.
+    explicit ProxyRelay(std::shared_ptr<INetworkConnectivity> connectivity);
     ~ProxyRelay();
 
     static constexpr char host[] = "127.0.0.1";

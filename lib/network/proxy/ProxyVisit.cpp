@@ -75,8 +75,7 @@ void ProxyVisit::onConnected(ITCPSocket::ErrorCode code) {
     if (code == Code::ProxyAuthRequired)
         return say("407 Ask the customer\r\nProxy-Authenticate: Basic realm=\"proxy\"", &ProxyVisit::end);
     if (code == Code::ProxyTunnelFailed) return say("502 The proxy does not", &ProxyVisit::end);
-    // As a proxy that can't be reached.
-    end();
+    say("504 The proxy is not there", &ProxyVisit::end);
 }
 
 void ProxyVisit::say(const std::string& status, void (ProxyVisit::*next)()) {

@@ -80,14 +80,38 @@ void AsyncTCPSocket::Connect(const std::string& host, std::uint16_t port, bool u
                              const std::string& proxyHost, std::uint16_t proxyPort, Completion completion) {
     _host = host;
     _port = port;
-    auto secureIt = [self = shared_from_this(), useTLS, completion = std::move(completion)](ErrorCode code) {
-        if (code != ErrorCode::NoError || !useTLS) return completion(code);
-        self->secure(self->_host, completion);
+    auto finish = [self = shared_from_this(), hasProxy = !proxyHost.empty(),
+                   completion = std::move(completion)](ErrorCode code) {
+        self->tellHindrance(code, hasProxy);
+        completion(code);
+    };
+    auto secureIt = [self = shared_from_this(), useTLS, finish = std::move(finish)](ErrorCode code) {
+        if (code != ErrorCode::NoError || !useTLS) return finish(code);
+        self->secure(self->_host, finish);
     };
     if (proxyHost.empty()) {
         open(host, port, std::move(secureIt));
     } else {
         ProxyTunnel::open(shared_from_this(), proxyHost, proxyPort, std::move(secureIt));
+    }
+}
+
+void AsyncTCPSocket::tellHindrance(ErrorCode code, bool hasProxy) const {
+    const auto tell = [this](Hindrance hindrance) { _services.connectivity->SetHindrance(hindrance); };
+    switch (code) {
+        case ErrorCode::NoError:
+            return tell(Hindrance::None);
+        case ErrorCode::NoNetwork:
+            return tell(Hindrance::Network);
+        case ErrorCode::HostLookupFailed:
+            return tell(hasProxy ? Hindrance::Proxy : Hindrance::Network);
+        case ErrorCode::TcpConnectFailed:
+            return tell(hasProxy ? Hindrance::Proxy : Hindrance::Servers);
+        case ErrorCode::ProxyAuthRequired:
+            return tell(Hindrance::ProxyPassword);
+        default:
+            // The tunnel and the handshake know better, and have told it.
+            return;
     }
 }
 
@@ -174,6 +198,7 @@ void AsyncTCPSocket::secure(const std::string& host, Completion completion) {
                           : '<' + peer.address().to_string() + ':' + std::to_string(peer.port()) + '>';
             self->_logger.error("SSL handshake failed when connecting to %s; reason: %s", name.c_str(),
                                 ErrorReason(error).c_str());
+            self->_services.connectivity->SetHindrance(stream->handshakeHindrance());
             stream->cut();
             self->_isConnected = false;
             completion(ErrorCode::TlsHandshakeFailed);

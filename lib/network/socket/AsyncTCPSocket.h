@@ -68,6 +68,7 @@ private:
     explicit AsyncTCPSocket(const SocketServices& services);
 
     bool isOffline() const;
+    void tellHindrance(ErrorCode code, bool hasProxy) const;
     void connectToNext(const std::shared_ptr<Opening>& opening);
     void prepare(const boost::asio::ip::tcp::endpoint& endpoint);
     ErrorCode explain(const boost::system::error_code& error, const char* operation, ErrorCode code);

@@ -75,6 +75,20 @@ void SocketStream::startTLS(asio::ssl::context& context, const std::string& host
         });
 }
 
+Hindrance SocketStream::handshakeHindrance() const {
+    if (_isLate) return Hindrance::Servers;
+    switch (SSL_get_verify_result(_tls->native_handle())) {
+        case X509_V_OK:
+            // Whoever answers does not speak TLS.
+            return Hindrance::SignInPage;
+        case X509_V_ERR_CERT_NOT_YET_VALID:
+        case X509_V_ERR_CERT_HAS_EXPIRED:
+            return Hindrance::Clock;
+        default:
+            return Hindrance::Certificate;
+    }
+}
+
 void SocketStream::readSome(void* data, std::size_t size, Done done) {
     read(data, size, inTime(_readLimit, _limit, std::move(done)));
 }

@@ -8,6 +8,8 @@
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/steady_timer.hpp>
 
+#include "network/Hindrance.h"
+
 namespace boost::asio::ssl {
 class context;
 }
@@ -31,6 +33,8 @@ public:
     void connect(const Endpoint& endpoint, Done done);
     void startTLS(boost::asio::ssl::context& context, const std::string& host, Done done);
     bool isSecure() const { return _tls != nullptr; }
+    // After a handshake that has failed.
+    Hindrance handshakeHindrance() const;
 
     // At least one byte.
     void readSome(void* data, std::size_t size, Done done);

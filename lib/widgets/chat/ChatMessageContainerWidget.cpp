@@ -52,6 +52,7 @@ ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& op
     : ChatColumn(margins, spacing, parent),
       _theme(theme),
       _background(theme.color("Chat.MessageBoxBackground")),
+      _isSeen(options.chatEnabled),
       _announcement(new Announcement(this)) {
     _unsentPause.setSingleShot(true);
     _unsentPause.setInterval(unsentPauseMs);
@@ -115,7 +116,9 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
         QStringList values;
         for (const auto& value : args) values.append(quote(nameOf(value)));
         const auto text = fill(SystemMessageTranslator::translateSystemMessage(message), values);
-        if (QDateTime::currentMSecsSinceEpoch() - time < newsMs) _announcement->say(text);
+        const bool isNews = QDateTime::currentMSecsSinceEpoch() - time < newsMs;
+        if (isNews && _isSeen) _announcement->say(text);
+        if (isNews && !_isSeen) notify(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"), text);
         if (common::isAboutLink(message)) return addLinkNotice(message, text);
         if (_notices < mostNotices || _lastItemType != ChatItemType::System) {
             _lastNotice = createSystemMessageItem(time);
@@ -129,6 +132,12 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
 }
 
 void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, const QString& text) {
+    // Only one thing is in the way, the latest.
+    const auto isFormer = [&](const auto& notice) {
+        return notice.first != message && common::isHindrance(notice.first) && common::isHindrance(message);
+    };
+    _linkNotices.erase(std::remove_if(_linkNotices.begin(), _linkNotices.end(), isFormer),
+                       _linkNotices.end());
     // Each once, however often it is told.
     const auto isSame = [&](const auto& notice) { return notice.first == message; };
     if (std::any_of(_linkNotices.begin(), _linkNotices.end(), isSame)) return;

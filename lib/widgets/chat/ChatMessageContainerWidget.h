@@ -73,6 +73,8 @@ private:
 
     const ThemeController& _theme;
     const QColor _background;
+    // Where there is no chat, the system's lines come up beside the icon.
+    const bool _isSeen;
     ChatItemType _lastItemType = ChatItemType::None;
     ChatMessageGroupWidget* _lastGroup = nullptr;
     SystemMessageItem* _lastNotice = nullptr;

@@ -13,6 +13,7 @@
 #include "widgets/Foreground.h"
 #include "widgets/OneClick.h"
 #include "widgets/OthersWork.h"
+#include "widgets/Texts.h"
 
 namespace {
 
@@ -38,6 +39,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
       _scrollArea(new QScrollArea(this)),
       _messages(new ChatMessageContainerWidget(options, theme, _scrollArea)),
       _lastStop(_scrollArea),
+      _proxyQuestion(new OneClick<QPushButton>(fill(tr("QMSG_PROXY_TITLE"), {{}}).trimmed(), this)),
       _input(new ChatUserInputWidget(theme, this)) {
     setObjectName("MainWindow");
     setPalette(theme.palette());
@@ -78,7 +80,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _scrollArea->setWidget(_messages);
     _messages->itemAddedHandler = [this](auto type) { onItemAdded(type); };
     _messages->iconClickedHandler = [this] {
-        if (_options.chatEnabled) openToWrite();
+        if (_options.chatEnabled) return openToWrite();
+        if (_onProxyQuestion) _proxyQuestion->click();
     };
     _scrollTimer.setSingleShot(true);
     _scrollTimer.setInterval(scrollDelayMs);
@@ -100,8 +103,17 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     top->addStretch();
     top->addWidget(_pauseButton);
     top->addWidget(_endButton);
-    auto* const bottom = new QHBoxLayout;
+    _proxyQuestion->setObjectName("proxyQuestion");
+    _proxyQuestion->hide();
+    connect(_proxyQuestion, &QPushButton::clicked, this, [this] {
+        const auto ask = _onProxyQuestion;
+        offerProxyQuestion({});
+        ask();
+    });
+    auto* const bottom = new QVBoxLayout;
     bottom->setContentsMargins(10, 12, 10, 12);
+    bottom->setSpacing(12);
+    bottom->addWidget(_proxyQuestion);
     bottom->addWidget(_input);
     auto* const layout = new QVBoxLayout(this);
     layout->setObjectName("verticalLayout");
@@ -153,6 +165,11 @@ void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
     comeForward(*this);
     _input->takeFocus();
+}
+
+void MainWindow::offerProxyQuestion(std::function<void()> ask) {
+    _onProxyQuestion = std::move(ask);
+    _proxyQuestion->setVisible(static_cast<bool>(_onProxyQuestion));
 }
 
 void MainWindow::reconnecting() {

@@ -5,6 +5,7 @@
 #include <QDialog>
 #include <QIcon>
 #include <QLabel>
+#include <QPushButton>
 #include <QScrollArea>
 #include <QTimer>
 #include <QToolButton>
@@ -34,6 +35,9 @@ public:
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
     void showAndRaise() override;
+    // The customer has put off the question for a proxy's password, and can have it again here. With an empty
+    // handler there is no question any more.
+    void offerProxyQuestion(std::function<void()> ask);
     void reconnecting() override;
     void connected() override;
     void setSendMessageHandler(std::function<void(const std::string&)> handler) override;
@@ -66,9 +70,11 @@ private:
     ChatMessageContainerWidget* _messages;
     // The last place in the chat that the keyboard reaches.
     QWidget* _lastStop;
+    QPushButton* _proxyQuestion;
     ChatUserInputWidget* _input;
     QTimer _scrollTimer;
     bool _isAtEnd = true;
     bool _hasBeenShown = false;
     std::function<void()> _onPause;
+    std::function<void()> _onProxyQuestion;
 };

@@ -17,6 +17,15 @@ QString SystemMessageTranslator::translateSystemMessage(common::SystemMessage me
         {SystemMessage::ScreenSharingResumed, "QMSG_SESSION_SCREEN_SHARING_RESUMED"},
         {SystemMessage::ControlResumed, "QMSG_SESSION_CONTROL_RESUMED"},
         {SystemMessage::SessionTransferred, "QMSG_SESSION_TRANSFERRED"},
+        {SystemMessage::NoNetwork, "QMSG_WAY_NO_NETWORK"},
+        {SystemMessage::ProxySilent, "QMSG_WAY_PROXY_SILENT"},
+        {SystemMessage::ProxyPasswordNeeded, "QMSG_WAY_PROXY_PASSWORD"},
+        {SystemMessage::SignInPageFound, "QMSG_WAY_SIGN_IN"},
+        {SystemMessage::ProxyForbids, "QMSG_WAY_BLOCKED"},
+        {SystemMessage::ClockWrong, "QMSG_WAY_CLOCK"},
+        {SystemMessage::CertificateWrong, "QMSG_WAY_CERTIFICATE"},
+        {SystemMessage::ServersSilent, "QMSG_WAY_SERVERS"},
+        {SystemMessage::SupportKeyUnknown, "QMSG_WAY_SUPPORT_KEY"},
     };
     const auto key = keys.find(message);
     if (key == keys.end()) {

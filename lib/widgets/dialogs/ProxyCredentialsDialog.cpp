@@ -33,6 +33,11 @@ void ProxyCredentialsDialog::setProxyInfo(const std::string& proxy) {
     _title->setText(fill(tr("QMSG_PROXY_TITLE"), {'(' + _proxy + ')'}));
 }
 
+void ProxyCredentialsDialog::setRefusedUser(const std::wstring& user) {
+    _title->setText(tr("QMSG_LOGON_FAIL") + '\n' + _title->text());
+    _user->setText(QString::fromStdWString(user));
+}
+
 // Some questions have blanks in the name.
 bool ProxyCredentialsDialog::isFor(const std::string& proxy) const {
     return nameOf(proxy).remove(' ') == _proxy;
@@ -40,7 +45,7 @@ bool ProxyCredentialsDialog::isFor(const std::string& proxy) const {
 
 bool ProxyCredentialsDialog::isBeingFilled() const {
     const bool isEmpty = _user->text().isEmpty() && _password->text().isEmpty();
-    return isVisible() && !isEmpty && _rest.elapsed() < longestRestMs;
+    return isVisible() && !isEmpty && _rest.isValid() && _rest.elapsed() < longestRestMs;
 }
 
 void ProxyCredentialsDialog::confirm() {
@@ -65,7 +70,7 @@ void ProxyCredentialsDialog::done(int result) {
 void ProxyCredentialsDialog::showEvent(QShowEvent* event) {
     Dialog::showEvent(event);
     if (event->spontaneous()) return;
-    _user->setFocus();
+    (_user->text().isEmpty() ? _user : _password)->setFocus();
 }
 
 void ProxyCredentialsDialog::closeEvent(QCloseEvent* event) {

@@ -22,6 +22,9 @@ public:
     void setProxyInfo(const std::string& proxy);
     bool isFor(const std::string& proxy) const;
 
+    // The proxy does not take what this user has entered for it.
+    void setRefusedUser(const std::wstring& user);
+
     // Somebody has begun to answer, and has not turned away from it. Without the dialog, the rest of a
     // password would go to whatever is behind it.
     bool isBeingFilled() const;

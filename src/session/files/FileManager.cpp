@@ -132,7 +132,7 @@ void FileManager::downloadFile(const FileTransferInfo& file, const Place& place,
     if (!query) return;
     _logger.debug("Downloading file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Get);
-    query->limitDownload(file.size + sizeTolerance);
+    query->limitDownload(file.size + sizeTolerance, file.size);
     // The service rounds it down.
     query->expectDownload(file.size + kibibyte);
     if (place.mayReplace) query->enableReplacing();

@@ -1,0 +1,23 @@
+#include "network/Hindrance.h"
+
+#include "text/NameOf.h"
+
+namespace network {
+
+const char* toString(Hindrance hindrance) {
+    static constexpr const char* names[] = {
+        "Nothing is in the way.",
+        "There is no network.",
+        "The proxy does not answer.",
+        "The proxy asks for a password.",
+        "There is a page to sign in at.",
+        "The proxy does not let us through.",
+        "The computer's clock is wrong, or the certificate too old.",
+        "The certificate is not the service's.",
+        "The servers don't answer.",
+        "The servers don't know the support key.",
+    };
+    return text::nameOf(hindrance, names);
+}
+
+} // namespace network

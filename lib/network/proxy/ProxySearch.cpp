@@ -1,0 +1,216 @@
+#include "network/proxy/ProxySearch.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "network/URL.h"
+#include "system/ConsoleUser.h"
+#include "text/IgnoreCase.h"
+#include "text/Text.h"
+#include "windows.h"
+#include "winhttp.h"
+
+namespace network {
+namespace {
+
+constexpr std::uint16_t usualPort = 8080;
+
+using SystemText = std::unique_ptr<wchar_t, void* (*)(void*)>;
+
+std::string take(LPWSTR text) {
+    const SystemText owner(text, GlobalFree);
+    return text ? text::toUtf8(text) : std::string();
+}
+
+struct UserSettings {
+    bool searchesNetwork = false;
+    std::string script;
+    std::string proxies;
+    std::string exceptions;
+};
+
+bool readSettings(UserSettings& settings) {
+    WINHTTP_CURRENT_USER_IE_PROXY_CONFIG config{};
+    if (!WinHttpGetIEProxyConfigForCurrentUser(&config)) return false;
+    settings = {config.fAutoDetect != FALSE, take(config.lpszAutoConfigUrl), take(config.lpszProxy),
+                take(config.lpszProxyBypass)};
+    return true;
+}
+
+// A service has no settings of its own. It goes by those of the user at the console.
+UserSettings readSettings() {
+    UserSettings settings;
+    const common::util::AsConsoleUser user;
+    if (!readSettings(settings)) settings.searchesNetwork = true;
+    return settings;
+}
+
+// Takes the place of what the user has set.
+bool findAutomatically(HINTERNET session, const std::string& url, UserSettings& settings) {
+    const auto script = text::toWide(settings.script);
+    // Without a logon: whoever answers for the network would get the signed-in user's account.
+    WINHTTP_AUTOPROXY_OPTIONS options{};
+    if (script.empty()) {
+        options.dwFlags = WINHTTP_AUTOPROXY_AUTO_DETECT;
+        options.dwAutoDetectFlags = WINHTTP_AUTO_DETECT_TYPE_DHCP | WINHTTP_AUTO_DETECT_TYPE_DNS_A;
+    } else {
+        options.dwFlags = WINHTTP_AUTOPROXY_CONFIG_URL;
+        options.lpszAutoConfigUrl = script.c_str();
+    }
+    WINHTTP_PROXY_INFO found{};
+    const bool isFound = WinHttpGetProxyForUrl(session, text::toWide(url).c_str(), &options, &found);
+    const auto proxies = take(found.lpszProxy), exceptions = take(found.lpszProxyBypass);
+    if (isFound) settings.proxies = proxies, settings.exceptions = exceptions;
+    return isFound;
+}
+
+std::vector<std::string> splitList(const std::string& list) {
+    constexpr auto separators = ";, \r\n\t";
+    std::vector<std::string> entries;
+    for (std::size_t end = 0, start; (start = list.find_first_not_of(separators, end)) != list.npos;) {
+        end = std::min(list.find_first_of(separators, start), list.size());
+        entries.push_back(list.substr(start, end - start));
+    }
+    return entries;
+}
+
+// With a "*" for any text.
+bool isLike(std::string_view text, std::string_view pattern) {
+    const auto star = pattern.find('*');
+    if (star == pattern.npos) return text == pattern;
+    if (text.substr(0, star) != pattern.substr(0, star)) return false;
+    pattern.remove_prefix(star + 1);
+    for (auto rest = star; rest <= text.size(); ++rest) {
+        if (isLike(text.substr(rest), pattern)) return true;
+    }
+    return false;
+}
+
+bool isException(const std::string& host, const std::string& exceptions) {
+    const auto entries = splitList(common::toLowerAscii(exceptions));
+    return std::any_of(entries.begin(), entries.end(), [&](const auto& entry) {
+        return entry == "<local>" ? host.find_first_of(".:") == host.npos : isLike(host, entry);
+    });
+}
+
+// In an environment, a domain stands for all that is in it, with a dot at its start or without.
+bool isExceptionOfEnvironment(const std::string& host) {
+    const auto* const exceptions = std::getenv("no_proxy");
+    if (!exceptions) return false;
+    const auto entries = splitList(common::toLowerAscii(exceptions));
+    return std::any_of(entries.begin(), entries.end(), [&](const auto& entry) {
+        const auto domain = entry.substr(entry.front() == '.');
+        return isLike(host, domain) || isLike(host, "*." + domain);
+    });
+}
+
+std::optional<std::string> askEnvironment(const std::string& scheme, const std::string& host) {
+    for (const auto& name : {scheme + "_proxy", std::string("all_proxy")}) {
+        const auto* const proxy = std::getenv(name.c_str());
+        if (proxy && *proxy) return isExceptionOfEnvironment(host) ? std::string() : proxy;
+    }
+    return {};
+}
+
+// The entry for a scheme in a list such as "http=one:80;https=two:443", or one for all.
+std::string choose(const std::string& proxies, const std::string& scheme) {
+    for (const auto& entry : splitList(proxies)) {
+        const auto equals = entry.find('=');
+        if (equals == entry.npos) return entry;
+        if (equals == 0 || entry.substr(0, equals) == scheme) return entry.substr(equals + 1);
+    }
+    return {};
+}
+
+struct Proxy {
+    ProxyAddress address;
+    ProxyLogin login;
+};
+
+// "http://anna:word@[fd77::2]:3131/", or less of it. Nothing for what is no HTTP proxy.
+std::optional<Proxy> read(std::string text) {
+    Proxy proxy;
+    if (const auto mark = text.find("://"); mark != text.npos) {
+        if (common::toLowerAscii(text.substr(0, 4)) != "http") return {};
+        text.erase(0, mark + 3);
+    }
+    if (const auto at = text.rfind('@'); at != text.npos) {
+        const auto colon = std::min(text.find(':'), at);
+        if (!URLDecode(text.substr(0, colon), proxy.login.user, '+') ||
+            !URLDecode(text.substr(colon, at - colon), proxy.login.password, '+')) {
+            return {};
+        }
+        proxy.login.password.erase(0, 1);
+        text.erase(0, at + 1);
+    }
+    text.resize(std::min(text.find('/'), text.size()));
+    const bool isBracketed = text.rfind('[', 0) == 0;
+    const auto hostEnd = std::min(text.find(isBracketed ? ']' : ':'), text.size());
+    proxy.address.host = text.substr(isBracketed, hostEnd - isBracketed);
+    const auto port = text.substr(std::min(hostEnd + isBracketed, text.size()));
+    const auto number = port.empty() ? usualPort : std::strtoul(port.c_str() + 1, nullptr, 10);
+    const bool isNumber = port.find_first_not_of("0123456789", 1) == port.npos;
+    if (proxy.address.host.empty() || !isNumber || number == 0 || number > 0xFFFF) return {};
+    proxy.address.port = static_cast<std::uint16_t>(number);
+    return proxy;
+}
+
+long long msSince(std::chrono::steady_clock::time_point start) {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(steady_clock::now() - start).count();
+}
+
+} // namespace
+
+ProxySearch::ProxySearch()
+    : _session(WinHttpOpen(nullptr, WINHTTP_ACCESS_TYPE_DEFAULT_PROXY, nullptr, nullptr, 0)) {}
+
+ProxySearch::~ProxySearch() {
+    WinHttpCloseHandle(_session);
+}
+
+ProxyAddress ProxySearch::find(std::string scheme, const std::string& host, ProxyPasswords& passwords) {
+    if (scheme == "ws" || scheme == "wss") scheme.replace(0, 2, "http");
+    const auto name = common::toLowerAscii(host);
+    // The computer itself is behind no proxy.
+    if (isLike(name, "localhost") || isLike(name, "127.*") || name == "::1") return {};
+    const auto environment = askEnvironment(scheme, name);
+    const auto set = environment ? *environment : askSystem(scheme, name);
+    if (set.empty()) return {};
+    const auto proxy = read(set);
+    if (!proxy) {
+        _logger.warning("A proxy is set in a form that the client does not know, and is left out");
+        return {};
+    }
+    const auto address = nameOfProxy(proxy->address.host, proxy->address.port);
+    _logger.debug("Proxy: %s", address.c_str());
+    if (proxy->login.isComplete()) passwords.learn(address, proxy->login);
+    return proxy->address;
+}
+
+std::string ProxySearch::askSystem(const std::string& scheme, const std::string& host) {
+    const auto start = std::chrono::steady_clock::now();
+    auto settings = readSettings();
+    const bool isAutomatic = settings.searchesNetwork || !settings.script.empty();
+    _logger.debug("GetProxyForURL - URL: %s://%s; auto proxy: %d", scheme.c_str(), host.c_str(), isAutomatic);
+    const bool isFound = isAutomatic && findAutomatically(_session, scheme + "://" + host + '/', settings);
+    if (isAutomatic) _logger.debug("WinHttpGetProxyForUrl call took %lld ms", msSince(start));
+    _logger.debug("GetProxyForURL - use auto proxy: %d", isFound);
+
+    const bool isSet = settings.proxies.find_first_not_of(": ") != std::string::npos;
+    const bool isDirect = isException(host, settings.exceptions);
+    const auto proxy = isSet && !isDirect ? choose(settings.proxies, scheme) : std::string();
+    if (proxy.empty()) {
+        _logger.debug("Proxy: none, as %s", !isSet     ? "nobody has set one"
+                                            : isDirect ? "the host is to be reached directly"
+                                                       : "the one that is set is for other addresses");
+    }
+    _logger.debug("GetProxyForURL call took %lld ms", msSince(start));
+    return proxy;
+}
+
+} // namespace network

@@ -1,0 +1,50 @@
+#include "qt-platform/QtHindrance.h"
+
+#include <algorithm>
+
+using network::Hindrance;
+
+namespace {
+
+Hindrance judgeHandshake(const QList<QSslError>& errors) {
+    // Whoever answers does not speak TLS.
+    if (errors.isEmpty()) return Hindrance::SignInPage;
+    const bool isOnlyTime = std::all_of(errors.begin(), errors.end(), [](const QSslError& error) {
+        return error.error() == QSslError::CertificateNotYetValid ||
+               error.error() == QSslError::CertificateExpired;
+    });
+    return isOnlyTime ? Hindrance::Clock : Hindrance::Certificate;
+}
+
+Hindrance orServers(Hindrance told) {
+    return told == Hindrance::None ? Hindrance::Servers : told;
+}
+
+} // namespace
+
+Hindrance findHindrance(QAbstractSocket::SocketError error, const QList<QSslError>& sslErrors,
+                        Hindrance told) {
+    switch (error) {
+        case QAbstractSocket::HostNotFoundError:
+        case QAbstractSocket::NetworkError:
+            return Hindrance::Network;
+        case QAbstractSocket::SslHandshakeFailedError:
+            return judgeHandshake(sslErrors);
+        default:
+            return orServers(told);
+    }
+}
+
+Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError>& sslErrors,
+                        Hindrance told) {
+    switch (error) {
+        case QNetworkReply::HostNotFoundError:
+        case QNetworkReply::TemporaryNetworkFailureError:
+        case QNetworkReply::NetworkSessionFailedError:
+            return Hindrance::Network;
+        case QNetworkReply::SslHandshakeFailedError:
+            return judgeHandshake(sslErrors);
+        default:
+            return orServers(told);
+    }
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QList>
+#include <QNetworkReply>
+#include <QSslError>
+
+#include "network/Hindrance.h"
+
+// What an error of Qt's says of the way to the servers, together with those of the certificate. `told` is the
+// word of the relay: on the way through a proxy, it knows better.
+network::Hindrance findHindrance(QAbstractSocket::SocketError error, const QList<QSslError>& sslErrors,
+                                 network::Hindrance told);
+network::Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError>& sslErrors,
+                                 network::Hindrance told);
