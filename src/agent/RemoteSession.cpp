@@ -3,10 +3,12 @@
 #include <filesystem>
 #include <utility>
 
+#include "common/AtomicFile.h"
 #include "common/params/Parameters.h"
 #include "consent/CustomersWord.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
+#include "text/Text.h"
 
 namespace solvane::unattended {
 
@@ -20,6 +22,7 @@ constexpr std::int64_t longestRestartMs = 300'000;
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
     // What was said in a session that is over does not count for the next one.
     if (!hasParameters()) consent::CustomersWord().forget();
+    common::keepSpare(text::toWide(common::sessionFile));
 }
 
 bool RemoteSession::hasParameters() {
@@ -109,6 +112,7 @@ void RemoteSession::forget(common::ILogger& logger) {
     std::filesystem::remove(common::sessionFile, error);
     if (error)
         return logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
+    common::keepSpare(text::toWide(common::sessionFile));
     // Last: without it, a session that is over would go on.
     consent::CustomersWord().forget();
 }

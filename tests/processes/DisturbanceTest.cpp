@@ -2,26 +2,18 @@
 // seed: TEST_SEED=4711 ./test --long Disturb. That takes a minute; for an hour, in which the disk gets full
 // as well: TEST_MINUTES=60 CLIENT_DISK_MB=1000 build/tests/DisturbanceTest "[long]"
 
-#include <cstdlib>
-#include <fstream>
-#include <iostream>
-#include <random>
 #include <thread>
 
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/Disturbance.h"
 #include "support/Painting.h"
 #include "support/SupportSession.h"
 
 using namespace std::chrono_literals;
 
 namespace {
-
-unsigned given(const char* variable, unsigned otherwise) {
-    const char* const value = std::getenv(variable);
-    return value ? static_cast<unsigned>(std::atoi(value)) : otherwise;
-}
 
 // What both sides write, each line another.
 class Conversation {
@@ -64,30 +56,10 @@ private:
     int _count = 0;
 };
 
-// The client's disk has no byte left for as long as the object lives.
-class FullDisk {
-public:
-    explicit FullDisk(const std::filesystem::path& folder) : _file(folder / "filling") {
-        std::ofstream file(_file, std::ios::binary);
-        for (const std::size_t size : {1'000'000, 1000, 1}) {
-            const std::string piece(size, 'x');
-            while (file.write(piece.data(), static_cast<std::streamsize>(size)).flush()) {
-            }
-            file.clear();
-        }
-    }
-    ~FullDisk() { std::filesystem::remove(_file); }
-
-private:
-    const std::filesystem::path _file;
-};
-
 } // namespace
 
 TEST_CASE("A session goes on, however often it is disturbed", "[.long]") {
-    const auto seed = given("TEST_SEED", std::random_device()());
-    std::cout << "TEST_SEED=" << seed << std::endl;
-    std::mt19937 random(seed);
+    auto random = makeRandom();
     const auto pick = [&](const std::vector<std::string>& all) { return all[random() % all.size()]; };
 
     const SupportSession session({"-regsvc"});
