@@ -7,7 +7,6 @@
 #include <stdexcept>
 
 #include "Programs.h"
-#include "RestartGuard.h"
 #include "Settings.h"
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
@@ -15,8 +14,10 @@
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "common/params/ProcessParams.h"
+#include "common/params/RegistryParams.h"
 #include "system/AgentPrograms.h"
 #include "system/FileVersion.h"
 #include "system/ProcessMutex.h"
@@ -97,12 +98,43 @@ private:
     std::optional<common::ProcessMutex> _mutex;
 };
 
-// The system takes no change, not even none, to a service that is being deleted.
-bool isInstalled(const std::wstring& serviceName) {
+fs::path programOf(const std::wstring& serviceName) {
     const auto service = common::serviceutils::FindService(serviceName);
-    return service &&
-           ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, SERVICE_NO_CHANGE,
-                                nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    DWORD size = 0;
+    if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
+    std::string room(size, '\0');
+    auto* const configuration = reinterpret_cast<QUERY_SERVICE_CONFIGW*>(room.data());
+    if (size == 0 || !QueryServiceConfigW(service.get(), configuration, size, &size)) return {};
+    return common::util::programOf(configuration->lpBinaryPathName);
+}
+
+// Null also when it is being deleted: the system takes no change to it then, not even none.
+common::serviceutils::ServiceHandle openService(const std::wstring& serviceName) {
+    auto service = common::serviceutils::FindService(serviceName);
+    if (service &&
+        ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, nullptr,
+                             nullptr, nullptr, nullptr, nullptr, nullptr, nullptr))
+        return service;
+    return nullptr;
+}
+
+// An agent that is being removed has a service too: that one removes it.
+bool isInstalled(const std::wstring& serviceName, const fs::path& folder) {
+    std::error_code error;
+    return openService(serviceName) && fs::equivalent(programOf(serviceName).parent_path(), folder, error);
+}
+
+// A removed agent's service removes its folder, and would take the next one, too. Whether there was one.
+bool endRemoval(const std::wstring& serviceName) {
+    constexpr int polls = 80;
+    const auto isAtWork = [&] {
+        const auto service = common::serviceutils::FindService(serviceName);
+        SERVICE_STATUS status{};
+        return service && QueryServiceStatus(service.get(), &status) &&
+               status.dwCurrentState != SERVICE_STOPPED;
+    };
+    for (int i = 0; i < polls && isAtWork(); ++i) Sleep(500);
+    return openService(serviceName) && common::serviceutils::deleteServiceEntry(serviceName);
 }
 
 // By the file that common::util::writeCleanupBatchFile has written.
@@ -169,28 +201,43 @@ void registerAgent(const fs::path& folder, const common::IParams& starter) {
     if (code != 0) throw std::runtime_error("The agent is no service, code " + std::to_string(code));
 }
 
-fs::path programOf(const std::wstring& serviceName) {
-    const auto service = common::serviceutils::FindService(serviceName);
-    DWORD size = 0;
-    if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
-    std::string room(size, '\0');
-    auto* const configuration = reinterpret_cast<QUERY_SERVICE_CONFIGW*>(room.data());
-    if (size == 0 || !QueryServiceConfigW(service.get(), configuration, size, &size)) return {};
-    return common::util::programOf(configuration->lpBinaryPathName);
-}
-
 void checkVersion(const fs::path& folder) {
     if (const auto version = common::util::agentVersion(folder);
         isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())), version))
         throw std::runtime_error("The agent there is newer than this package: " + version);
 }
 
-void replaceAgent(const std::wstring& serviceName, const fs::path& folder) {
+common::RegistryParams registryOf(const std::string& company) {
+    return {common::util::agentKey(company), std::make_unique<common::Logger>("RegistryParams"),
+            common::IParams::AccessLevel::ReadWrite};
+}
+
+// What the servers say anew takes the place of what the agent had, wherever that stands. Who it is, it keeps.
+void takeSettings(const fs::path& staging, const fs::path& folder, const std::string& settings) {
+    const auto received = text::toWide((staging / parameterFile).string());
+    if (!common::replaceFile(received, settings)) throw std::runtime_error("The settings can't be written");
+    // As far as they may set them.
+    const auto fresh = common::openMainFile(staging / parameterFile, common::IParams::AccessLevel::ReadOnly);
+    auto registry = registryOf(companyIn(settings));
+    std::map<std::string, std::string> values;
+    // The servers may have removed the agent that is there, which has not heard of it yet. This one is to
+    // stay.
+    if (fs::exists(folder / parameterFile)) values[param::InstalledAnew.name] = "1";
+    for (const auto& key : fresh->keys()) {
+        values[key] = fresh->getValue(key);
+        registry.removeValue(key);
+    }
+    common::JsonFileParams file(text::toWide((folder / parameterFile).string()),
+                                common::IParams::AccessLevel::ReadWrite);
+    if (!file.setValues(values)) throw std::runtime_error("The settings can't be written");
+}
+
+// Who installs an agent that is there already has new settings for it.
+void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const std::string& settings = {}) {
     common::Logger logger("Update");
     const auto name = text::toUtf8(serviceName);
     logger.info("Updating %s in %s", name.c_str(), folder.c_str());
-    std::error_code error;
-    if (!fs::equivalent(programOf(serviceName).parent_path(), folder, error) || error)
+    if (!isInstalled(serviceName, folder))
         throw std::runtime_error("No service of this name runs there: " + name);
     checkVersion(folder);
 
@@ -199,9 +246,14 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder) {
     const Staging staging(folder);
     unpackPrograms(staging.path);
     replacePrograms(staging.path, folder);
-    startGuard(serviceName, folder);
-    common::serviceutils::StopService(serviceName, folder);
-    if (common::serviceutils::startService(serviceName) != common::serviceutils::StartResult::Started)
+    // If this process ends before it starts the service again, Windows does.
+    common::serviceutils::StopService(
+        serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
+    // Not before: an agent that runs writes down what it knows.
+    if (!settings.empty()) takeSettings(staging.path, folder, settings);
+    const auto result = common::serviceutils::startService(serviceName);
+    // Somebody may have removed the agent meanwhile.
+    if (result != common::serviceutils::StartResult::Started || !isInstalled(serviceName, folder))
         throw std::runtime_error("The service could not be started again: " + name);
 }
 
@@ -217,18 +269,22 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
         try {
-            return replaceAgent(serviceName, folder);
+            return replaceAgent(serviceName, folder, settings);
         } catch (const std::exception& failure) {
-            if (isInstalled(serviceName)) throw;
+            if (isInstalled(serviceName, folder)) throw;
             logger.info("It was being removed: %s", failure.what());
         }
     }
 
-    waitForRemoval(folder);
-    logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
     // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
-    const bool isNew = !isInstalled(serviceName) && !isInstalled(serviceNameOf(company, true));
-    if (isNew) clear(folder);
+    const bool isNew =
+        !isInstalled(serviceName, folder) && !isInstalled(serviceNameOf(company, true), folder);
+    if (isNew) {
+        if (!endRemoval(serviceName)) waitForRemoval(folder);
+        clear(folder);
+        registryOf(company).removeValue(param::DeviceToken);
+    }
+    logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
     checkVersion(folder);
     fs::create_directories(folder);
     try {
@@ -236,11 +292,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
             const Staging staging(folder);
             unpackPrograms(staging.path);
             replacePrograms(staging.path, folder);
+            takeSettings(staging.path, folder, settings);
         }
-        const auto file = text::toWide((folder / parameterFile).string());
-        // What an agent has left that only does not run is still its own.
-        if (!fs::exists(folder / parameterFile) && !common::replaceFile(file, settings))
-            throw std::runtime_error("The settings can't be written");
         registerAgent(folder, starter);
     } catch (const std::exception&) {
         std::error_code ignored;

@@ -10,8 +10,8 @@
 namespace package {
 
 // Makes the agent a service of the company that the settings name. They come from the service, at an address
-// that is good for one installation. An agent that is there already gets the package's programs, and stays
-// who it is. The starter is whoever sits at the computer, as the command line names them.
+// that is good for one installation. An agent that is there already gets the package's programs and these
+// settings, and stays who it is. The starter is whoever sits at the computer, as the command line names them.
 void install(const std::string& settingsUrl, const common::IParams& starter);
 
 // Replaces the programs in the folder of a running service, and starts it again. Its files stay.

@@ -5,7 +5,6 @@
 #include <string>
 
 #include "Agent.h"
-#include "RestartGuard.h"
 #include "UpdaterLog.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
@@ -54,8 +53,6 @@ int obey(const common::IParams& params) {
     try {
         if (params.hasValue(param::settings)) {
             package::install(params.getValue(param::settings), params);
-        } else if (params.hasValue(param::guards)) {
-            package::standGuard(service, folder, static_cast<DWORD>(params.getInt(param::guards, 0)));
         } else {
             package::update(service, folder);
         }

@@ -16,6 +16,10 @@ std::filesystem::path agentsFolder() {
     return std::filesystem::path(text::toUtf8(path)) / "Veyradesk Remote Support Unattended";
 }
 
+std::string agentKey(const std::string& company) {
+    return "SOFTWARE\\Veyradesk Remote Support Unattended\\" + company;
+}
+
 std::string agentVersion(const std::filesystem::path& folder) {
     const auto program = helper::GetExecutableName(helper::ApplicationType::Unattended);
     return getFileVersion(text::toWide(folder.string()) + L'/' + program);

@@ -10,6 +10,7 @@
 #include "common/params/Parameters.h"
 #include "fileapi.h"
 #include "system/ProgramStart.h"
+#include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
@@ -64,13 +65,15 @@ bool start(const std::filesystem::path& batchPath) {
     return openProgram(nullptr, batchPath, {}, text::toWide(getSystemDirectory().string()), SW_HIDE, process);
 }
 
-bool startAmongServices(const std::filesystem::path& batchPath) {
-    const auto command = text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c " +
-                         text::quoted(text::toWide(batchPath.string()));
-    PROCESS_INFORMATION information{};
-    if (!wts::CreateProcessInSession(wts::servicesSession, command, information)) return false;
-    const ScopedHandle process(information.hProcess), thread(information.hThread);
-    return true;
+// In one line, as a service has it. It tries for some time, since a program that runs can't be deleted, and
+// as long as the service is this: there may be another agent by then.
+std::wstring removalOf(const std::wstring& service) {
+    const auto folder = text::quoted(text::toWide(getModuleDirectory().string()));
+    const auto name = text::quoted(service);
+    return text::quoted(text::toWide(systemProgram("cmd.exe").string())) +
+           L" /c \"for /l %x in (1,1,10) do @((sc qc " + name +
+           L" | find \"rd /s\" >nul || exit) & rd /s /q " + folder + L" & if not exist " + folder +
+           L" (sc delete " + name + L" & exit) & ping 127.0.0.1 -n 5)\"";
 }
 
 } // namespace
@@ -119,16 +122,35 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         logger.warning("Couldn't create cleanup batch file: %s.", batchPath.c_str());
         return false;
     }
-    // The batch file goes on for some seconds. A user who signs out meanwhile would end it with his session.
-    // Only the service itself can start it elsewhere, and not who cleans up after one.
-    const bool isStarted =
-        (params.getBool(param::Service, false) && startAmongServices(batchPath)) || start(batchPath);
-    if (!isStarted) {
+    if (!start(batchPath)) {
         logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
         return false;
     }
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
     return true;
+}
+
+bool decideRemoval(const IParams& params, const std::wstring& service) {
+    return !params.getBool(param::NoDel, false) && serviceutils::turnInto(service, removalOf(service));
+}
+
+void startRemoval(const std::wstring& service) {
+    // Whoever starts it waits for it, and it for the end of this program.
+    const auto command = text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c \"sc start " +
+                         text::quoted(service) + L'"';
+    PROCESS_INFORMATION information{};
+    if (startProgram(systemProgram("cmd.exe"), ProgramStart{command}, information)) {
+        const ScopedHandle process(information.hProcess), thread(information.hThread);
+    } else {
+        Logger("common::util::startRemoval")
+            .error("It begins with the next start of the computer. Error: %u", GetLastError());
+    }
+}
+
+void forgetAgent(const IParams& params) {
+    Logger logger("common::util::forgetAgent");
+    endUpdate();
+    removeRegistryEntries(params.getValue(param::CompanyId), logger);
 }
 
 } // namespace common::util

@@ -10,13 +10,22 @@ namespace common::util {
 // A new batch file that removes the folder, trying for some time, and then itself.
 bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::filesystem::path& folder);
 
-// An agent's update that is under way would go on without it, and keep the folder, or start the service
-// again.
+// An agent's update that is under way would go on without it, and keep the folder.
 void endUpdate();
 
 // Starts such a file for the running program's own folder, unless the parameter "NoDel" is set. False when
 // that fails; nothing is removed then. With an agent, its registry entries go too; any other client may have
 // been told of a company whose agent stays.
 bool cleanUpApplicationFiles(IParams& params, bool isAgent);
+
+// An agent's service is what always comes back, and so it is the service that removes an agent: from its next
+// start on, it deletes the running program's folder and then itself. That takes no room on the disk, and
+// nobody else does it, who might still be at it when the next agent comes. False where there is no such
+// service, or "NoDel" is set.
+bool decideRemoval(const IParams& params, const std::wstring& service);
+// For a service that does not run.
+void startRemoval(const std::wstring& service);
+// What lies elsewhere.
+void forgetAgent(const IParams& params);
 
 } // namespace common::util

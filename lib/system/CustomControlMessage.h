@@ -6,7 +6,12 @@ namespace solvane::processchecker {
 
 // What the client's other processes ask of the Windows service, by control codes that Windows leaves to
 // services: 128 and up.
-enum class CustomControlMessage : std::int32_t { SendCtrlAltDel, UninstallYourself, MsiUninstallYourself };
+enum class CustomControlMessage : std::int32_t {
+    SendCtrlAltDel,
+    UninstallYourself,
+    MsiUninstallYourself,
+    RestartYourself
+};
 
 constexpr const char* toString(CustomControlMessage message) {
     switch (message) {
@@ -16,6 +21,8 @@ constexpr const char* toString(CustomControlMessage message) {
             return "UninstallYourself";
         case CustomControlMessage::MsiUninstallYourself:
             return "MsiUninstallYourself";
+        case CustomControlMessage::RestartYourself:
+            return "RestartYourself";
     }
     return "Unknown";
 }

@@ -14,5 +14,7 @@ enum class ProcessState {
 
 // 0xFFFFFFFF stands for no process.
 ProcessState isProcessRunning(DWORD processId);
+// Somebody looks at it in a debugger, and may have stopped it there.
+bool isDebugged(DWORD processId);
 
 } // namespace common::util

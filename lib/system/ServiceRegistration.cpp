@@ -54,7 +54,11 @@ int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs) {
 
 void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool removeMsi) {
     serviceutils::deleteServiceEntry(serviceName);
-    if (!removeMsi || !params.hasValue(param::msiinstanceguid)) return;
+    if (removeMsi) removePackage(params);
+}
+
+void removePackage(const IParams& params) {
+    if (!params.hasValue(param::msiinstanceguid)) return;
     Logger logger("common::util::deleteMsiEntry");
     logger.info("Remove msi entry");
     // The installer would also take the path of any package, and this runs as administrator.

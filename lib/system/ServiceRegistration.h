@@ -18,5 +18,7 @@ int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs);
 
 // Deletes the service entry and, when asked to, starts the removal of the package that the client came in.
 void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool removeMsi);
+// Only the package.
+void removePackage(const IParams& params);
 
 } // namespace common::util

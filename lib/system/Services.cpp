@@ -158,7 +158,13 @@ StartResult startService(const std::wstring& wideName) {
     return error == ERROR_SERVICE_DISABLED ? StartResult::Disabled : StartResult::Failed;
 }
 
-bool StopService(const std::wstring& wideName, const std::filesystem::path& folder) {
+bool restartAfterErrors(const std::wstring& name) {
+    const auto service = FindService(name);
+    SERVICE_FAILURE_ACTIONS_FLAG flag{TRUE};
+    return service && ChangeServiceConfig2W(service.get(), SERVICE_CONFIG_FAILURE_ACTIONS_FLAG, &flag);
+}
+
+bool StopService(const std::wstring& wideName, const std::filesystem::path& folder, DWORD control) {
     constexpr int polls = 120;
     Logger logger("StopService");
     logger.info("Stop Service, path: %s", folder.c_str());
@@ -175,7 +181,7 @@ bool StopService(const std::wstring& wideName, const std::filesystem::path& fold
     }
     logger.info("Stopping service: (name='%s')", name.c_str());
     bool isStopped = false;
-    if (ControlService(service.get(), SERVICE_CONTROL_STOP, &status)) {
+    if (ControlService(service.get(), control, &status)) {
         isStopped = waitForStop(service.get(), name.c_str(), polls, logger,
                                 [&](DWORD state) { logger.info("Service current state: %ul", state); });
         if (isStopped) {
@@ -283,6 +289,15 @@ bool reserveControls(SC_HANDLE service) {
             return false;
     }
     return SetServiceObjectSecurity(service, DACL_SECURITY_INFORMATION, &descriptor);
+}
+
+bool turnInto(const std::wstring& name, const std::wstring& command) {
+    const auto service = FindService(name);
+    Logger logger("common::serviceutils::turnInto");
+    if (service) deleteSafeModeEntry(name, logger);
+    return service &&
+           ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_AUTO_START, SERVICE_NO_CHANGE,
+                                command.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 bool ServiceMessageSender(const std::wstring& wideName, int control) {

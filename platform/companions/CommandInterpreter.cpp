@@ -1,7 +1,9 @@
-// Runs batch files, of which it knows one: the one that removes an installation after its last process has
-// ended.
+// Knows three orders. The first two remove an installation after its last process has ended; the second one
+// also removes the service whose command it is. The third starts that one.
 //
 //     cmd.exe /c FILE
+//     cmd.exe /c "for /l ... rd /s /q "FOLDER" ... sc delete "SERVICE" ..."
+//     cmd.exe /c "sc start "SERVICE""
 //
 // Anything else is refused, and so is a folder that is no installation or belongs to a build: to see the
 // client remove itself, run it from a copy.
@@ -11,14 +13,20 @@
 #include <exception>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <iterator>
 #include <regex>
 #include <set>
 #include <string>
 #include <thread>
 
+#include "platform/machine/Services.h"
+#include "platform/state/MachineFolder.h"
 #include "platform/system/Journal.h"
 #include "platform/system/ProcessTable.h"
+#include "text/Text.h"
+#include "winreg.h"
+#include "winsvc.h"
 
 namespace {
 
@@ -92,36 +100,89 @@ void removeUnused(const fs::path& path, const std::set<fs::path>& running) {
 }
 
 // Whether the folder is gone.
-bool cleanUp(const fs::path& batch, const fs::path& folder) {
-    ping();
-    for (int attempt = 0; attempt < 10; ++attempt) {
+bool tryToRemove(const fs::path& folder, const std::function<bool()>& isWanted) {
+    for (int attempt = 0; attempt < 10 && isWanted(); ++attempt) {
         std::set<fs::path> running;
         for (const auto& program : platform::runningProcesses()) running.insert(program.executable);
         removeUnused(folder, running);
-        if (!fs::exists(folder)) break;
+        if (!fs::exists(folder)) return true;
         ping();
     }
-    fs::remove(batch);
-    return !fs::exists(folder);
+    return false;
 }
 
-} // namespace
+int report(bool isGone, const fs::path& folder) {
+    platform::journal((isGone ? "removed the installation in " : "could not remove the installation in ") +
+                      folder.string());
+    return isGone ? 0 : 1;
+}
 
-int main(int count, char** arguments) try {
-    if (count != 3 || std::string_view(arguments[1]) != "/c") {
-        std::fputs("usage: cmd.exe /c FILE\n", stderr);
-        return 1;
-    }
-    const fs::path batch = arguments[2];
+int runFile(const fs::path& batch) {
     const auto folder = folderOf(batch);
     if (!isAllowed(batch, folder)) {
         platform::journal("refused to run " + batch.string());
         return 1;
     }
-    const bool isGone = cleanUp(batch, folder);
-    platform::journal((isGone ? "removed the installation in " : "could not remove the installation in ") +
-                      folder.string());
-    return isGone ? 0 : 1;
+    ping();
+    const bool isGone = tryToRemove(folder, [] { return true; });
+    fs::remove(batch);
+    return report(isGone, folder);
+}
+
+// As a program of the system does it, by its name.
+template <typename Act>
+int withService(const std::string& name, DWORD access, Act act) {
+    const auto manager = OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT);
+    const auto service = OpenServiceW(manager, text::toWide(name).c_str(), access);
+    const bool isDone = act(service);
+    CloseServiceHandle(service);
+    CloseServiceHandle(manager);
+    return isDone ? 0 : 1;
+}
+
+// The quotes of a command line are gone.
+int runOrder(const std::string& order) {
+    static const std::regex removal(
+        "for /l %x in \\(1,1,10\\) do @\\(\\(sc qc (.+) \\| find rd /s >nul \\|\\| exit\\) & rd /s /q (/.+) "
+        "& "
+        "if not exist (/.+) \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)");
+    static const std::regex start("sc start (.+)");
+    std::smatch parts;
+    if (std::regex_match(order, parts, start)) {
+        return withService(parts[1], SERVICE_START,
+                           [](SC_HANDLE service) { return StartServiceW(service, 0, nullptr); });
+    }
+    const bool isKnown =
+        std::regex_match(order, parts, removal) && parts[2] == parts[3] && parts[1] == parts[4];
+    const fs::path folder = isKnown ? parts[2].str() : "";
+    // Who was cut short may have left no program there.
+    const bool isOurs = folder == folder.lexically_normal() && !fs::is_symlink(folder) &&
+                        (isInstallation(folder) || !fs::exists(folder) ||
+                         folder.string().rfind(platform::machineFolder().string() + '/', 0) == 0);
+    if (!isKnown || !isOurs) {
+        platform::journal("refused to run " + order);
+        return 1;
+    }
+    const std::string name = parts[1];
+    const bool isGone = tryToRemove(folder, [&] {
+        const auto service = platform::findService(text::toWide(name));
+        return service && service->command.find(L"rd /s") != std::wstring::npos;
+    });
+    if (isGone) withService(name, DELETE, DeleteService);
+    return report(isGone, folder);
+}
+
+} // namespace
+
+int main(int count, char** arguments) try {
+    if (count < 3 || std::string_view(arguments[1]) != "/c") {
+        std::fputs("usage: cmd.exe /c FILE, or an order\n", stderr);
+        return 1;
+    }
+    if (fs::path(arguments[2]).is_absolute()) return runFile(arguments[2]);
+    std::string order = arguments[2];
+    for (int i = 3; i < count; ++i) order += std::string(" ") + arguments[i];
+    return runOrder(order);
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

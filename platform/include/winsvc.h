@@ -94,9 +94,11 @@ BOOL ChangeServiceConfigW(SC_HANDLE service, DWORD type, DWORD start, DWORD erro
                           LPCWSTR loadOrderGroup, DWORD* tag, LPCWSTR dependencies, LPCWSTR account,
                           LPCWSTR password, LPCWSTR displayName);
 
-// What ChangeServiceConfig2W can set: a SERVICE_DESCRIPTIONW, a SERVICE_FAILURE_ACTIONSW.
+// What ChangeServiceConfig2W can set: a SERVICE_DESCRIPTIONW, a SERVICE_FAILURE_ACTIONSW, a
+// SERVICE_FAILURE_ACTIONS_FLAG.
 constexpr DWORD SERVICE_CONFIG_DESCRIPTION = 1;
 constexpr DWORD SERVICE_CONFIG_FAILURE_ACTIONS = 2;
+constexpr DWORD SERVICE_CONFIG_FAILURE_ACTIONS_FLAG = 4;
 
 struct SERVICE_DESCRIPTIONW {
     LPWSTR lpDescription;
@@ -115,6 +117,10 @@ struct SERVICE_FAILURE_ACTIONSW {
     LPWSTR lpCommand;
     DWORD cActions;
     SC_ACTION* lpsaActions;
+};
+// When it is set, a service has also failed that reports SERVICE_STOPPED with an error.
+struct SERVICE_FAILURE_ACTIONS_FLAG {
+    BOOL fFailureActionsOnNonCrashFailures;
 };
 
 BOOL ChangeServiceConfig2W(SC_HANDLE service, DWORD what, void* value);

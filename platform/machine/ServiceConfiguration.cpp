@@ -129,6 +129,12 @@ BOOL ChangeServiceConfig2W(SC_HANDLE handle, DWORD what, void* value) {
                           std::wstring(description.lpDescription), service.id);
             return ERROR_SUCCESS;
         }
+        if (what == SERVICE_CONFIG_FAILURE_ACTIONS_FLAG) {
+            const auto& flag = *static_cast<const SERVICE_FAILURE_ACTIONS_FLAG*>(value);
+            database::run("UPDATE service SET errors_are_failures = ? WHERE id = ?",
+                          flag.fFailureActionsOnNonCrashFailures != FALSE, service.id);
+            return ERROR_SUCCESS;
+        }
         if (what != SERVICE_CONFIG_FAILURE_ACTIONS) return ERROR_INVALID_PARAMETER;
         const auto& recovery = *static_cast<const SERVICE_FAILURE_ACTIONSW*>(value);
         // Without a list the one that is set stays.

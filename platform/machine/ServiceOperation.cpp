@@ -6,6 +6,7 @@
 #include "platform/machine/ServiceHandles.h"
 #include "platform/machine/Supervisor.h"
 #include "platform/system/CommandLine.h"
+#include "platform/system/Launch.h"
 #include "platform/system/Shutdown.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -42,8 +43,8 @@ DWORD start(const Service& known, const std::wstring& arguments) {
         if (!service->isStopped()) return ERROR_SERVICE_ALREADY_RUNNING;
         if (Shutdown::isUnderWay()) return ERROR_SHUTDOWN_IN_PROGRESS;
         std::error_code ignored;
-        const auto program = splitCommandLine(service->command).front();
-        if (!std::filesystem::is_regular_file(text::toUtf8(program), ignored)) return ERROR_FILE_NOT_FOUND;
+        const auto program = findProgram(text::toUtf8(splitCommandLine(service->command).front()));
+        if (!std::filesystem::is_regular_file(program, ignored)) return ERROR_FILE_NOT_FOUND;
         // A former process that is still about to end is no longer the service's.
         database::run(
             "UPDATE service SET state = ?, arguments = ?, exit_code = 0, specific_exit_code = 0,"

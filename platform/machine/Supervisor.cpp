@@ -52,11 +52,13 @@ std::shared_ptr<HostProcess> launchProgram(std::vector<std::wstring> arguments, 
 struct Recovery {
     explicit Recovery(ServiceId id) {
         auto rows = database::query(
-            "SELECT start, reset_period, actions, failures, failed_at FROM service WHERE id = ?", id);
+            "SELECT start, reset_period, actions, failures, failed_at, errors_are_failures FROM service"
+            " WHERE id = ?",
+            id);
         if (!rows.next()) return;
         database::Blob data;
-        std::tie(start, resetPeriod, data, failures, failedAt) =
-            rows.values<DWORD, DWORD, database::Blob, std::size_t, std::int64_t>();
+        std::tie(start, resetPeriod, data, failures, failedAt, errorsAreFailures) =
+            rows.values<DWORD, DWORD, database::Blob, std::size_t, std::int64_t, bool>();
         actions.resize(data.size() / sizeof(SC_ACTION));
         std::copy_n(data.data(), actions.size() * sizeof(SC_ACTION), reinterpret_cast<BYTE*>(actions.data()));
     }
@@ -85,22 +87,25 @@ struct Recovery {
     std::vector<SC_ACTION> actions;
     std::size_t failures = 0;
     std::int64_t failedAt = 0;
+    bool errorsAreFailures = false;
 };
 
 // The service's process has ended, after it has reported so or without.
 void noteEnd(const Service& service) {
-    if (service.isStopped()) {
-        database::run("UPDATE service SET process = NULL WHERE id = ?", service.id);
-        return;
-    }
-    // Who asked for a start that came to nothing is told, and decides.
-    const bool isFailure = service.isConnected || service.isAutomatic;
     Recovery recovery(service.id);
+    // Who asked for a start that came to nothing is told, and decides.
+    const bool isFailure = service.isStopped() ? service.isConnected && recovery.errorsAreFailures &&
+                                                     service.status.dwWin32ExitCode != ERROR_SUCCESS
+                                               : service.isConnected || service.isAutomatic;
     if (isFailure) recovery.countFailure();
+    if (!service.isStopped()) {
+        database::run(
+            "UPDATE service SET state = ?, controls = 0, exit_code = ?, check_point = 0, wait_hint = 0"
+            " WHERE id = ?",
+            SERVICE_STOPPED, isFailure ? ERROR_PROCESS_ABORTED : ERROR_SERVICE_REQUEST_TIMEOUT, service.id);
+    }
     database::run(
-        "UPDATE service SET state = ?, controls = 0, exit_code = ?, check_point = 0, wait_hint = 0,"
-        " process = NULL, automatic = ?, failures = ?, failed_at = ? WHERE id = ?",
-        SERVICE_STOPPED, isFailure ? ERROR_PROCESS_ABORTED : ERROR_SERVICE_REQUEST_TIMEOUT,
+        "UPDATE service SET process = NULL, automatic = ?, failures = ?, failed_at = ? WHERE id = ?",
         isFailure && recovery.isWanted(), recovery.failures, recovery.failedAt, service.id);
 }
 
@@ -227,7 +232,7 @@ void becomeService(ServiceId id, const ProcessKey& supervisor) {
     std::vector<char*> pointers;
     for (auto& argument : arguments) pointers.push_back(argument.data());
     pointers.push_back(nullptr);
-    execv(pointers.front(), pointers.data());
+    execv(findProgram(arguments.front()).c_str(), pointers.data());
 }
 
 } // namespace platform

@@ -119,6 +119,8 @@ constexpr const char* steps[] = {
     "ALTER TABLE session ADD COLUMN wallpaper TEXT;",
     // An ACL, see securitybaseapi.h; NULL for what every service begins with.
     "ALTER TABLE service ADD COLUMN access BLOB;",
+    // Whether an end that is reported as an error counts as a failure.
+    "ALTER TABLE service ADD COLUMN errors_are_failures INTEGER NOT NULL DEFAULT 0;",
 };
 
 } // namespace

@@ -34,26 +34,6 @@ bool isFile(const std::filesystem::path& path) {
     return std::filesystem::is_regular_file(path, ignored);
 }
 
-// The host keeps the system's programs in another place than the machine shows.
-std::filesystem::path findProgram(const std::filesystem::path& name) {
-    const auto own = systemPrograms() / name.filename();
-    if (name.parent_path() == machineFolder() / "System32" && isFile(own)) return own;
-    if (name.has_parent_path()) return name;
-    std::error_code ignored;
-    std::vector<std::filesystem::path> folders{ownExecutable().parent_path(),
-                                               std::filesystem::current_path(ignored), systemPrograms()};
-    const char* path = std::getenv("PATH");
-    for (std::string_view rest = path ? path : ""; !rest.empty();) {
-        const auto end = std::min(rest.find(':'), rest.size());
-        if (end > 0) folders.emplace_back(rest.substr(0, end));
-        rest.remove_prefix(std::min(end + 1, rest.size()));
-    }
-    for (const auto& folder : folders) {
-        if (isFile(folder / name)) return folder / name;
-    }
-    return name;
-}
-
 std::vector<char*> pointers(std::vector<std::string>& texts) {
     std::vector<char*> list;
     for (auto& text : texts) list.push_back(text.data());
@@ -162,6 +142,25 @@ DWORD createProcess(const Identity& identity, LPCWSTR application, LPCWSTR comma
 }
 
 } // namespace
+
+std::filesystem::path findProgram(const std::filesystem::path& name) {
+    const auto own = systemPrograms() / name.filename();
+    if (name.parent_path() == machineFolder() / "System32" && isFile(own)) return own;
+    if (name.has_parent_path()) return name;
+    std::error_code ignored;
+    std::vector<std::filesystem::path> folders{ownExecutable().parent_path(),
+                                               std::filesystem::current_path(ignored), systemPrograms()};
+    const char* path = std::getenv("PATH");
+    for (std::string_view rest = path ? path : ""; !rest.empty();) {
+        const auto end = std::min(rest.find(':'), rest.size());
+        if (end > 0) folders.emplace_back(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    for (const auto& folder : folders) {
+        if (isFile(folder / name)) return folder / name;
+    }
+    return name;
+}
 
 EnvironmentList Launch::currentEnvironment() {
     EnvironmentList environment;

@@ -37,6 +37,10 @@ struct Launch {
 // What a program of the system finds that it starts for somebody.
 EnvironmentList environmentOf(const Identity& identity);
 
+// The file that runs under this name. The host keeps the system's programs in another place than the machine
+// shows.
+std::filesystem::path findProgram(const std::filesystem::path& name);
+
 // Returns an error code. The caller need not watch the process: its exit code is noted when it ends.
 DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process);
 

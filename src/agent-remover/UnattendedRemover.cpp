@@ -75,13 +75,16 @@ bool uninstall(common::Params& params, common::Logger& logger) {
         return common::serviceutils::ServiceMessageSender(service, static_cast<int>(control));
     }
     logger.info("Unattended service not running, doing manual cleanup");
-    // First, or an update that has stopped the service would start it again meanwhile.
-    common::serviceutils::deleteServiceEntry(service);
+    // First, or an update that has stopped the service would start the agent again meanwhile.
+    const bool isDecided = common::util::decideRemoval(params, service);
+    if (!isDecided) common::serviceutils::deleteServiceEntry(service);
     endProcesses(agent);
     removeCredentialProvider(params);
-    const bool hasBegun = common::util::cleanUpApplicationFiles(params, true);
-    common::util::deleteMsiEntry(params, service, !isFromPackage);
-    return hasBegun;
+    if (!isFromPackage) common::util::removePackage(params);
+    if (!isDecided) return common::util::cleanUpApplicationFiles(params, true);
+    common::util::forgetAgent(params);
+    common::util::startRemoval(service);
+    return true;
 }
 
 } // namespace

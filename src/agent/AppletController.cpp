@@ -60,7 +60,9 @@ void AppletController::downloadParams(const std::string& paramsUrl, Completion c
 bool AppletController::saveParams(const std::filesystem::path& folder, const std::string& params) {
     const auto path = folder / "params.json";
     _logger.debug("Saving params to: %s", path.c_str());
-    return common::replaceFile(text::toWide(path.string()), params + '\n');
+    const auto file = text::toWide(path.string());
+    // Most of all on a full disk somebody has to get in.
+    return common::replaceFile(file, params + '\n') || common::replaceFileFromSpare(file, params + '\n');
 }
 
 // -- Packages

@@ -3,10 +3,12 @@
 #include <filesystem>
 #include <utility>
 
+#include "common/AtomicFile.h"
 #include "common/params/Parameters.h"
 #include "consent/CustomersWord.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
+#include "text/Text.h"
 
 namespace solvane::unattended {
 
@@ -18,6 +20,7 @@ constexpr std::int64_t longestRestartMs = 300'000;
 } // namespace
 
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
+    common::keepSpare(text::toWide(common::sessionFile));
     keepWord();
 }
 
@@ -118,6 +121,7 @@ void RemoteSession::forget(common::ILogger& logger) {
     std::filesystem::remove(common::sessionFile, error);
     if (error)
         return logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
+    common::keepSpare(text::toWide(common::sessionFile));
 }
 
 void RemoteSession::stop(StopType type) {

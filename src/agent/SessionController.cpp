@@ -14,6 +14,7 @@
 #include "system/CustomControlMessage.h"
 #include "system/Sessions.h"
 #include "text/Base64.h"
+#include "text/Random.h"
 #include "wtsapi32.h"
 
 namespace solvane::unattended {
@@ -32,6 +33,9 @@ constexpr auto authenticationLimit = 60 * second;
 // A link that does not tell of its end must not keep the process.
 constexpr auto longestStop = 5 * second;
 constexpr std::int32_t secondsForProxyPassword = 60;
+// The device's token may have been renewed without our hearing of it, or be newer than what the servers
+// remember. So each third time in a row the agent introduces itself with the company's, as at first.
+constexpr int triesPerIntroduction = 3;
 
 } // namespace
 
@@ -100,8 +104,10 @@ void SessionController::addMessages() {
 // -- The link
 
 void SessionController::buildConnectionHeader() {
+    const bool isIntroduction = (_refusals + 1) % triesPerIntroduction == 0;
+    const auto company = _params.getValue(param::CompanyToken);
     auto token = _params.getValue(param::DeviceToken);
-    if (token.empty()) token = _params.getValue(param::CompanyToken);
+    if (token.empty() || (isIntroduction && !company.empty())) token = company;
     const auto header = toJson(
         ConnectionHeader{token, _params.getValue(param::InstallationId), _params.getValue(param::GroupId),
                          _params.getValue(param::HostName), _params.getValue(param::Uuid)});
@@ -159,7 +165,8 @@ void SessionController::onConnected(const std::string&, std::uint16_t, const std
 
 void SessionController::onDisconnected(bool willReconnect, bool fatalError) {
     ++_connection;
-    _isAuthenticated = false;
+    if (!std::exchange(_isAuthenticated, false)) ++_refusals;
+    buildConnectionHeader();
     if (fatalError) _stopReason = StopType::FatalErrorOccurred;
     tellTray(LinkState::Offline);
     _logger.info("Unattended disconnected. Stop reason: %s", toString(_stopReason));
@@ -240,14 +247,14 @@ void SessionController::handleMessage(const std::string& json) {
         onAccepted();
     } else if (type.Type == "UninstallYourself") {
         _logger.info("UninstallYourself - Arrived");
-        stop(StopType::UninstallRequest);
+        _params.getBool(param::InstalledAnew, false) ? beginAnew() : stop(StopType::UninstallRequest);
     }
     read(DownloadApplet(), [this](const DownloadApplet& request) { _requests.request(request); });
     read(CompanyTokenAccepted(), [this](const CompanyTokenAccepted& accepted) {
         keepDeviceToken(accepted.DeviceToken);
         _metrics.report({tags::unattendedCompanyTokenAccepted, {}});
-        buildConnectionHeader();
         onAccepted();
+        buildConnectionHeader();
     });
     read(UpdateYourself(), [this](const UpdateYourself& update) { _update.offer(update); });
     read(SetDeviceName(), [this](const SetDeviceName& name) {
@@ -270,10 +277,22 @@ void SessionController::keepDeviceToken(const std::string& token) {
 void SessionController::onAccepted() {
     _metrics.report({tags::unattendedStateIdle, {{common::metrics::names::version, common::clientVersion}}});
     _connectionController->resetBackoff();
+    _refusals = 0;
+    if (_params.getBool(param::InstalledAnew, false)) _params.setBool(param::InstalledAnew, false);
     if (std::exchange(_isAuthenticated, true)) return;
     // A tray that has come since the link began was told that there is none.
     tellTray(LinkState::Online);
     startHeartbeats();
+}
+
+// The servers speak of the agent that was here before: its removal has not reached it, or was cut short.
+void SessionController::beginAnew() {
+    _logger.info("A former agent was removed here, this one is another device");
+    _params.removeValue(param::DeviceToken);
+    _params.setValue(param::InstallationId, common::util::generateRandomString(10));
+    _params.setBool(param::InstalledAnew, false);
+    // All processes are linked by that name, so all start again.
+    stop(StopType::FatalErrorOccurred);
 }
 
 void SessionController::startHeartbeats() {

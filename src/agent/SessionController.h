@@ -73,6 +73,7 @@ private:
     // Whoever sends none leaves us the one that we have.
     void keepDeviceToken(const std::string& token);
     void onAccepted();
+    void beginAnew();
     void startHeartbeats();
     void moveTo(const std::string& url);
     void uninstall();
@@ -120,6 +121,8 @@ private:
     // Grows with each link and each end of one: what belongs to another one is void.
     int _connection = 0;
     bool _isAuthenticated = false;
+    // How often in a row the servers have not taken this device's token.
+    int _refusals = 0;
     Clock::time_point _lastHeartbeat;
 };
 

@@ -63,10 +63,10 @@ void SessionRequests::join(const std::string& pinCode) {
     const bool isAsked = _calls.requestAppletDownloadParam(
         _params.getValue(param::BaseUrl), pinCode, [this, preparation](bool ok, const auto& session) {
             if (ok && session.GetParamsUrl) return prepare(preparation, session.GetParamsUrl);
-            _logger.error("RequestAppletDownloadParam failed.");
-            giveUp(preparation, ok ? JoinFailure::WrongKey : JoinFailure::Failed);
+            giveUp(preparation, "RequestAppletDownloadParam failed.",
+                   ok ? JoinFailure::WrongKey : JoinFailure::Failed);
         });
-    if (!isAsked) giveUp(preparation);
+    if (!isAsked) giveUp(preparation, "The service can't be asked for the session.");
 }
 
 int SessionRequests::beginPreparation() {
@@ -76,8 +76,7 @@ int SessionRequests::beginPreparation() {
     _queue.push(
         [this, preparation](bool&, std::uint32_t) {
             if (preparation != _preparation) return;
-            _logger.error("The parameters of a session have not come in time");
-            giveUp(preparation);
+            giveUp(preparation, "The parameters of a session have not come in time");
         },
         longestPreparationMs);
     return preparation;
@@ -85,21 +84,26 @@ int SessionRequests::beginPreparation() {
 
 void SessionRequests::prepare(int preparation, const std::optional<std::string>& paramsUrl) {
     if (preparation != _preparation) return;
-    if (!paramsUrl) {
-        _logger.error("Downloadparam url is missing");
-        return giveUp(preparation);
-    }
+    if (!paramsUrl) return giveUp(preparation, "Downloadparam url is missing");
     _applets->downloadParams(*paramsUrl, [this, preparation](bool isSaved) {
         if (preparation != _preparation) return;
-        if (!isSaved || !_link.hasDelegate() || !_link.delegate()->startRemoteSession()) giveUp(preparation);
+        if (!isSaved)
+            return giveUp(preparation, "Its parameters can't be fetched, or the computer's disk is full.");
+        if (!_link.hasDelegate() || !_link.delegate()->startRemoteSession())
+            giveUp(preparation, "The agent does not begin it.");
     });
 }
 
-void SessionRequests::giveUp(int preparation, JoinFailure why) {
+void SessionRequests::giveUp(int preparation, const std::string& reason, JoinFailure why) {
     if (preparation != _preparation || isRunning()) return;
+    _logger.error(reason);
     ++_preparation;
     _applets->forgetParams();
-    if (_isJoining) _onJoinFailed(why);
+    if (_isJoining) {
+        _onJoinFailed(why);
+    } else {
+        _link.sendError("The session can't begin on this computer. " + reason);
+    }
     makeRoom();
 }
 

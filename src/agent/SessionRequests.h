@@ -47,8 +47,8 @@ private:
 
     int beginPreparation();
     void prepare(int preparation, const std::optional<std::string>& paramsUrl);
-    // Only if it is still the one that counts.
-    void giveUp(int preparation, JoinFailure why = JoinFailure::Failed);
+    // Only if it is still the one that counts. Whoever waits for it is told why.
+    void giveUp(int preparation, const std::string& reason, JoinFailure why = JoinFailure::Failed);
     // Whoever waits comes next.
     void makeRoom();
     void refuse();

@@ -135,6 +135,7 @@ void UnattendedApplication::checkPublicKey() {
 }
 
 void UnattendedApplication::addMessages() {
+    answerQuestionsForVersion(_messages, *_ipcController);
     _messages.on<QuitRequest>(ApplicationType::ProcessChecker, [this](const QuitRequest&) {
         push([this] { quit(UnattendedStopReasonType::ProcessCheckerInitiatedStop); });
     });
@@ -233,7 +234,8 @@ void UnattendedApplication::quit(const StopReason& reason) {
                      {{common::metrics::names::version, common::clientVersion}, {"reason", name}}});
     _stopReason = reason;
     _needsUninstall = reason.uninstall;
-    _needsCleanup |= reason.cleanup;
+    // A service removes its folder itself.
+    _needsCleanup |= reason.cleanup && !_params.getBool(param::Service, false);
     if (reason.uninstall) common::util::endUpdate();
     if (reason.notifyProcessChecker) {
         _ipcController->sendSync(ApplicationType::ProcessChecker, persistence::json_serialize(QuitRequest{

@@ -5,6 +5,7 @@
 #include <boost/assert.hpp>
 
 #include "application/AppHandlerExitCode.h"
+#include "common/Constants.h"
 #include "surroundings/Surroundings.h"
 #include "text/NameOf.h"
 
@@ -50,6 +51,17 @@ void Application::quit() {
     BOOST_ASSERT_MSG(
         false,
         "Base class quit function implementation is called. Overwrite it if you are planning to call it.");
+}
+
+void Application::answerQuestionsForVersion(interprocess::IpcMessageHandlers& messages,
+                                            interprocess::IIpcController& links) {
+    using namespace interprocess::ipcmessages;
+    using helper::ApplicationType;
+    messages.on<ProcessVersionRequest>(
+        ApplicationType::ProcessChecker, [&links](const ProcessVersionRequest&) {
+            links.send(ApplicationType::ProcessChecker,
+                       persistence::json_serialize(ProcessVersionResponse{clientVersion}));
+        });
 }
 
 std::unique_ptr<interprocess::IIpcController> Application::createIpcController(

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "application/IApplication.h"
+#include "interprocess/IpcMessageHandlers.h"
 
 namespace common {
 
@@ -18,6 +19,10 @@ public:
                                                                       const std::string& name) override;
 
 protected:
+    // Answers the process checker, which takes a main process for hanging that does not.
+    static void answerQuestionsForVersion(interprocess::IpcMessageHandlers& messages,
+                                          interprocess::IIpcController& links);
+
     const Arguments _arguments;
     IParams& _params;
     // Set while the application runs, read after its main loop has ended.

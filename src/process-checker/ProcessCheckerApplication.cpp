@@ -5,6 +5,7 @@
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "process-checker/RestartAfterReboot.h"
+#include "system/Cleanup.h"
 #include "system/CrashHandler.h"
 #include "system/ProcessState.h"
 #include "system/ServiceRegistration.h"
@@ -19,6 +20,10 @@ namespace solvane::processchecker {
 namespace {
 
 constexpr std::int64_t monitoringPeriod = 1000;
+constexpr int pollsPerQuestion = 10;
+// A busy computer needs its time, and most of all while it starts.
+constexpr int longestSilence = 60;
+constexpr int longestStart = 300;
 constexpr int uiPolls = 3;
 constexpr int mediaPolls = 100;
 constexpr int stoppingPolls = 20;
@@ -58,10 +63,14 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
 
 ProcessCheckerApplication::~ProcessCheckerApplication() {
     if (_uninstallNecessary && isService()) {
-        const auto type = _bundle.mainComponent().type;
-        const auto name = common::serviceutils::getServiceName(type, &_params, false);
         // Only agents come in packages, and they outlive a customer's session.
-        common::util::deleteMsiEntry(_params, name, type != ApplicationType::Attended && !_msiUninstall);
+        const bool removesPackage = isAgent() && !_msiUninstall;
+        if (_isRemovalDecided) {
+            common::util::forgetAgent(_params);
+            if (removesPackage) common::util::removePackage(_params);
+        } else {
+            common::util::deleteMsiEntry(_params, serviceName(), removesPackage);
+        }
     } else if (_uninstallNecessary && !unregisterRestartAfterReboot(_params)) {
         _logger.warning("Processchecker could not unregister itself to not restart after reboot.");
     }
@@ -96,6 +105,7 @@ bool ProcessCheckerApplication::start() {
     waitForQuitApplicationWithTimeout(20);
     repeat(
         [this](int) {
+            watchSilence();
             monitorProcesses();
             return true;
         },
@@ -161,6 +171,7 @@ void ProcessCheckerApplication::startMainApplication() {
     }
     ++_quitWait;
     ++_update;
+    _silence = 0;
     std::vector<std::wstring> arguments{
         L"-RegisteredProcess",   L"1",
         L"-ParentProcessId",     std::to_wstring(GetCurrentProcessId()),
@@ -255,6 +266,19 @@ void ProcessCheckerApplication::monitorProcesses() {
     _logger.trace("queueProcessMonitoringTask -  _pauseChecking:%d", _pauseChecking);
 }
 
+// While the computer sleeps, or has no time for this process either, no polls are counted.
+void ProcessCheckerApplication::watchSilence() {
+    const auto& main = _bundle.mainComponent();
+    if (_pauseChecking || !_mainEnd.isRunning(main.processId)) return;
+    if (++_silence % pollsPerQuestion == 0 && main.isConnected)
+        _ipcController->send(main.type, persistence::json_serialize(ProcessVersionRequest{}));
+    if (_silence < (main.isConnected ? longestSilence : longestStart)) return;
+    _silence = 0;
+    if (common::util::isDebugged(main.processId)) return;
+    _logger.warning("The main process hangs, kill it.");
+    _bundle.killMainComponent();
+}
+
 void ProcessCheckerApplication::keepUiRunning() {
     const auto& ui = _bundle.uiComponent();
     // On the way down nobody needs one any more.
@@ -272,6 +296,10 @@ void ProcessCheckerApplication::keepUiRunning() {
     const bool isArriving = _lastSessionChange == SessionChangeEvent::SignedIn ||
                             _lastSessionChange == SessionChangeEvent::Unlocked;
     _uiKeepAlive = isArriving && isDesktopMissing();
+}
+
+std::wstring ProcessCheckerApplication::serviceName() const {
+    return common::serviceutils::getServiceName(_bundle.mainComponent().type, &_params, false);
 }
 
 bool ProcessCheckerApplication::isDesktopMissing() const {

@@ -40,6 +40,9 @@ public:
     void quit() override;
     // Asks the main process to end. After a final stop the watchdog quits as well.
     void stopProcesses(bool final);
+    // An agent has always something to do, and be it its removal. Whatever else has ended it is a mistake, or
+    // over soon, such as a shutdown that is called off.
+    bool isDone() const { return !isAgent() || (_uninstallNecessary && !_isRemovalDecided); }
 
 private:
     using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;
@@ -79,6 +82,7 @@ private:
     void handle(const interprocess::ipcmessages::DiagCommand& command);
     void handle(const interprocess::ipcmessages::UpdateStatusChanged& update);
     void handle(const interprocess::ipcmessages::SharingStateResponse& answer);
+    void handle(const interprocess::ipcmessages::ProcessVersionResponse&) { _silence = 0; }
 
     // Sees to it that the main process obeys.
     void hearCustomer();
@@ -104,6 +108,8 @@ private:
     // case.
     void monitorProcesses();
     void keepUiRunning();
+    // Ends a main process that hangs.
+    void watchSilence();
     // Polls of a main process that may hang; true to go on.
     bool watchMediaCreation(int polls);
     bool watchStopping(int polls);
@@ -112,6 +118,8 @@ private:
     void push(std::function<void()> task, Priority priority = Priority::Normal);
     void repeat(std::function<bool(int polls)> poll, std::int64_t periodMs);
     bool isService() const { return _params.getBool(param::Service, false); }
+    bool isAgent() const { return _bundle.mainComponent().type != helper::ApplicationType::Attended; }
+    std::wstring serviceName() const;
     // With its user. The main process hears of that itself, and goes in a way that keeps the session: a
     // request to quit would end that, if it came first.
     bool isSigningOut() const {
@@ -141,11 +149,15 @@ private:
     // The next end of the main process is meant for good.
     bool _finalQuit = false;
     bool _uninstallNecessary = false;
+    // The service's next start removes the agent.
+    bool _isRemovalDecided = false;
     // The Windows installer is removing the client and looks after its own entry.
     bool _msiUninstall = false;
     common::SessionChangeEvent _lastSessionChange = common::SessionChangeEvent::None;
     // Several events may ask for the same start.
     bool _isStartQueued = false;
+    // For how many polls the main process has said nothing.
+    int _silence = 0;
     // Until the main process has confirmed that it obeys the customer.
     int _questionsLeft = 0;
     int _triesToReach = 0;

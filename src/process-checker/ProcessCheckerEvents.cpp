@@ -4,6 +4,7 @@
 
 #include "common/logging/Masking.h"
 #include "process-checker/ProcessCheckerApplication.h"
+#include "system/Cleanup.h"
 
 using common::SessionChangeEvent;
 using helper::ApplicationType;
@@ -220,13 +221,17 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
         case CustomControlMessage::UninstallYourself:
             tellMain(CustomerUninstallRequest{}, false);
             repeat([this](int polls) { return watchRemoval(polls); }, removalPeriod);
+            break;
+        // The service itself knows what to do.
+        case CustomControlMessage::RestartYourself:
+            break;
     }
 }
 
 // Whoever has asked for it has been told that it goes on. So an agent that crashes or hangs meanwhile does
 // not stay: the next one hears of it, too.
 bool ProcessCheckerApplication::watchRemoval(int polls) {
-    if (_finalQuit || _bundle.mainComponent().type == ApplicationType::Attended) return false;
+    if (_finalQuit || !isAgent()) return false;
     if (polls % removalPolls == 0) {
         _logger.warning("The main process does not remove itself, kill it.");
         _bundle.killMainComponent();
@@ -256,15 +261,14 @@ void ProcessCheckerApplication::onIpcClientMessageReceived(const helper::Applica
                                                            const std::string& json) {
     _logger.debug("onIpcClientMessageReceived %s ", common::maskJson(json).c_str());
     const auto main = _bundle.mainComponent().type;
-    const bool isAgent = main == ApplicationType::Unattended || main == ApplicationType::CustomerAttendedApp;
     const auto message = persistence::json_deserialize(json);
     if (from == ApplicationType::AttendedUi && message && isCustomersWord(*message)) return hearCustomer();
-    if (from != main && !(isAgent && from == ApplicationType::Attended)) {
+    if (from != main && !(isAgent() && from == ApplicationType::Attended)) {
         return _logger.warning("A message from %s is ignored", helper::toString(from));
     }
     if (message) {
         dispatch<MediaSessionCreating, MediaSessionCreated, QuitRequest, DiagCommand, UpdateStatusChanged,
-                 SharingStateResponse>(*message);
+                 SharingStateResponse, ProcessVersionResponse>(*message);
     }
 }
 
@@ -290,6 +294,8 @@ void ProcessCheckerApplication::handle(const QuitRequest& request) {
     // Nor is what has been stopped for good while the main process was about to ask for less.
     _finalQuit |= request.finalQuit || request.uninstallNecessary;
     _uninstallNecessary |= request.uninstallNecessary;
+    if (_uninstallNecessary && isService() && isAgent())
+        _isRemovalDecided = common::util::decideRemoval(_params, serviceName());
     _pauseChecking = true;
     _uiKeepAlive = false;
     _logger.trace("Handle<QuitRequest> _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);
@@ -319,7 +325,7 @@ void ProcessCheckerApplication::handle(const DiagCommand& command) {
 }
 
 void ProcessCheckerApplication::handle(const UpdateStatusChanged& update) {
-    if (_bundle.mainComponent().type == helper::ApplicationType::Attended) return;
+    if (!isAgent()) return;
     _logger.info("Stop monitoring guarded processes");
     using Status = UpdateStatusChanged::Status;
     if (update.status != Status::Started && update.status != Status::Failed) return;

@@ -113,13 +113,19 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
     std::unique_ptr<ProcessCheckerApplication> application;
     const auto start = [&] {
         const auto actual = common::serviceutils::GetCurrentWindowsServiceName();
-        if (!isOwnService(actual, watch.params, type)) return;
+        if (!isOwnService(actual, watch.params, type)) return true;
+        common::serviceutils::restartAfterErrors(actual);
         watch.params.setValue(param::ServiceName, text::toUtf8(actual));
         application = watch.createApplication();
         // The session has ended, and nobody else is left who would remove the service.
-        if (!application) return void(common::serviceutils::deleteServiceEntry(actual));
+        if (!application) {
+            common::serviceutils::deleteServiceEntry(actual);
+            return true;
+        }
         watch.scheduler.run(watch.arguments);
+        const bool isDone = application->isDone();
         application.reset();
+        return isDone;
     };
     const auto finish = [&] {
         if (application) application->stopProcesses(true);

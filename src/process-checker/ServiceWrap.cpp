@@ -65,7 +65,7 @@ ServiceWrap::~ServiceWrap() {
     instance = nullptr;
 }
 
-bool ServiceWrap::run(Callback start, Callback finish) {
+bool ServiceWrap::run(Work start, Callback finish) {
     _startCallback = std::move(start);
     _finishCallback = std::move(finish);
     setState(SERVICE_START_PENDING);
@@ -99,7 +99,8 @@ void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
         sendStatus();
         BOOST_ASSERT_MSG(_startCallback, "_startCallback not set");
         waitForStarterProcess(_starterPid, _logger);
-        if (_startCallback) _startCallback();
+        const bool isDone = _startCallback && _startCallback();
+        if (!isDone && !_isStopMeant) _status.dwWin32ExitCode = ERROR_PROCESS_ABORTED;
     }
     _logger.info("Stopped.");
     setState(SERVICE_STOPPED);
@@ -122,6 +123,10 @@ void ServiceWrap::handleControl(DWORD control, DWORD eventType, DWORD session) {
     }
     switch (control) {
         case SERVICE_CONTROL_STOP:
+            _isStopMeant = true;
+            serviceControlStop();
+            break;
+        case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::RestartYourself):
             serviceControlStop();
             break;
         case SERVICE_CONTROL_SHUTDOWN:

@@ -15,6 +15,9 @@ namespace solvane::processchecker {
 class ServiceWrap {
 public:
     using Callback = std::function<void()>;
+    // False when there is more to do: unless an administrator has stopped the service, it ends with an error
+    // then, and Windows starts it again.
+    using Work = std::function<bool()>;
 
     // The queue belongs to the loop that the start callback runs.
     ServiceWrap(std::wstring serviceName, std::unique_ptr<common::ITaskQueue> taskQueue);
@@ -22,7 +25,7 @@ public:
 
     // Returns when the service has stopped; false when the process was not started as a service. `start` does
     // the service's work and returns when it is over, `finish` asks for that and may come more than once.
-    bool run(Callback start, Callback finish);
+    bool run(Work start, Callback finish);
 
 private:
     static void serviceMain(DWORD count, LPWSTR* arguments);
@@ -41,9 +44,10 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     SERVICE_STATUS_HANDLE _statusHandle = nullptr;
     SERVICE_STATUS _status{};
-    Callback _startCallback;
+    Work _startCallback;
     Callback _finishCallback;
     DWORD _starterPid = 0;
+    bool _isStopMeant = false;
 };
 
 } // namespace solvane::processchecker

@@ -140,6 +140,7 @@ void ServiceApplication::addMessages() {
     });
     _messages.on<RebootByUser>(ui, [this](const RebootByUser&) { _rebootController.onRebootByUser(); });
 
+    answerQuestionsForVersion(_messages, *_ipcController);
     constexpr auto processChecker = ApplicationType::ProcessChecker;
     _messages.on<QuitRequest>(processChecker, [this](const QuitRequest&) {
         _taskQueue->push([this](bool&, std::uint32_t) {

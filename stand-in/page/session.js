@@ -70,6 +70,8 @@ function loginScreenOf({statuses}) {
 function noticesOf({device, stage, isHere, answer, isPaused, statuses}) {
     if (stage === "waiting" && isTaken({device}))
         return [["warn", `Another session is running there. This one begins when it is over. ${devices.get(device).complaint}`]];
+    const complaint = devices.get(device)?.complaint;
+    if (stage === "waiting" && complaint) return [["bad", complaint]];
     if (stage === "ended" || stage === "waiting") return [];
     const screen = loginScreenOf({statuses});
     return [

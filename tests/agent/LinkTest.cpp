@@ -13,6 +13,7 @@
 #include "session/TestSession.h"
 #include "support/LogCapture.h"
 #include "support/SilentCalls.h"
+#include "text/Base64.h"
 
 using namespace solvane::unattended;
 using common::SessionChangeEvent;
@@ -35,7 +36,10 @@ struct FakeLink final : common::IConnectionController {
     void sendDeviceUpdate(const std::string& text, Completion) override { sent.push_back(text); }
     void startReprovisioning() override {}
     void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {}
-    void setHeader(const std::string&, const std::string&) override {}
+    void setHeader(const std::string&, const std::string& value) override {
+        const auto bytes = common::util::base64DecodeToBytes(value);
+        header.assign(bytes.begin(), bytes.end());
+    }
     void clearHeaders() override {}
     void resetBackoff() override {}
     void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string&) override {
@@ -45,6 +49,7 @@ struct FakeLink final : common::IConnectionController {
 
     std::vector<std::string> calls;
     std::vector<std::string> sent;
+    std::string header;
 };
 
 struct FakeCalls final : SilentCalls {
@@ -318,6 +323,27 @@ TEST_CASE("Nothing that the servers say costs the device its token, or shows one
     CHECK(agent.applets->asked.empty());
     CHECK(log.find("device-1").empty());
     CHECK(log.find("device-2").empty());
+}
+
+TEST_CASE("An agent whose token the servers do not take introduces itself now and then") {
+    Agent agent;
+    agent.params.setValue("DeviceToken", "device-1");
+    agent.controller->start("https://agents.test");
+    std::string tokens;
+    const auto refuse = [&](int times) {
+        for (; times > 0; --times) {
+            tokens += agent.link->header.find("company-token") == std::string::npos ? 'd' : 'c';
+            agent.servers->onDisconnected(true, false);
+        }
+    };
+    refuse(7);
+    CHECK(tokens == "ddcddcd");
+    agent.connect();
+    agent.say(R"({"Type":"DeviceTokenAccepted"})");
+    // The end of a good link is no refusal.
+    agent.servers->onDisconnected(true, false);
+    refuse(3);
+    CHECK(tokens == "ddcddcdddc");
 }
 
 TEST_CASE("A session that is being prepared counts like one that runs") {

@@ -247,6 +247,28 @@ TEST_CASE("a service that fails comes back when its time has come, without its a
     CHECK(machine.running().empty());
 }
 
+TEST_CASE("a service that ends with an error comes back where that counts as a failure") {
+    const ServiceMachine machine;
+    const auto service = machine.create(L"Sorry");
+    machine.setRecovery(service, 100);
+    REQUIRE(start(service) == ERROR_SUCCESS);
+    REQUIRE(waitForState(service, SERVICE_RUNNING));
+    CHECK(control(service, 202) == ERROR_SUCCESS);
+    CHECK(machine.waitFor([&] { return machine.running("services.exe").empty(); }));
+    CHECK(machine.state(service) == SERVICE_STOPPED);
+
+    SERVICE_FAILURE_ACTIONS_FLAG flag{TRUE};
+    REQUIRE(ChangeServiceConfig2W(service, SERVICE_CONFIG_FAILURE_ACTIONS_FLAG, &flag));
+    machine.forgetNotes(L"Sorry");
+    REQUIRE(start(service) == ERROR_SUCCESS);
+    REQUIRE(waitForState(service, SERVICE_RUNNING));
+    CHECK(control(service, 202) == ERROR_SUCCESS);
+    CHECK(machine.notes(L"Sorry", 4) == Lines{"main [Sorry]", "control 202", "stopped", "main [Sorry]"});
+    REQUIRE(waitForState(service, SERVICE_RUNNING));
+    control(service, SERVICE_CONTROL_STOP);
+    CHECK(machine.waitFor([&] { return machine.running("services.exe").empty(); }));
+}
+
 TEST_CASE("random kills of a service and its supervisor leave one of each") {
     const ServiceMachine machine;
     const auto service = machine.create(L"Cat");

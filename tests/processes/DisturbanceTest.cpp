@@ -3,17 +3,16 @@
 // as well: TEST_MINUTES=60 CLIENT_DISK_MB=1000 build/tests/DisturbanceTest "[long]"
 
 #include <algorithm>
-#include <cstdlib>
 #include <fstream>
 #include <functional>
 #include <iostream>
 #include <iterator>
-#include <random>
 #include <thread>
 
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/Disturbance.h"
 #include "support/Painting.h"
 #include "support/SupportSession.h"
 
@@ -21,11 +20,6 @@ using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
 namespace {
-
-unsigned given(const char* variable, unsigned otherwise) {
-    const char* const value = std::getenv(variable);
-    return value ? static_cast<unsigned>(std::atoi(value)) : otherwise;
-}
 
 // What both sides write, each line another.
 class Conversation {
@@ -68,24 +62,6 @@ private:
     int _count = 0;
 };
 
-// The client's disk has no byte left for as long as the object lives.
-class FullDisk {
-public:
-    explicit FullDisk(const std::filesystem::path& folder) : _file(folder / "filling") {
-        std::ofstream file(_file, std::ios::binary);
-        for (const std::size_t size : {1'000'000, 1000, 1}) {
-            const std::string piece(size, 'x');
-            while (file.write(piece.data(), static_cast<std::streamsize>(size)).flush()) {
-            }
-            file.clear();
-        }
-    }
-    ~FullDisk() { std::filesystem::remove(_file); }
-
-private:
-    const std::filesystem::path _file;
-};
-
 // Whatever happens to a session by itself, in an order that the seed gives.
 class Disturbances {
 public:
@@ -115,7 +91,6 @@ public:
             client.play("sign-in");
         });
         add("restart", [&] { client.play("restart"); });
-        std::cout << "TEST_SEED=" << _seed << std::endl;
     }
 
     void add(const char* name, std::function<void()> disturb) { _all.emplace_back(name, std::move(disturb)); }
@@ -139,8 +114,7 @@ public:
     }
 
 private:
-    const unsigned _seed = given("TEST_SEED", std::random_device()());
-    std::mt19937 _random{_seed};
+    std::mt19937 _random = makeRandom();
     std::vector<std::pair<const char*, std::function<void()>>> _all;
 };
 

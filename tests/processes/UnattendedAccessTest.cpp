@@ -24,7 +24,9 @@
 #include "support/InputWitness.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
+#include "support/NextPackage.h"
 #include "support/ParameterFile.h"
+#include "support/Reach.h"
 #include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
 #include "support/SecretSearch.h"
@@ -41,78 +43,18 @@
 
 namespace {
 
-constexpr auto agent = "VeyradeskUnattended.exe";
+constexpr auto agent = Reach::program;
 
 bool contains(const std::string& text, const std::string& part) {
     return text.find(part) != std::string::npos;
 }
 
-// Of the package that the service hands out for updates, and of the programs in it.
-const std::string nextVersion = "6" + std::string(common::clientVersion).substr(1);
-
-// The same programs as a package that is newer than they are: it is taken again and again.
-std::filesystem::path copyAsNewest(const std::filesystem::path& copy) {
-    return copyAsVersion(built("tools/next-updater.exe"), nextVersion, "7" + nextVersion.substr(1), copy);
-}
-
-struct Reach {
-    Reach() {
-        trustAuthority();
-        machine.play("set consent accept");
-    }
-
-    std::string installation(const std::string& company,
-                             const std::filesystem::path& package = built("tools/unattended-updater.exe"),
-                             const std::string& host = {}) const {
-        const auto invitation = service.tell("invite " + company);
-        const auto code = invitation.substr(invitation.find("code ") + 5, 20);
-        const auto url = service.url();
-        const auto address = host.empty() ? url : "https://" + host + url.substr(url.rfind(':'));
-        return package.string() + " -settings '" + address + "/unattendedSettings?code=" + code + "'";
-    }
-    template <typename... Arguments>
-    bool installs(const Arguments&... arguments) const {
-        return std::system(installation(arguments...).c_str()) == 0;
-    }
-    void install(const std::string& company) const { REQUIRE(installs(company)); }
-    // As the computer's administrator does.
-    void remove(const std::string& company) const {
-        common::ScopedHandle remover;
-        REQUIRE(common::util::startElevated(folder(company) / "VeyradeskUnattendedRemover.exe", {}, remover));
-        REQUIRE(WaitForSingleObject(remover.get(), 60'000) == WAIT_OBJECT_0);
-    }
-    std::filesystem::path folder(const std::string& company) const {
-        return machine.machine().folder() / "Program Files" / "Veyradesk Remote Support Unattended" / company;
-    }
-
-    // Whether a line of the service's answer comes to hold all of these.
-    bool shows(const std::string& question, const std::vector<std::string>& parts) const {
-        return Installation::waitFor([&] {
-            std::istringstream answer(service.tell(question));
-            for (std::string line; std::getline(answer, line);) {
-                if (std::all_of(parts.begin(), parts.end(),
-                                [&](const auto& part) { return contains(line, part); }))
-                    return true;
-            }
-            return false;
-        });
-    }
-    bool lists(const std::vector<std::string>& parts) const { return shows("devices", parts); }
-
-    const StandIn service;
-    const Installation machine;
-    const MachineScreen screen;
-};
-
-// The process of the package that is at work there. Another one waits for its end.
+// The process of the package that is at work there.
 pid_t updaterOf(const std::filesystem::path& folder) {
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder / "downloads")) {
         if (file.path().filename() != "unattended-updater.exe") continue;
-        for (const auto id : common::wts::FindProcessesByPath(file.path())) {
-            std::ifstream arguments("/proc/" + std::to_string(id) + "/cmdline");
-            if (!contains({std::istreambuf_iterator<char>(arguments), {}}, "-guards"))
-                return static_cast<pid_t>(id);
-        }
+        const auto processes = common::wts::FindProcessesByPath(file.path());
+        if (!processes.empty()) return static_cast<pid_t>(processes.front());
     }
     throw std::runtime_error("no update is under way");
 }
@@ -192,8 +134,7 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     reach.install("1002");
     REQUIRE(reach.lists({"2 ", "company 1002", "Windows 10"}));
     reach.service.tell("uninstall 1");
-    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1001")); }));
-    CHECK(contains(reach.machine.play("services"), "VDKRemoteSupport_1001  stopped  deleted"));
+    CHECK(reach.isRemoved("1001"));
     CHECK_FALSE(contains(reach.machine.play("registry HKLM/SOFTWARE"), "1001"));
     CHECK(reach.machine.running(agent).size() == 1);
     CHECK(reach.lists({"company 1002", "Windows 10"}));
@@ -360,11 +301,10 @@ TEST_CASE("An agent that is removed in the middle of its update leaves no folder
     kill(updater, SIGSTOP);
     reach.service.tell("uninstall 1");
     // An agent that it had stopped already hears of it when it is back.
-    CHECK(Installation::waitFor([&] { return contains(reach.machine.play("services"), "1001  stopped"); }));
+    CHECK(Installation::waitFor([&] { return !contains(reach.machine.play("services"), "1001  running"); }));
     kill(updater, SIGCONT);
     CHECK(Installation::waitFor([&] { return kill(updater, 0) != 0; }));
-    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(folder); }));
-    CHECK(contains(reach.machine.play("services"), "VDKRemoteSupport_1001  stopped  deleted"));
+    CHECK(reach.isRemoved("1001"));
 }
 
 TEST_CASE("An agent that its user removes while an update has stopped it does not come back") {
@@ -418,16 +358,9 @@ TEST_CASE("Who installs an agent has one, also beside another package or just af
         CHECK(isOnDisk(reach.folder("1001") / file));
     CHECK(reach.lists({"2 ", "Windows 10"}));
 
-    // The computer is switched off before the folder is gone.
+    // Before its folder is gone.
     reach.service.tell("uninstall 2");
-    DWORD cleanup = common::wts::noProcess;
-    REQUIRE(Installation::waitFor([&] {
-        cleanup = common::wts::FindProcessByName(L"cmd.exe");
-        return cleanup != common::wts::noProcess;
-    }));
-    kill(static_cast<pid_t>(cleanup), SIGKILL);
-    REQUIRE(Installation::waitFor([&] { return contains(reach.machine.play("services"), "deleted"); }));
-    REQUIRE(std::filesystem::exists(reach.folder("1001") / "unattended.json"));
+    REQUIRE(Installation::waitFor([&] { return contains(reach.machine.play("services"), "rd /s"); }));
     reach.install("1001");
     CHECK(reach.lists({"3 ", "Windows 10"}));
 }

@@ -2,7 +2,7 @@
 //
 //     TestService LOG [deaf]
 //
-// A deaf one ignores that it should stop. The custom control 200 makes it crash.
+// A deaf one ignores that it should stop. The custom control 200 makes it crash, and 202 end with an error.
 
 #include <cstdlib>
 #include <fstream>
@@ -19,6 +19,7 @@ namespace {
 std::string logFile;
 bool isDeaf = false;
 SERVICE_STATUS_HANDLE handle = nullptr;
+DWORD exitCode = NO_ERROR;
 std::promise<void> stop;
 
 template <typename... Part>
@@ -29,7 +30,7 @@ void note(const Part&... parts) {
 }
 
 void report(DWORD state) {
-    const SERVICE_STATUS status{SERVICE_WIN32_OWN_PROCESS, state, 0x18F, 0, 0, 0, 0};
+    const SERVICE_STATUS status{SERVICE_WIN32_OWN_PROCESS, state, 0x18F, exitCode, 0, 0, 0};
     SetServiceStatus(handle, &status);
 }
 
@@ -41,8 +42,9 @@ DWORD onControl(DWORD control, DWORD event, void* data, void*) {
         note("control ", control);
     }
     if (control == 200) std::abort();
-    const bool isEnd = control == SERVICE_CONTROL_STOP || control == SERVICE_CONTROL_SHUTDOWN ||
-                       control == SERVICE_CONTROL_PRESHUTDOWN;
+    if (control == 202) exitCode = ERROR_INVALID_DATA;
+    const bool isEnd = control == 202 || control == SERVICE_CONTROL_STOP ||
+                       control == SERVICE_CONTROL_SHUTDOWN || control == SERVICE_CONTROL_PRESHUTDOWN;
     if (isEnd && !isDeaf) {
         report(SERVICE_STOP_PENDING);
         stop.set_value();

@@ -7,7 +7,7 @@
 // Messages that concern the processes themselves, whatever their kind.
 namespace interprocess::ipcmessages {
 
-// Nobody asks at present.
+// The process checker asks, to hear whether the main process still works.
 struct ProcessVersionRequest {};
 struct ProcessVersionResponse {
     std::string version;

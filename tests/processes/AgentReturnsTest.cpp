@@ -1,0 +1,207 @@
+// A computer with the agent on it comes back by itself, whatever has ended the agent or keeps it from its
+// work.
+
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <optional>
+
+#include <catch2/catch.hpp>
+
+#include "common/params/JsonFileParams.h"
+#include "platform/desktop/MachineMessages.h"
+#include "platform/system/ProcessTable.h"
+#include "support/ActAs.h"
+#include "support/Disturbance.h"
+#include "support/InstalledAgent.h"
+#include "support/ParameterFile.h"
+#include "support/Reach.h"
+#include "system/Services.h"
+#include "system/SessionProcesses.h"
+#include "text/Text.h"
+#include "windows.h"
+
+namespace {
+
+constexpr auto agent = Reach::program;
+constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+
+struct InstalledReach : Reach {
+    InstalledReach() {
+        install("1001");
+        REQUIRE(isBack());
+    }
+    bool isBack() const { return lists({"1 ", "Windows 10"}); }
+    bool says(const std::string& state) const {
+        return Installation::waitFor([&] {
+            return machine.play("services").find("VDKRemoteSupport_1001  " + state) != std::string::npos;
+        });
+    }
+    std::filesystem::path folder() const { return Reach::folder("1001"); }
+};
+
+// As the system's restart manager does for the installer of another program.
+void close(unsigned process) {
+    REQUIRE(platform::postToProcess(process, WM_QUERYENDSESSION, 0, ENDSESSION_CLOSEAPP));
+    REQUIRE(platform::postToProcess(process, WM_ENDSESSION, TRUE, ENDSESSION_CLOSEAPP));
+}
+
+} // namespace
+
+TEST_CASE("Who ends the agent without removing it has it back") {
+    const InstalledReach reach;
+    const auto& machine = reach.machine;
+    const auto comesBack = [&](const char* what, const auto& end) {
+        INFO(what);
+        const auto former = machine.waitForProcess(agent);
+        end();
+        machine.waitForProcess(agent, former);
+        CHECK(reach.isBack());
+    };
+    comesBack("a shutdown that is called off", [&] { machine.play("end-session"); });
+    comesBack("its program is closed", [&] { close(machine.waitForProcess(agent)); });
+    comesBack("its watchdog is closed", [&] { close(machine.waitForProcess(processChecker)); });
+    comesBack("somebody ends the update that has stopped it", [&] {
+        reach.service.tell("update 1 6.2");
+        REQUIRE(reach.says("stop"));
+        for (const auto& file : std::filesystem::recursive_directory_iterator(reach.folder() / "downloads")) {
+            for (const auto process : common::wts::FindProcessesByPath(file.path()))
+                kill(static_cast<pid_t>(process), SIGKILL);
+        }
+    });
+
+    // An administrator means it, until the computer starts anew.
+    {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
+    }
+    REQUIRE(reach.lists({"1 ", "away"}));
+    CHECK_FALSE(
+        Installation::waitFor([&] { return !machine.running(agent).empty(); }, std::chrono::seconds(8)));
+    machine.play("restart");
+    CHECK(reach.isBack());
+}
+
+TEST_CASE("An agent that the servers do not know by its token introduces itself anew") {
+    const InstalledReach reach;
+    const auto process = static_cast<pid_t>(reach.machine.waitForProcess(agent));
+    kill(process, SIGSTOP);
+    reach.service.tell("renew 1");
+    kill(process, SIGKILL);
+    REQUIRE(reach.lists({"1 ", "away"}));
+    CHECK(reach.isBack());
+    CHECK(reach.service.output().find("unknown token") != std::string::npos);
+    CHECK(reach.service.tell("devices").find("\n2 ") == std::string::npos);
+}
+
+TEST_CASE("Who installs an agent again repairs it") {
+    const InstalledReach reach;
+    const auto file = text::toWide((reach.folder() / "unattended.json").string());
+    const auto spoil = [&](const std::string& key, const std::string& value) {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
+        common::JsonFileParams(file, common::IParams::AccessLevel::ReadWrite).setValue(key, value);
+        reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' " + key + " '" +
+                           value + "'");
+    };
+    const auto startAndInstall = [&] {
+        {
+            const ActAs administrator(platform::systemIdentity());
+            common::serviceutils::startService(Reach::serviceOf("1001"));
+        }
+        reach.machine.waitForProcess(agent);
+        reach.install("1001");
+        return reach.isBack();
+    };
+    spoil("WebsiteUrl", "https://127.0.0.1:9");
+    CHECK(startAndInstall());
+    spoil("CompanyToken", "wrong");
+    spoil("DeviceToken", "wrong");
+    CHECK(startAndInstall());
+    CHECK(reach.service.tell("devices").find("\n2 ") == std::string::npos);
+}
+
+TEST_CASE("Whoever is installed after a removal that was cut short stays") {
+    const InstalledReach reach;
+    const auto isNew = [&](const std::string& device) {
+        reach.install("1001");
+        CHECK(reach.lists({device, "Windows 10"}));
+        // The servers would have told it at once.
+        return !Installation::waitFor([&] { return reach.service.tell("devices").find(device) != 0; },
+                                      std::chrono::seconds(5));
+    };
+    SECTION("before the agent has heard of it") {
+        const auto process = static_cast<pid_t>(reach.machine.waitForProcess(agent));
+        kill(process, SIGSTOP);
+        reach.service.tell("uninstall 1");
+        kill(process, SIGKILL);
+        CHECK(isNew("2 "));
+    }
+    SECTION("when little of it was left") {
+        const auto token = parameterIn(reach.folder() / "unattended.json", "DeviceToken");
+        reach.service.tell("uninstall 1");
+        REQUIRE(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder()); }));
+        reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' DeviceToken " +
+                           token);
+        CHECK(isNew("2 "));
+    }
+}
+
+TEST_CASE("A removal comes to its end, also after a loss of power on a full disk") {
+    std::optional<OwnDisk> disk;
+    if (geteuid() == 0) disk.emplace();
+    const InstalledReach reach;
+    std::optional<FullDisk> full;
+    if (disk) full.emplace(reach.folder().parent_path());
+
+    reach.service.tell("uninstall 1");
+    REQUIRE(Installation::waitFor(
+        [&] { return reach.machine.play("services").find("rd /s") != std::string::npos; }));
+    for (const auto& process : platform::runningProcesses()) {
+        if (process.id != GetCurrentProcessId()) kill(static_cast<pid_t>(process.id), SIGKILL);
+    }
+    REQUIRE(std::filesystem::exists(reach.folder() / "unattended.json"));
+    reach.machine.play("restart");
+    CHECK(reach.isRemoved("1001"));
+}
+
+TEST_CASE("A technician gets into a computer whose disk is full") {
+    if (geteuid() != 0) {
+        WARN("This takes a disk of its own, and the rights of root.");
+        return;
+    }
+    const OwnDisk disk;
+    const InstalledReach reach;
+    const FullDisk full(reach.folder().parent_path());
+    for (const std::string session : {"1", "2"}) {
+        reach.service.tell("reach 1 Anna");
+        REQUIRE(reach.shows("customers", {session + " picked up by Anna"}));
+        reach.service.tell("end " + session);
+        REQUIRE(reach.shows("customers", {session + " ended"}));
+    }
+}
+
+TEST_CASE("A main process that hangs is replaced, and not one that only takes its time") {
+    const InstalledAgent client("https://127.0.0.1:9", R"(,"InstallationId":"here")");
+    const bool isAgent = GENERATE(true, false);
+    if (!isAgent) {
+        std::ofstream(client.folder() / "params.json")
+            << R"({"InstallationId":"here",)" << Installation::session << "}";
+    }
+    const std::string main = isAgent ? agent : "VeyradeskService.exe";
+    client.start(processChecker, {"-ApplicationType", isAgent ? "4" : "1"});
+    const auto process = client.waitForProcess(main);
+    REQUIRE(client.waitForLog(processChecker, "onIpcClientConnected:"));
+    const auto isReplaced = [&](std::chrono::seconds limit) {
+        return Installation::waitFor([&] { return client.running(main) != std::vector{process}; }, limit);
+    };
+    kill(static_cast<pid_t>(process), SIGSTOP);
+    CHECK_FALSE(isReplaced(std::chrono::seconds(30)));
+    kill(static_cast<pid_t>(process), SIGCONT);
+    // Its answers count from here.
+    CHECK_FALSE(isReplaced(std::chrono::seconds(35)));
+    kill(static_cast<pid_t>(process), SIGSTOP);
+    CHECK(isReplaced(std::chrono::seconds(90)));
+    client.waitForProcess(main, process);
+}
