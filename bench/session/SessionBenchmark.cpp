@@ -192,8 +192,8 @@ struct Session {
 
     common::ComputerParams values;
     solvane::service::SessionParams params{values};
-    consent::TechnicianRights rights;
     std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
+    consent::TechnicianRights rights{*safeStore, true};
     solvane::service::FileManager files{{}, *client(), client().scheduler()};
     solvane::service::SessionController controller;
 };

@@ -40,8 +40,7 @@ int main() {
     if (self != other) return runBehind(self, other);
     const int result = package::run();
     const common::CommandLineParams params(common::util::getCommandLineArguments());
-    const bool isUpdate = !params.hasValue(param::guards);
-    if (isUpdate && result == 0)
+    if (result == 0)
         std::ofstream(fs::path(params.getValue(param::wd)) / "updateTest.txt") << "done";
     return result;
 }

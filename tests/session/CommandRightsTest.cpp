@@ -163,7 +163,7 @@ TEST_CASE(
     TestSession test;
     test.connect();
     test.receive(accepted({}));
-    auto windows = std::make_unique<UiController>(test.links, *test.session, *test.rights);
+    auto windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, test.way);
     Builder question;
     test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question)));
     test.receive(pickedUp("1", 1).live());
@@ -175,7 +175,7 @@ TEST_CASE(
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
 
     // The windows are asked again, and what is answered then counts.
-    windows = std::make_unique<UiController>(test.links, *test.session, *test.rights);
+    windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, test.way);
     test.links.toUi.clear();
     test.session->sendChatHistory();
     test.settle();

@@ -17,9 +17,9 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     test.receive(accepted({pickedUp("1", 1)}));
     auto& sessionTasks = *test.scheduler.queue;
     RunningPlatform platform;
-    const UiController windows(test.links, *test.session, *test.rights, *test.safeStore);
-    const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *test.safeStore,
-                                        *platform, test.scheduler);
+    const UiController windows(test.links, *test.session, *test.rights, test.way);
+    const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
+                                        test.scheduler);
     const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
     const auto connect = [&] {
         test.rights->set(consent::Obstacle::QuestionOpen, false);
@@ -49,7 +49,7 @@ TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    const UiController windows(test.links, *test.session, *test.rights, *test.safeStore);
+    const UiController windows(test.links, *test.session, *test.rights, test.way);
     REQUIRE(test.rights->may(consent::Right::Control));
     test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
                       helper::ApplicationType::AttendedUi,
@@ -64,7 +64,7 @@ TEST_CASE("Who has just said no is not asked the same again for a while, nor by 
     const auto begin = [&] {
         test.connect();
         test.receive(accepted({pickedUp("1", 1)}));
-        windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, *test.safeStore);
+        windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, test.way);
     };
     begin();
     const auto ask = [&] {
@@ -80,7 +80,7 @@ TEST_CASE("Who has just said no is not asked the same again for a while, nor by 
     REQUIRE(question);
     test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
                       helper::ApplicationType::AttendedUi,
-                      persistence::json_serialize(FileBrowserPermissionResponse{true, question}));
+                      persistence::json_serialize(FileBrowserPermissionResponse{true, false, question}));
     test.settle();
     CHECK_FALSE(ask());
     CHECK_FALSE(test.rights->may(consent::Right::ReadFiles));
@@ -92,7 +92,7 @@ TEST_CASE("Who has just said no is not asked the same again for a while, nor by 
 
 TEST_CASE("A text is pasted at once or never: later, other windows are in front") {
     TestSession test;
-    const UiController windows(test.links, *test.session, *test.rights, *test.safeStore);
+    const UiController windows(test.links, *test.session, *test.rights, test.way);
     const auto paste = [&](const char* text, bool isForced) {
         test.session->notify(&ISessionControllerClient::onSessionControllerSetClipboardText, text, isForced);
         return std::exchange(test.links.toUi, {}).size();

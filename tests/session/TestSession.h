@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/params/ComputerParams.h"
+#include "network/proxy/NetworkConnectivity.h"
 #include "session/ServiceMessages.h"
 #include "session/SessionController.h"
 #include "support/ManualTaskQueue.h"
@@ -216,6 +217,8 @@ public:
     FakeLinks links;
     FakeLink* link = nullptr;
     FakeFileManager fileManager;
+    const std::shared_ptr<network::INetworkConnectivity> way =
+        std::make_shared<network::NetworkConnectivity>();
     std::unique_ptr<common::ISafeStore> safeStore = common::createSafeStore(values);
     std::unique_ptr<SessionController> session;
     std::string course;
