@@ -84,7 +84,12 @@ int SessionRequests::beginPreparation() {
 
 void SessionRequests::prepare(int preparation, const std::optional<std::string>& paramsUrl) {
     if (preparation != _preparation) return;
-    if (!paramsUrl) return giveUp(preparation, "Downloadparam url is missing");
+    if (!paramsUrl) {
+        // The servers' own mistake, of which they need not hear.
+        _logger.error("Downloadparam url is missing");
+        ++_preparation;
+        return makeRoom();
+    }
     _applets->downloadParams(*paramsUrl, [this, preparation](bool isSaved) {
         if (preparation != _preparation) return;
         if (!isSaved)
