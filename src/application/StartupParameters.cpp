@@ -57,7 +57,7 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     chooseMonitoring();
     keepInFile();
     turnIntoCustomerApplication();
-    params->setValue(param::ApplicationType, std::to_string(static_cast<int>(type)));
+    params->setValue(param::ApplicationType, std::to_string(static_cast<int>(this->type)));
     if (isAgent(type)) findCompany();
     if (isFirstStart) addMandatoryLayer();
     nameHost();

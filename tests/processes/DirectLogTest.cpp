@@ -13,12 +13,11 @@ constexpr auto service = "VeyradeskService.exe";
 
 // A service process whose logger process reports to the monitoring server.
 struct Client : Installation {
-    explicit Client(const std::string& baseUrl, const std::string& parameters = {}) {
+    explicit Client(const std::string& baseUrl, const Arguments& arguments = {"-RegisteredProcess"}) {
         trustAuthority();
         std::ofstream(folder() / "params.json")
-            << R"({"SessionId":"4711","WebsocketUrl":"https://127.0.0.1:9","BaseUrl":")" << baseUrl << '"'
-            << parameters << '}';
-        process = start(service, {"-RegisteredProcess"});
+            << R"({"SessionId":"4711","WebsocketUrl":"https://127.0.0.1:9","BaseUrl":")" << baseUrl << "\"}";
+        process = start(service, arguments);
         REQUIRE(waitForLog(service, "Connected local socket"));
         // Enough events for an upload.
         const auto sender = folder() / "TelemetrySender";
@@ -46,7 +45,7 @@ std::vector<std::string> directEvents(const StandIn& server) {
 
 TEST_CASE("The monitoring server hears of a failed upload all the same") {
     const StandIn server;
-    const Client client(server.url(), R"(,"TestLoggerProcessFailedNetwork":"1")");
+    const Client client(server.url(), {"-RegisteredProcess", "-TestLoggerProcessFailedNetwork"});
     REQUIRE(Installation::waitFor([&] { return !directEvents(server).empty(); }));
     const auto event = directEvents(server).front();
     CAPTURE(event);
