@@ -69,9 +69,10 @@ std::uint32_t startProcess(const std::wstring& file, const std::wstring& paramet
 bool startMainProcess(ApplicationType type) {
     const common::JsonFileParams source(L"component-test.json", common::IParams::AccessLevel::ReadOnly);
     const bool isAgent = type != ApplicationType::Attended;
-    const auto parameters = L"-NoDel -LogLevel 1 -InstallationId " +
-                            text::toWide(source.getValue(param::InstallationId)) +
-                            (isAgent ? L" -regsvc" : L"");
+    const auto parameters =
+        L"-NoDel -LogLevel 1 -InstallationId " + text::toWide(source.getValue(param::InstallationId)) +
+        (isAgent ? L" -regsvc" : L"") +
+        (source.getBool(param::IpcOverLocalSocket, true) ? L"" : L" -IpcOverLocalSocket 0");
     const auto folder = text::toWide(common::util::getModuleDirectory().generic_string());
     return startProcess(helper::GetExecutableName(type), parameters, folder, isAgent) != 0;
 }
