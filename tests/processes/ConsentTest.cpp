@@ -138,9 +138,11 @@ TEST_CASE("What a technician clicks and types in the customer's chat does nothin
     const TechnicianAtWork technician(session);
     int left = 0, top = 0, width = 0, height = 0;
     REQUIRE(Installation::waitFor([&] {
-        const auto place = outputOf("xdotool getactivewindow getwindowgeometry --shell 2> /dev/null");
-        std::sscanf(place.c_str(), "WINDOW=%*d\nX=%d\nY=%d\nWIDTH=%d\nHEIGHT=%d", &left, &top, &width,
-                    &height);
+        // xdotool counts the title bar twice. A click below the window would take the keyboard from it.
+        const auto place = outputOf(
+            "xwininfo -id $(xdotool getactivewindow 2> /dev/null) 2> /dev/null |"
+            " awk '/Absolute|Width|Height/ {print $NF}'");
+        std::sscanf(place.c_str(), "%d %d %d %d", &left, &top, &width, &height);
         return width == 400;
     }));
     REQUIRE(Installation::waitFor([&] {
