@@ -183,12 +183,11 @@ TEST_CASE("A technician gets into a computer whose disk is full") {
 }
 
 TEST_CASE("A main process that hangs is replaced, and not one that only takes its time") {
-    const InstalledAgent client("https://127.0.0.1:9", R"(,"InstallationId":"here")");
+    const InstalledAgent client;
+    // An earlier start has left the name that the two are linked by.
+    std::ofstream(client.folder() / "mandatory.json") << R"({"InstallationId":"here","Salt":"own"})";
     const bool isAgent = GENERATE(true, false);
-    if (!isAgent) {
-        std::ofstream(client.folder() / "params.json")
-            << R"({"InstallationId":"here",)" << Installation::session << "}";
-    }
+    if (!isAgent) std::ofstream(client.folder() / "params.json") << '{' << Installation::session << '}';
     const std::string main = isAgent ? agent : "VeyradeskService.exe";
     client.start(processChecker, {"-ApplicationType", isAgent ? "4" : "1"});
     const auto process = client.waitForProcess(main);
