@@ -45,13 +45,17 @@ bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_
            MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
 }
 
+std::size_t sizeOf(const std::wstring& path) {
+    std::error_code unknown;
+    const auto size = std::filesystem::file_size(text::toUtf8(path), unknown);
+    return unknown ? 0 : static_cast<std::size_t>(size);
+}
+
 // Never shorter than before: what a file gives back is taken by others.
 bool fillSpare(const std::wstring& spare, std::string text, bool isNeeded) {
     const ScopedHandle file(
         CreateFileW(spare.c_str(), GENERIC_WRITE, 0, nullptr, OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr));
-    std::error_code unknown;
-    const auto size = std::filesystem::file_size(text::toUtf8(spare), unknown);
-    text.resize(std::max(text.size(), unknown ? spareSize : std::max<std::size_t>(spareSize, size)), ' ');
+    text.resize(std::max({text.size(), spareSize, sizeOf(spare)}), ' ');
     return file.isValid() && writeAll(file.get(), text) && (!isNeeded || FlushFileBuffers(file.get()));
 }
 
@@ -78,8 +82,19 @@ std::wstring spareOf(const std::wstring& path) {
 
 void keepSpare(const std::wstring& path) {
     const auto spare = spareOf(path);
-    std::error_code ignored;
-    if (!std::filesystem::exists(text::toUtf8(spare), ignored)) fillSpare(spare, {}, false);
+    if (sizeOf(spare) < spareSize) fillSpare(spare, {}, false);
+}
+
+std::error_code removeIntoSpare(const std::wstring& path) {
+    const auto spare = spareOf(path);
+    std::error_code error;
+    if (sizeOf(path) > sizeOf(spare)) {
+        std::filesystem::rename(text::toUtf8(path), text::toUtf8(spare), error);
+    } else {
+        std::filesystem::remove(text::toUtf8(path), error);
+    }
+    fillSpare(spare, {}, false);
+    return error;
 }
 
 bool replaceFileFromSpare(const std::wstring& path, std::string text) {

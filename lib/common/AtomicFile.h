@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <system_error>
 
 namespace common {
 
@@ -16,6 +17,8 @@ bool replaceFile(const std::wstring& path, std::string_view content);
 bool replaceFileFromSpare(const std::wstring& path, std::string text);
 // Makes the spare file, as long as there is some room.
 void keepSpare(const std::wstring& path);
+// Removes the file, and lets nobody else have its room before there is a whole spare one.
+std::error_code removeIntoSpare(const std::wstring& path);
 std::wstring spareOf(const std::wstring& path);
 
 // Removes what processes have left beside the file that were killed while they replaced it.

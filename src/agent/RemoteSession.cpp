@@ -117,11 +117,8 @@ void RemoteSession::giveUp() {
 
 void RemoteSession::forget(common::ILogger& logger) {
     common::SessionStore::remove();
-    std::error_code error;
-    std::filesystem::remove(common::sessionFile, error);
-    if (error)
-        return logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
-    common::keepSpare(text::toWide(common::sessionFile));
+    if (const auto error = common::removeIntoSpare(text::toWide(common::sessionFile)))
+        logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
 }
 
 void RemoteSession::stop(StopType type) {

@@ -7,10 +7,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <fstream>
 #include <iterator>
+#include <thread>
 
 #include "support/TestMachine.h"
 #include "text/Text.h"
@@ -105,6 +107,29 @@ TEST_CASE("A file with a spare one is replaced on a full disk too") {
     CHECK(contentOf(path).substr(0, 6) == "again ");
     // Nothing of what was there before.
     CHECK(contentOf(text::toUtf8(common::spareOf(wide(path)))).find_first_not_of(' ') == std::string::npos);
+
+    // Nor does anybody else get the room of one that is removed.
+    const auto other = disk / "other.json";
+    fs::remove(disk / "filling");
+    common::keepSpare(wide(other));
+    std::atomic<bool> isOver = false;
+    std::thread neighbour([&] {
+        std::ofstream file(disk / "filling", std::ios::binary);
+        const std::string block(4096, 'x');
+        while (!isOver) {
+            file.write(block.data(), static_cast<std::streamsize>(block.size())).flush();
+            file.clear();
+        }
+    });
+    int replaced = 0;
+    for (int round = 0; round < 200; ++round) {
+        replaced += common::replaceFileFromSpare(wide(other), std::string(10'000, 'y'));
+        CHECK_FALSE(common::removeIntoSpare(wide(other)));
+        CHECK_FALSE(fs::exists(other));
+    }
+    isOver = true;
+    neighbour.join();
+    CHECK(replaced == 200);
     umount(disk.c_str());
 }
 
