@@ -373,6 +373,9 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
         CHECK(std::distance(std::filesystem::directory_iterator(received), {}) == i + 1);
     }
 
+    // A technician gets no logs before the customer's windows are linked again. A file from there tells.
+    customerSends("reunited");
+    isWhole("reunited", "abc");
     std::ofstream(session.client.folder() / "appdata/Former.log") << bytes;
     session.technician("chat 1 /diag logupload");
     isWhole("Former.log", bytes);
