@@ -1,6 +1,5 @@
 #include "Agent.h"
 
-#include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <optional>
@@ -64,8 +63,7 @@ std::string companyIn(const std::string& settings) {
     const auto it = document.FindMember("CompanyId");
     const std::string company =
         it != document.MemberEnd() && it->value.IsString() ? it->value.GetString() : "";
-    const auto isPlain = [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; };
-    if (company.empty() || !std::all_of(company.begin(), company.end(), isPlain))
+    if (company.empty() || !param::CompanyId.accepts(company))
         throw std::runtime_error("The settings name no company");
     return company;
 }
