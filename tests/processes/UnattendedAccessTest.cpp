@@ -478,8 +478,10 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     InputWitness witness(folder);
     std::string played;
     CHECK(Installation::waitFor([&] {
-        // The picture can be there before the way for the mouse is.
-        if (played.empty()) browser.click("#screen video");
+        // The picture can be there before the way for the mouse is, and the chat, where a technician's clicks
+        // do nothing, comes with the customer.
+        outputOf("xdotool search --onlyvisible --class VeyradeskUi windowminimize %@ 2> /dev/null");
+        browser.click("#screen video");
         return contains(played += witness.next("m "), "+b1 ");
     }));
 
