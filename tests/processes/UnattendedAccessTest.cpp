@@ -84,7 +84,8 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     CHECK(reach.machine.running("VeyradeskProcessChecker.exe").empty());
 
     reach.install("1001");
-    REQUIRE(reach.lists({"company 1001", "Windows 10", "192.0.2.2"}));
+    const auto address = outputOf("hostname -I | cut -d ' ' -f 1 | tr -d '\\n'");
+    REQUIRE(reach.lists({"company 1001", "Windows 10", address}));
     reach.service.tell("rename 1 Front desk");
 
     reach.machine.play("lock");
@@ -97,7 +98,7 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
 
     reach.machine.play("user ben administrator");
     reach.machine.play("switch-user ben");
-    CHECK(reach.lists({"1 Front desk", "192.0.2.2, ben"}));
+    CHECK(reach.lists({"1 Front desk", address, ", ben"}));
 
     // Another server has it until the computer starts anew.
     const StandIn other;
