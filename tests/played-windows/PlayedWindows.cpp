@@ -16,6 +16,7 @@
 #include "common/params/MandatoryParams.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
+#include "consent/CustomersWord.h"
 #include "interprocess/IpcMessage.h"
 #include "played-windows/PlayedCustomer.h"
 #include "played-windows/PlayedTray.h"
@@ -47,7 +48,7 @@ public:
         : Application(std::move(arguments), params),
           _scheduler(scheduler),
           _taskQueue(scheduler.createTaskQueue("PlayedWindows")),
-          _mainProcess(mainProcessOf(type)),
+          _type(type),
           _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {
         if (type == ApplicationType::AttendedUi) {
             _person = std::make_shared<PlayedCustomer>(*_ipcController, platform, *_taskQueue, params);
@@ -66,13 +67,16 @@ public:
     }
 
     bool start() override {
+        // As the real ones do. Those that a process checker starts while it crashes would stay for ever.
+        if (_type == ApplicationType::AttendedUi && consent::CustomersWord().stands(consent::No::Ended))
+            return false;
         _endOfSession =
             common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
                 if (event.change == SessionChangeEvent::EndSession) quit();
             });
         _ipcController->addObserver(this);
         if (!_ipcController->start()) return false;
-        _ipcController->connectToService(_mainProcess, {});
+        _ipcController->connectToService(mainProcessOf(_type), {});
         return true;
     }
 
@@ -99,7 +103,7 @@ private:
     common::Logger _logger{"PlayedWindows"};
     common::ITaskScheduler& _scheduler;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
-    const char* const _mainProcess;
+    const ApplicationType _type;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::shared_ptr<void> _person;
     common::events::IEventBus::Connection _endOfSession;
