@@ -19,7 +19,7 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     RunningPlatform platform;
     const UiController windows(test.links, *test.session, *test.rights, test.way);
     const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
-                                        test.scheduler);
+                                        platform.scheduler());
     const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
     const auto connect = [&] {
         test.rights->set(consent::Obstacle::QuestionOpen, false);
@@ -97,9 +97,17 @@ TEST_CASE("A text is pasted at once or never: later, other windows are in front"
         test.session->notify(&ISessionControllerClient::onSessionControllerSetClipboardText, text, isForced);
         return std::exchange(test.links.toUi, {}).size();
     };
-    CHECK(paste("password", true) == 1);
-    // While nobody is signed in, only the clipboard's text can wait.
-    test.links.hasUi = false;
-    CHECK(paste("password", true) == 0);
-    CHECK(paste("copied", false) == 1);
+    const auto areThere = [&](bool isLinked) {
+        test.links.notify(isLinked ? &interprocess::IIpcControllerClient::onIpcClientConnected
+                                   : &interprocess::IIpcControllerClient::onIpcLinkLost,
+                          helper::toString(helper::ApplicationType::AttendedUi));
+        test.links.toUi.clear();
+    };
+    for (const bool isForced : {true, false}) {
+        areThere(true);
+        CHECK(paste("password", isForced) == 1);
+        // Whoever signs in next may be somebody else.
+        areThere(false);
+        CHECK(paste("password", isForced) == 0);
+    }
 }
