@@ -76,7 +76,10 @@ TEST_CASE("Where the user may not restart the computer, the session stays") {
 }
 
 TEST_CASE("After a restart no other address than a web page's is opened") {
-    const ScreenSession session("800x600", R"("Rebooted":"1","ChatUrl":"file:\/\/\/etc\/passwd")");
-    CHECK(session.client.waitForLog("VeyradeskService.exe", "is no web address and stays closed"));
+    const ScreenSession session("800x600", R"("ChatUrl":"file:\/\/\/etc\/passwd")",
+                                ScreenSession::Client::Service);
+    REQUIRE(session.client.waitForLog("VeyradeskService.exe", "start heartbeat checking", "srv"));
+    session.client.play("restart");
+    CHECK(session.client.waitForLog("VeyradeskService.exe", "is no web address and stays closed", "srv"));
     CHECK(count(customer::play("look"), "website ") == 0);
 }

@@ -96,7 +96,7 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     // Ben may nothing before the customer has said yes to him, which ends the pause.
     REQUIRE(customer::sees("question RemoteControl Ben"));
     customer::play("allow");
-    REQUIRE(session.says(R"("response": "Accepted")"));
+    REQUIRE(customer::sees("ControlResumed"));
     session.technician("chat 1 /diag get_applet_version");
     REQUIRE(customer::sees("applet_version == 5.11.0.2250"));
     for (const auto* answer : {"ClipboardChanged", "CustomerScreenShareCommand", "WallpaperResult",

@@ -50,6 +50,9 @@ TEST_CASE("A technician's command changes how the client is watched, and never w
     client.play(std::string("write ") + agentKey + " DeviceToken device-1");
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
+    // Without the customer's windows nothing is obeyed.
+    session.technician("chat 1 Hello.");
+    REQUIRE(customer::sees("chat Anna: Hello."));
     const auto parameters = client.folder() / "params.json";
     const auto set = [&](const std::string& key, const std::string& value) {
         session.technician("chat 1 /diag set_param " + key + ' ' + value);
