@@ -65,6 +65,15 @@ bool start(const std::filesystem::path& batchPath) {
     return openProgram(nullptr, batchPath, {}, text::toWide(getSystemDirectory().string()), SW_HIDE, process);
 }
 
+bool startAmongServices(const std::filesystem::path& batchPath) {
+    const auto command = text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c " +
+                         text::quoted(text::toWide(batchPath.string()));
+    PROCESS_INFORMATION information{};
+    if (!wts::CreateProcessInSession(wts::servicesSession, command, information)) return false;
+    const ScopedHandle process(information.hProcess), thread(information.hThread);
+    return true;
+}
+
 // In one line, as a service has it. It tries for some time, since a program that runs can't be deleted, and
 // as long as the service is this: there may be another agent by then.
 std::wstring removalOf(const std::wstring& service) {
@@ -122,7 +131,11 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         logger.warning("Couldn't create cleanup batch file: %s.", batchPath.c_str());
         return false;
     }
-    if (!start(batchPath)) {
+    // The batch file goes on for some seconds. A user who signs out meanwhile would end it with his session.
+    // Only the service itself can start it elsewhere, and not who cleans up after one.
+    const bool isStarted =
+        (params.getBool(param::Service, false) && startAmongServices(batchPath)) || start(batchPath);
+    if (!isStarted) {
         logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
         return false;
     }
