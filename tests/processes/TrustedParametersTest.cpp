@@ -41,6 +41,15 @@ struct Stranger {
     const StandIn server;
 };
 
+// What decides whose the client is, how it is watched, what is removed, and whether that is done at all.
+constexpr auto seized =
+    R"("IpcOverLocalSocket":"0","NoDel":"1","delsvc":"1","SessionEnded":"1",)"
+    R"("InstallationId":"ab/cd","Salt":"theirs","HostId":"theirs","ServiceName":"theirs",)"
+    R"("ApplicationType":"12","Service":"1","starterpid":"1","ParentProcessId":"1",)"
+    R"("WorkFolder":"/","WtsStartingUsername":"nobody","WtsStartingSessionId":"7",)"
+    R"("CredentialProviderInstalled":"1","LogLevel":"99","Lang":"../../x",)"
+    R"("msiinstanceguid":"{12345678-9ABC-def0-1234-56789abcdef0}")";
+
 } // namespace
 
 TEST_CASE("A technician's command changes how the client is watched, and never whom it obeys") {
@@ -167,4 +176,27 @@ TEST_CASE("Whoever changes the parameters' files leads the client nowhere") {
     CHECK(stranger.hasHeardNothing());
     CHECK_FALSE(contains(client.play("journal"), package));
     CHECK(contains(client.play(std::string("registry ") + agentKey), "device-1"));
+}
+
+TEST_CASE("Servers that have been taken over keep nobody from pausing and ending a session") {
+    const StandIn servers;
+    const Installation client;
+    const MachineScreen screen;
+    trustAuthority();
+    servers.tell(std::string("give ") + seized);
+    servers.tell("open 123456");
+    servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
+    REQUIRE(client.waitForExit(client.start(service)) == 0u);
+    REQUIRE(Installation::waitFor([&] { return contains(servers.tell("customers"), "arrived"); }));
+    servers.tell("pick-up 1 Anna");
+    servers.tell("chat 1 Hello.");
+    REQUIRE(customer::sees("chat Anna: Hello."));
+
+    const auto process = client.waitForProcess(service);
+    servers.tell("chat 1 /diag sim_mainthread_stuck 120");
+    customer::play("pause");
+    client.waitForProcess(service, process);
+    customer::play("close");
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+    CHECK_FALSE(contains(client.play("journal"), package));
 }
