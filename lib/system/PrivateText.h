@@ -6,8 +6,8 @@
 
 namespace common::util {
 
-// A text for a program that is being started. Everybody at the computer can read its command line, so that only
-// names the memory which holds the text, as long as this object lives.
+// A text for a program that is being started. Everybody at the computer can read its command line, so that
+// only names the memory which holds the text, as long as this object lives.
 class PrivateText {
 public:
     explicit PrivateText(const std::string& text);

@@ -79,8 +79,7 @@ void UnattendedComponent::connect() {
 bool UnattendedComponent::sendIpcMessage(const Kind& to, bool sync, const IpcMessage& message) {
     const auto json = persistence::json_serialize(message);
     bool isSent = false;
-    _onMainThread(
-        [&] { isSent = sync ? _ipcController.sendSync(to, json) : _ipcController.send(to, json); });
+    _onMainThread([&] { isSent = sync ? _ipcController.sendSync(to, json) : _ipcController.send(to, json); });
     if (!isSent)
         _logger.warning("Failed to send the following IPC message: %s", common::maskJson(json).c_str());
     return isSent;
@@ -249,8 +248,7 @@ bool UnattendedComponent::wasUpdateExecuted() const {
     if (!hasUpdateMark()) return false;
     std::error_code error;
     fs::remove(updateMark, error);
-    if (error)
-        _logger.warning("Could not remove updateTest.txt, error code: %s.", error.message().c_str());
+    if (error) _logger.warning("Could not remove updateTest.txt, error code: %s.", error.message().c_str());
     fs::remove_all(common::util::getModuleDirectory() / "downloads", error);
     if (error) _logger.warning("Remove all on download folder failed: %s.", error.message().c_str());
     return true;

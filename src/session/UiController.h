@@ -17,8 +17,7 @@ class UiController final : private interprocess::IIpcControllerClient, private I
 public:
     // All but the last must outlive the object. That one knows what is in the way to the servers.
     UiController(interprocess::IIpcController& ipcController, ISessionController& session,
-                 consent::TechnicianRights& rights,
-                 std::shared_ptr<const network::INetworkConnectivity> way);
+                 consent::TechnicianRights& rights, std::shared_ptr<const network::INetworkConnectivity> way);
     ~UiController() override;
 
 private:

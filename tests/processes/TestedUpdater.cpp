@@ -40,7 +40,6 @@ int main() {
     if (self != other) return runBehind(self, other);
     const int result = package::run();
     const common::CommandLineParams params(common::util::getCommandLineArguments());
-    if (result == 0)
-        std::ofstream(fs::path(params.getValue(param::wd)) / "updateTest.txt") << "done";
+    if (result == 0) std::ofstream(fs::path(params.getValue(param::wd)) / "updateTest.txt") << "done";
     return result;
 }
