@@ -51,7 +51,7 @@ void MainThread::requestStop() {
 bool MainThread::waitForStopped(QDeadlineTimer limit) {
     qCDebug(category, "waiting to main loop to stop");
     if (wait(limit)) return true;
-    qCWarning(category, "main loop didn't stop in time, and had to be terminated");
+    qCWarning(category, "main loop didn't stop in %d ms, and had to be terminated", stopLimitMs);
     return false;
 }
 
