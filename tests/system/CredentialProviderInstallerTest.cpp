@@ -4,8 +4,8 @@
 
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
+#include "common/params/JsonFileParams.h"
 #include "common/params/Parameters.h"
-#include "common/params/RegistryParams.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/LogCapture.h"
@@ -26,11 +26,11 @@ constexpr auto serverKey = L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}\\Inpr
 
 // One company's agent on the machine.
 struct Agent {
-    RegistryParams params;
+    JsonFileParams params;
     CredentialProviderInstaller installer;
 
     explicit Agent(const std::string& company, const fs::path& folder = built("bin"))
-        : params("SOFTWARE\\Agents\\" + company, std::make_unique<Logger>("Params"),
+        : params(text::toWide((util::getSystemDirectory() / (company + ".json")).string()),
                  IParams::AccessLevel::ReadWrite),
           installer(params, std::make_unique<Logger>("CredentialProvider"),
                     CredentialProviderInstaller::createMutex(), folder) {}
@@ -111,9 +111,10 @@ TEST_CASE("The last of several agents removes the provider") {
 TEST_CASE("However often an agent starts, it counts once") {
     const TestMachine machine;
     const ActAs service(platform::systemIdentity());
-    Agent first("one"), second("two"), secondAgain("two");
+    Agent first("one"), second("two");
     first.installer.install();
     second.installer.install();
+    Agent secondAgain("two");
     secondAgain.installer.install();
     first.installer.uninstall();
     CHECK(isOnMachine());

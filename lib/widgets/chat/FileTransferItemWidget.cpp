@@ -106,20 +106,20 @@ QString FileTransferItemWidget::text() const {
     switch (_info.status) {
         case Status::New:
             if (isTheirs) return fill(tr("QMSG_INCOMINGFILETRANSFER"), {displayName()}) + textOfProblem();
-            return tr(_info.isFetched() ? "QMSG_FILEFETCHEDBYAGENT" : "QMSG_WAITINGFORAGENTTOACCEPT");
+            return _info.isFetched() ? tr("QMSG_FILEFETCHEDBYAGENT") : tr("QMSG_WAITINGFORAGENTTOACCEPT");
         case Status::InProgress:
             if (_info.problem == Problem::OnHold) return tr("QMSG_WAITINGFORAGENTTOACCEPT");
             if (_info.problem == Problem::Cut) return tr("QMSG_RECONNECTING");
             return isTheirs ? fill(tr("QMSG_RECEIVINGFILE"), {displayName()}) : tr("QMSG_SENDINGFILE");
         case Status::Finished:
-            return fill(tr(isTheirs ? "QMSG_FILERECEIVED" : "QMSG_FILESENT"), {displayName()});
+            return fill(isTheirs ? tr("QMSG_FILERECEIVED") : tr("QMSG_FILESENT"), {displayName()});
         case Status::Cancelled: {
             const auto who =
                 _info.cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : quote(nameOf(_info.cancelledBy));
             return fill(tr("QMSG_FILESENDCANCELLED"), {who, displayName()});
         }
         default:
-            return fill(tr(isTheirs ? "QMSG_FAILEDTORECEIVE" : "QMSG_FAILEDTOSEND"), {displayName()}) +
+            return fill(isTheirs ? tr("QMSG_FAILEDTORECEIVE") : tr("QMSG_FAILEDTOSEND"), {displayName()}) +
                    textOfProblem();
     }
 }
@@ -134,7 +134,7 @@ QString FileTransferItemWidget::textOfProblem() const {
     };
     const auto* const found = std::find_if(std::begin(texts), std::end(texts),
                                            [this](const auto& text) { return text.first == _info.problem; });
-    return found == std::end(texts) ? QString() : '\n' + tr(found->second);
+    return found == std::end(texts) ? QString() : '\n' + QObject::tr(found->second);
 }
 
 void FileTransferItemWidget::update(const Info& info) {
