@@ -17,7 +17,7 @@ public:
     struct Item {
         std::string id;
         // As the chat shows it.
-        std::string name;
+        std::string name = {};
         // The chat was known when it was added. Only then can it return: an older one may bear its name.
         bool isAfterChat = false;
         // Of a file.
