@@ -1,7 +1,11 @@
 #include "platform/system/OwnFolder.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
 
 #include "platform/state/LockFile.h"
 #include "platform/state/PrivateFolder.h"
@@ -33,8 +37,18 @@ std::error_code makeOwnFolder(const std::filesystem::path& path) {
         std::filesystem::permissions(path, std::filesystem::perms::owner_all, error);
         return error;
     }
-    std::filesystem::rename(path, path.string() + ".others-" + common::util::generateUuid(), error);
-    return error && error != std::errc::no_such_file_or_directory ? error : makePrivateFolder(path);
+    // Whoever has made the one that is there would make another as soon as it is gone. So a new one takes its
+    // place in one step.
+    const auto fresh = path.string() + ".others-" + common::util::generateUuid();
+    error = makePrivateFolder(fresh);
+    for (int attempts = 100; !error && std::rename(fresh.c_str(), path.c_str()) != 0; --attempts) {
+        if (renameat2(AT_FDCWD, fresh.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0) break;
+        // Theirs went between the two, or the whole place has gone.
+        if (errno == ENOENT && attempts > 0) continue;
+        error.assign(errno, std::generic_category());
+        rmdir(fresh.c_str());
+    }
+    return error;
 }
 
 } // namespace platform

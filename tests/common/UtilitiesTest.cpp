@@ -1,3 +1,4 @@
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -15,6 +16,7 @@
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/WebsiteUrl.h"
+#include "support/ForkedProcess.h"
 #include "support/TestMachine.h"
 #include "text/ByteSize.h"
 #include "text/Random.h"
@@ -143,4 +145,28 @@ TEST_CASE("a private folder holds nothing that others have put there") {
 
     std::ofstream(machine.folder() / "file");
     CHECK(createPrivateDirectory(machine.folder() / "file" / "below"));
+}
+
+TEST_CASE("nobody makes a private folder just before its owner does") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    const TestMachine machine;
+    const auto place = machine.folder() / "place", folder = place / "private";
+    fs::create_directory(place);
+    fs::permissions(place, fs::perms::all | fs::perms::sticky_bit);
+    fs::permissions(machine.folder(), fs::perms::others_exec, fs::perm_options::add);
+    ForkedProcess other([&](const auto& tell) {
+        if (setgid(65534) != 0 || setuid(65534) != 0) return 1;
+        tell("begins");
+        while (true) mkdir(folder.c_str(), 0777);
+    });
+    REQUIRE(other.hear() == "begins");
+    int theirs = 0;
+    for (int i = 0; i < 2000; ++i) {
+        struct stat made {};
+        REQUIRE_FALSE(createPrivateDirectory(folder));
+        theirs += stat(folder.c_str(), &made) != 0 || made.st_uid != geteuid();
+        fs::remove(folder);
+    }
+    CHECK(theirs == 0);
 }
