@@ -4,6 +4,7 @@
 #include <chrono>
 #include <csignal>
 #include <memory>
+#include <utility>
 
 #include "application/Application.h"
 #include "common/CommandLine.h"
@@ -22,6 +23,7 @@
 #include "played-windows/PlayedTray.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
+#include "ui/UiController.h"
 
 using common::IParams;
 using common::SessionChangeEvent;
@@ -76,7 +78,7 @@ public:
             });
         _ipcController->addObserver(this);
         if (!_ipcController->start()) return false;
-        _ipcController->connectToService(mainProcessOf(_type), {});
+        connectToService();
         return true;
     }
 
@@ -86,6 +88,23 @@ public:
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
+    void connectToService() { _ipcController->connectToService(mainProcessOf(_type), {}); }
+
+    void onIpcClientConnected(const std::string& name) override {
+        _isServiceConnected |= isSessionService(helper::toApplicationType(name));
+    }
+
+    // Like the real ones, those of a session have no use without its service.
+    void onIpcClientDisconnected(const std::string& name) override {
+        if (_type != ApplicationType::AttendedUi || !isSessionService(helper::toApplicationType(name)))
+            return;
+        if (std::exchange(_isServiceConnected, false)) _serviceLost = Clock::now();
+        if (Clock::now() - _serviceLost > std::chrono::seconds(10)) return quit();
+        _taskQueue->push([this](bool&, std::uint32_t) { connectToService(); });
+    }
+
     void onIpcClientMessageReceived(const ApplicationType&, const std::string& json) override {
         using namespace interprocess::ipcmessages;
         const auto message = persistence::json_deserialize(json);
@@ -107,6 +126,8 @@ private:
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::shared_ptr<void> _person;
     common::events::IEventBus::Connection _endOfSession;
+    Clock::time_point _serviceLost = Clock::now();
+    bool _isServiceConnected = false;
 };
 
 // The tray interface runs from two files.
