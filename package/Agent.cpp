@@ -230,6 +230,20 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
     if (!file.setValues(values)) throw std::runtime_error("The settings can't be written");
 }
 
+// Windows starts a service again that has been at work, but none that ends on its way there. False also when
+// somebody has removed the agent meanwhile.
+bool startAgain(const std::wstring& serviceName, const fs::path& folder) {
+    constexpr int tries = 20;
+    for (int i = 0; i < tries && isInstalled(serviceName, folder); ++i) {
+        if (i > 0) Sleep(500);
+        const auto result = common::serviceutils::startService(serviceName);
+        if (result == common::serviceutils::StartResult::Started ||
+            common::serviceutils::isServiceRunning(serviceName))
+            return isInstalled(serviceName, folder);
+    }
+    return false;
+}
+
 // Who installs an agent that is there already has new settings for it.
 void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const std::string& settings = {}) {
     common::Logger logger("Update");
@@ -249,9 +263,7 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
         serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(staging.path, folder, settings);
-    const auto result = common::serviceutils::startService(serviceName);
-    // Somebody may have removed the agent meanwhile.
-    if (result != common::serviceutils::StartResult::Started || !isInstalled(serviceName, folder))
+    if (!startAgain(serviceName, folder))
         throw std::runtime_error("The service could not be started again: " + name);
 }
 

@@ -12,6 +12,7 @@
 #include <catch2/catch.hpp>
 
 #include "platform/system/ProcessTable.h"
+#include "support/Contents.h"
 #include "support/Disturbance.h"
 #include "support/NextPackage.h"
 #include "support/Reach.h"
@@ -57,7 +58,12 @@ TEST_CASE("A computer is within reach, whatever its agent was killed at", "[.lon
     const Reach reach;
     const auto package = copyAsNewest(reach.machine.machine().folder() / "newest.exe");
     reach.service.tell("hand-out " + package.string());
-    const auto installs = [&] { return reach.installs(company, package); };
+    const auto installs = [&] {
+        const bool isInstalled = reach.installs(company, package);
+        if (!isInstalled)
+            std::cout << contentsOf(package.parent_path() / "appdata" / "UnattendedUpdater.csv") << std::endl;
+        return isInstalled;
+    };
     REQUIRE(installs());
 
     const auto isWithinReach = [&] {

@@ -5,12 +5,14 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <future>
 #include <optional>
 
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
 #include "platform/desktop/MachineMessages.h"
+#include "platform/machine/Services.h"
 #include "platform/system/ProcessTable.h"
 #include "support/ActAs.h"
 #include "support/Disturbance.h"
@@ -69,6 +71,17 @@ TEST_CASE("Who ends the agent without removing it has it back") {
             for (const auto process : common::wts::FindProcessesByPath(file.path()))
                 kill(static_cast<pid_t>(process), SIGKILL);
         }
+    });
+    comesBack("its service dies on its way up, for which Windows does not start it again", [&] {
+        auto killer = std::async(std::launch::async, [] {
+            return Installation::waitFor([] {
+                const auto service = platform::findService(Reach::serviceOf("1001"));
+                return service && service->process && !service->isConnected &&
+                       kill(static_cast<pid_t>(service->process->id), SIGKILL) == 0;
+            });
+        });
+        CHECK(reach.installs("1001", built("tools/next-updater.exe")));
+        CHECK(killer.get());
     });
 
     // An administrator means it, until the computer starts anew.
