@@ -25,6 +25,11 @@ std::string prefixOf(Question question) {
     return std::string("Answer ") + kindOf(question).name + ' ';
 }
 
+// For the question of an answer's key: without the technician, who may change while it is open.
+std::string unansweredKey(const std::string& key) {
+    return "Unanswered " + key.substr(0, key.find('\n'));
+}
+
 std::int64_t restAfter(int noes) {
     constexpr std::int64_t longest = 10 * 60'000;
     std::int64_t rest = noes > 0 ? 1500 : 0;
@@ -77,6 +82,7 @@ bool Answers::require(Question question) {
     // A clock that has been set back would make it endless.
     const bool isResting = time >= 0 && time < restAfter(record.noes - kindOf(question).freeNoes);
     setState(question, isResting ? Record::No : Record::Open);
+    if (!isResting) _store.setValue(unansweredKey(keyOf(question)), "1");
     return !isResting;
 }
 
@@ -84,9 +90,10 @@ void Answers::forget(Question question) {
     setState(question, Record::None);
 }
 
-const std::string& Answers::show(Question question) {
+const std::string& Answers::show(Question question, bool isCustomerThere) {
     auto& shown = _shown[question];
     shown = {common::util::generateUuid(), keyOf(question)};
+    if (isCustomerThere) _store.setValue(unansweredKey(shown.key), "1");
     return shown.id;
 }
 
@@ -101,6 +108,7 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     if (answer == Answer::Silence) record.state = Record::Silence;
     if (answer == Answer::No) record = {Record::No, record.noes + 1, common::util::getCurrentTimeMillis()};
     write(key, record);
+    _store.removeValue(unansweredKey(key));
     return true;
 }
 
@@ -124,6 +132,10 @@ std::optional<Answer> Answers::latest(Question question) const {
 
 bool Answers::isOpen(Question question) const {
     return read(keyOf(question)).state == Record::Open;
+}
+
+bool Answers::isUnanswered(Question question) const {
+    return !_store.getValue(unansweredKey(keyOf(question))).empty();
 }
 
 bool Answers::isKnown(Question question) const {

@@ -37,7 +37,7 @@ public:
     void forget(Question question);
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
-    const std::string& show(Question question);
+    const std::string& show(Question question, bool isCustomerThere);
     // Whether the answer counts. A no always does.
     bool take(Question question, const std::optional<std::string>& id, Answer answer);
     // Without a question: who begins a session wants to be helped by whoever comes.
@@ -46,6 +46,8 @@ public:
     // The latest one; none while the question is open.
     std::optional<Answer> latest(Question question) const;
     bool isOpen(Question question) const;
+    // Whether the customer has been asked, in whoever's name, and has not answered that yet.
+    bool isUnanswered(Question question) const;
     // Whether anybody has ever been asked, or has allowed it.
     bool isKnown(Question question) const;
 

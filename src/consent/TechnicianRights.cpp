@@ -117,12 +117,12 @@ bool TechnicianRights::require(Question question) {
     return isOpen;
 }
 
-bool TechnicianRights::passUnasked(Question question) {
-    if (_answers.isOpen(question)) return false;
+void TechnicianRights::passUnasked(Question question) {
     // Whoever signs in later has not been passed over.
-    if (!_answers.customer().empty()) _answers.take(question, _answers.show(question), Answer::Silence);
+    if (!_answers.customer().empty())
+        _answers.take(question, _answers.show(question, false), Answer::Silence);
+    if (question == Question::Control) _answers.forget(Question::Files);
     applyAnswers();
-    return true;
 }
 
 bool TechnicianRights::isAsked(Question question) const {
@@ -132,7 +132,7 @@ bool TechnicianRights::isAsked(Question question) const {
 
 const std::string& TechnicianRights::show(Question question) {
     if (question == Question::Control) _pauses = _word.count(No::Paused);
-    return _answers.show(question);
+    return _answers.show(question, !_isCustomerAway);
 }
 
 bool TechnicianRights::hear(Question question, Answer answer, const std::optional<std::string>& id) {

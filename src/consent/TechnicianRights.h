@@ -78,10 +78,14 @@ public:
 
     // The technician wants an answer. What was allowed before holds no more. False when it is still no.
     bool require(Question question);
-    // Nobody is there to give one. False when somebody is who has gone away from the open question.
-    bool passUnasked(Question question);
+    // Nobody is there to give one.
+    void passUnasked(Question question);
     // Whether it is to be on the screen.
     bool isAsked(Question question) const;
+    // The customer has it before them, or has gone away from it.
+    bool isUnanswered(Question question) const {
+        return isAsked(question) && _answers.isUnanswered(question);
+    }
     // The id that the answer has to have.
     const std::string& show(Question question);
     // Whether the answer counts. No time runs out for somebody who can't read the question.

@@ -246,12 +246,16 @@ SessionController::State SessionController::onProxyPassword(ProxyPasswordRespons
 SessionController::State SessionController::askForRemoteControl(std::string technician) {
     _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonScreen.state()));
     report(tags::healthSessionRemoteControlPermissionRequest);
+    // Whatever name it bears now: asked again and again, it could never be answered, and who has locked the
+    // screen has not said yes.
+    if (_rights.isUnanswered(Question::Control)) return _machine.state();
     forgetPermissionAnswer();
-    // Once is enough, also when the question is open already.
+    // Once is enough.
     _isControlAsked = true;
     // Only who is asked for. A technician who helps could take another one's name, and with it his rights.
     _incoming.setTechnician(technician);
-    if (_logonScreen.isUserAway() && _rights.passUnasked(Question::Control)) {
+    if (_logonScreen.isUserAway()) {
+        _rights.passUnasked(Question::Control);
         send(ComposeRemoteControlPermissionResponse(true, true));
         return _machine.state();
     }

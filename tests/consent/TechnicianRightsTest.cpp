@@ -8,7 +8,7 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/params/ComputerParams.h"
+#include "common/params/JsonFileParams.h"
 #include "support/TestMachine.h"
 
 using namespace consent;
@@ -40,7 +40,8 @@ struct Gate {
 
     const TestMachine machine;
     const bool hasCustomer;
-    common::ComputerParams values;
+    common::JsonFileParams values{(machine.folder() / "answers.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite};
     const std::unique_ptr<common::ISafeStore> store = common::createSafeStore(values);
     std::optional<TechnicianRights> rights;
 };
@@ -105,7 +106,7 @@ TEST_CASE("No time runs out for somebody who has locked the screen before the an
     gate.rights->setCustomerAway(true);
     CHECK_FALSE(gate.answer(Question::Control, Answer::Silence));
     // Nor for the technician who asks once more.
-    CHECK_FALSE(gate.rights->passUnasked(Question::Control));
+    CHECK(gate.rights->isUnanswered(Question::Control));
     CHECK(gate.allowed() == "");
     gate.rights->setCustomerAway(false);
     CHECK(gate.rights->isAsked(Question::Control));
@@ -114,8 +115,34 @@ TEST_CASE("No time runs out for somebody who has locked the screen before the an
     // Who has not been asked before that has nothing to answer.
     gate.meet("Paula", "Ben");
     gate.rights->setCustomerAway(true);
-    CHECK(gate.rights->passUnasked(Question::Control));
+    CHECK_FALSE(gate.rights->isUnanswered(Question::Control));
+    gate.rights->passUnasked(Question::Control);
     CHECK(gate.allowed() == "control files");
+}
+
+TEST_CASE("A locked screen gives no technician what another one was asked for, or was allowed") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.rights->require(Question::Control);
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->require(Question::Files);
+    REQUIRE(gate.answer(Question::Files, Answer::Yes));
+    // She hands over, and the question that comes with it is left open.
+    gate.meet("Paula", "Ben");
+    gate.rights->show(Question::Control);
+    gate.rights->setCustomerAway(true);
+    for (const auto* const name : {"Ben", "Carl"}) {
+        gate.rights->setTechnician(name);
+        CHECK(gate.rights->isUnanswered(Question::Control));
+        CHECK(gate.allowed() == "");
+    }
+    // She has been allowed it.
+    gate.rights->setTechnician("Anna");
+    CHECK_FALSE(gate.rights->isUnanswered(Question::Control));
+    CHECK(gate.allowed() == "control files");
+    // But whoever asks says so.
+    gate.rights->passUnasked(Question::Control);
+    CHECK(gate.allowed() == "control ");
 }
 
 TEST_CASE("Only who has said no has a rest, a longer one each time") {

@@ -121,7 +121,8 @@ TEST_CASE("Who locks the screen has not said yes") {
     // It would answer itself after nineteen seconds.
     std::this_thread::sleep_for(22s);
     CHECK_FALSE(isAnswered());
-    backend.tell("ask 1 Eve");
+    // By whatever name.
+    for (const auto* const name : {"Eve", "Zoe"}) backend.tell(std::string("ask 1 ") + name);
     backend.tell("resume 1");
     CHECK_FALSE(restarts());
     client.play("unlock");

@@ -451,6 +451,31 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     CHECK(test.takeAnswers() == "");
 }
 
+TEST_CASE("However often a technician asks, the customer has the time to answer") {
+    struct Customer final : ISessionControllerClient {
+        void onSessionControllerRemoteControlPermissionRequest(const std::string& technician) override {
+            asked += technician + ' ';
+        }
+        std::string asked;
+    } customer;
+    TestSession test;
+    test.session->addObserver(&customer);
+    test.connect();
+    test.receive(accepted({}));
+    const auto ask = [&](const char* name) {
+        Builder question;
+        const auto technician = question.CreateString(name);
+        test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, technician)));
+    };
+    for (const auto* const name : {"Eve", "Eve", "Zoe", "Eve"}) ask(name);
+    CHECK(customer.asked == "Eve ");
+    test.answer(consent::Question::Control, consent::Answer::No);
+    CHECK(test.takeAnswers() == "1");
+    ask("Zoe");
+    CHECK(customer.asked == "Eve Zoe ");
+    test.session->removeObserver(&customer);
+}
+
 TEST_CASE("Reports about the computer go out only while a technician helps") {
     const LogCapture log;
     TestSession test;
