@@ -111,6 +111,8 @@ void UnattendedInstaller::install(const Request& request) {
         request.url, makeFolder(),
         [this, arguments = request.arguments](bool isDownloaded, const std::filesystem::path& path) {
             if (!isDownloaded || path.empty()) return onEnd("Failed to download unattended installer");
+            // It may have taken minutes.
+            if (_rights.isRefused()) return onEnd("The customer has thought better of it");
             _worker.run([path, arguments] { return startInstaller(path, arguments); },
                         [this, path](const Installer& installer) {
                             if (!installer.failure.empty())

@@ -95,6 +95,18 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
     CHECK(session.isListedAs("picked up"));
 }
 
+TEST_CASE("Who pauses while unattended access is still on its way does not get it") {
+    const HelpedComputer session;
+    session.technician("install-agent 1");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    session.technician("late 3000");
+    customer::play("allow");
+    REQUIRE(session.says(R"("status": "Started")"));
+    customer::play("pause");
+    CHECK(session.says(R"("status": "Failed")"));
+    CHECK(session.client.running("VeyradeskUnattended.exe").empty());
+}
+
 TEST_CASE("Unattended access that waits for an administrator's consent outlives the session") {
     const SupportSession session;
     const SecretSearch code(settingsOf(session), std::chrono::milliseconds(1));
