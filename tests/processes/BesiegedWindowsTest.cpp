@@ -21,11 +21,11 @@ namespace {
 constexpr char program[] = "VeyradeskUi.exe";
 
 // The sharing bar lies at the bottom of the screen; the one filled button in it ends the session.
-QPoint findEndButton(const Installation& client) {
+QPoint findEndButton(const Installation& client, int aboveBottom = 30) {
     const auto file = (client.machine().folder() / "picture.png").string();
     runOnHost(built("tools/screen") + " --picture " + file);
     const QImage picture(QString::fromStdString(file));
-    const int y = picture.height() - 30;
+    const int y = picture.height() - aboveBottom;
     int width = 0;
     for (int x = 0; x < picture.width(); ++x) {
         width = picture.pixelColor(x, y) == QColor(42, 98, 193) ? width + 1 : 0;
@@ -98,6 +98,20 @@ TEST_CASE("The buttons that pause and end lie above every program, and the tray'
         "xrandr --newmode small 25 640 656 752 800 480 490 492 525; xrandr --addmode screen small; "
         "xrandr --output screen --mode small");
     CHECK(Installation::waitFor([&] { return !findEndButton(client).isNull(); }));
+}
+
+TEST_CASE("Who is helped by two clients at once can pause and end either") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    // Without a chat, its bar is there from the start.
+    client.writeOwn(std::string(Installation::session) + R"(,"ChatEnabled":0,"ApplicationType":1)");
+    std::filesystem::copy(client.folder(), client.folder().parent_path() / "other",
+                          std::filesystem::copy_options::recursive);
+    const MachineScreen screen("1280x800");
+    const WindowsAtWork windows(client);
+    client.start("../other/" + std::string(program));
+    CHECK(Installation::waitFor([&] { return !findEndButton(client, 60).isNull(); }, 20s));
+    CHECK(findEndButton(client) == windows.end);
 }
 
 TEST_CASE("Whatever others send, and however much, a click pauses or ends at once") {

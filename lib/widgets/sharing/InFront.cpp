@@ -4,6 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include <QGuiApplication>
+#include <QScreen>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
@@ -98,8 +100,22 @@ void keepPanelInFront(QWidget& panel) {
     keepInFront(panel);
 }
 
+DWORD processAt(const QPoint& place) {
+    const auto* screen = QGuiApplication::screenAt(place);
+    if (!screen) return 0;
+    // Windows are placed in the units of the screen's scale.
+    const auto origin = screen->geometry().topLeft();
+    const auto pixel = origin + (place - origin) * screen->devicePixelRatio();
+    DWORD process = 0;
+    const HWND window = WindowFromPoint({pixel.x(), pixel.y()});
+    return window && GetWindowThreadProcessId(window, &process) ? process : 0;
+}
+
 bool canBeRead(const QWidget& window) {
     if (!window.windowHandle()->isExposed() || isCovered(window)) return false;
+    // Another client's question may be: neither comes in front of the other.
+    const auto process = processAt(window.geometry().center());
+    if (process && process != GetCurrentProcessId()) return false;
     // Only the system may open that of the logon screen.
     const HDESK desktop = OpenInputDesktop(0, FALSE, 0);
     return desktop && CloseDesktop(desktop);

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <QPoint>
+
+#include "windef.h"
+
 class QWidget;
 
 // Keeps a window above those of all other programs for as long as it lives, also above full-screen ones. To
@@ -10,3 +14,6 @@ void keepPanelInFront(QWidget& panel);
 
 // Whether somebody in front of the screen could read it now: that is not locked, and nothing lies over it.
 bool canBeRead(const QWidget& window);
+
+// Whose window takes a click there; 0 when none does.
+DWORD processAt(const QPoint& place);

@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <QScreen>
 
+#include "system/ClientProcess.h"
 #include "widgets/Foreground.h"
 #include "widgets/OneClick.h"
 #include "widgets/sharing/InFront.h"
@@ -22,6 +23,13 @@ constexpr int distanceFromBottom = 10;
 constexpr QColor blue(42, 98, 193);
 constexpr QColor white(255, 255, 255);
 constexpr QColor grey(110, 110, 110);
+
+// Whether the bar of another client is there, such as an agent's: each pauses and ends its own session alone.
+bool isOtherBarAt(const QPoint& place) {
+    const auto process = processAt(place);
+    return process != GetCurrentProcessId() &&
+           helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+}
 
 } // namespace
 
@@ -109,6 +117,8 @@ void SessionFinisherBottomBar::place() {
     auto place = geometry();
     place.moveLeft((available.left() + available.right()) / 2 - (place.width() - 1) / 2);
     place.moveBottom(available.bottom() - distanceFromBottom);
+    while (place.top() - place.height() > available.top() && isOtherBarAt(place.center()))
+        place.moveBottom(place.top() - 1);
     setGeometry(place);
 }
 
