@@ -76,7 +76,8 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
         const auto command = commands->find(arguments[0]);
         if (command == commands->end()) continue;
         if (_rights.may(right)) return command->second(arguments);
-        return _logger.warning("This is refused: the customer does not allow it now");
+        _logger.warning("This is refused: the customer does not allow it now");
+        return reply(arguments[0] + " refused, the customer does not allow it now");
     }
     _logger.debug("unknown command: '%s'", arguments[0].c_str());
 }
