@@ -43,11 +43,20 @@ std::optional<registry::KeyId> rootKey(HKEY predefined) {
     return std::nullopt;
 }
 
+// People change what is below their own key; the rest is the administrators'.
+bool isAllowed(REGSAM access, registry::KeyId key) {
+    constexpr REGSAM toChange = KEY_ALL_ACCESS & ~KEY_READ;
+    if ((access & toChange) == 0) return true;
+    const auto who = threadIdentity();
+    return who.isAdministrator() || registry::isWithin(key, registry::userKey(who.sid));
+}
+
 // Calls `work` with the key behind the handle if it was opened with the rights that are needed.
 template <typename Work>
 LSTATUS withKey(HKEY handle, REGSAM needed, Work work) {
     return errorCodeOf([&]() -> LSTATUS {
-        if (const auto root = rootKey(handle)) return work(*root);
+        if (const auto root = rootKey(handle))
+            return isAllowed(needed, *root) ? work(*root) : ERROR_ACCESS_DENIED;
         const auto key = objectOf<OpenKey>(handle);
         if (!key) return ERROR_INVALID_HANDLE;
         if ((key->access & needed) != needed) return ERROR_ACCESS_DENIED;
@@ -62,9 +71,10 @@ LSTATUS missingIn(registry::KeyId key, LSTATUS otherwise = ERROR_FILE_NOT_FOUND)
 
 LSTATUS openKey(HKEY from, const std::wstring& path, REGSAM access, HKEY* result) {
     if (!result) return ERROR_INVALID_PARAMETER;
-    return withKey(from, 0, [&](registry::KeyId parent) {
+    return withKey(from, 0, [&](registry::KeyId parent) -> LSTATUS {
         const auto key = registry::findKey(parent, path);
         if (!key) return missingIn(parent);
+        if (!isAllowed(access, *key)) return ERROR_ACCESS_DENIED;
         *result = openHandle(std::make_shared<OpenKey>(*key, access));
         return ERROR_SUCCESS;
     });
@@ -124,7 +134,7 @@ LSTATUS deleteKey(HKEY handle, const std::wstring& path) {
         database::Transaction transaction;
         const auto key = registry::findKey(parent, path);
         if (!key) return missingIn(parent);
-        if (registry::subkeyAt(*key, 0)) return ERROR_ACCESS_DENIED;
+        if (!isAllowed(DELETE, *key) || registry::subkeyAt(*key, 0)) return ERROR_ACCESS_DENIED;
         registry::deleteKey(*key);
         transaction.commit();
         return ERROR_SUCCESS;
@@ -141,7 +151,9 @@ LSTATUS RegCreateKeyExW(HKEY key, LPCWSTR path, DWORD, LPWSTR, DWORD options, RE
         if (end > longestKeyName) return ERROR_INVALID_PARAMETER;
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
-    return withKey(key, 0, [&](registry::KeyId parent) {
+    return withKey(key, 0, [&](registry::KeyId parent) -> LSTATUS {
+        const auto existing = registry::findKey(parent, path);
+        if (!isAllowed(existing ? access : KEY_WRITE, existing.value_or(parent))) return ERROR_ACCESS_DENIED;
         const auto created = registry::createKey(parent, path, (options & REG_OPTION_VOLATILE) != 0);
         if (!created) return missingIn(parent, ERROR_CHILD_MUST_BE_VOLATILE);
         *result = openHandle(std::make_shared<OpenKey>(created->id, access));

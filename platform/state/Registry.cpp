@@ -42,6 +42,15 @@ bool exists(KeyId key) {
     return database::query("SELECT 1 FROM registry_key WHERE id = ?", key).next();
 }
 
+bool isWithin(KeyId key, KeyId around) {
+    return database::query(
+               "WITH RECURSIVE way (id) AS (VALUES (?) UNION"
+               " SELECT parent FROM registry_key JOIN way USING (id))"
+               " SELECT 1 FROM way WHERE id = ?",
+               key, around)
+        .next();
+}
+
 std::optional<KeyId> findKey(KeyId from, std::wstring_view path) {
     std::optional<KeyId> key = from;
     forEachPart(path, [&](std::wstring_view name) {

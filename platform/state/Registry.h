@@ -33,6 +33,8 @@ constexpr KeyId users = 2;
 KeyId userKey(std::wstring_view sid);
 
 bool exists(KeyId key);
+// Also the key itself.
+bool isWithin(KeyId key, KeyId around);
 // Parts of a path are separated by backslashes; the empty path is `from` itself.
 std::optional<KeyId> findKey(KeyId from, std::wstring_view path);
 

@@ -89,8 +89,9 @@ public:
 
         auto executable = executableOf(directory, process);
         const char* const named = _environment.find("MACHINE_DIR");
+        // What another user of the host calls his program, and whose he says that it is, counts for nothing.
         const bool isMember =
-            isSelf || (named && *named) || (executable.extension() == ".exe" && isOurs(directory, process));
+            isSelf || (((named && *named) || executable.extension() == ".exe") && isOurs(directory, process));
         if (executable.empty() || !isMember) return std::nullopt;
         if (!isSelf && !isOfThisMachine()) return std::nullopt;
 

@@ -6,6 +6,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
+#include "support/ActAs.h"
 #include "support/TestMachine.h"
 
 using common::RegistryParams;
@@ -24,6 +25,7 @@ std::unique_ptr<RegistryParams> openRegistry(AccessLevel accessLevel = AccessLev
 
 TEST_CASE("The agent's registry key holds texts") {
     const TestMachine machine;
+    const ActAs agent(platform::systemIdentity());
     const auto params = openRegistry();
     CHECK(params->keys().empty());
     CHECK(params->getValue("DeviceName", "default") == "default");
@@ -60,6 +62,7 @@ TEST_CASE("The agent's registry key holds texts") {
 
 TEST_CASE("Only what is to persist goes to the registry") {
     const TestMachine machine;
+    const ActAs agent(platform::systemIdentity());
     common::Params params;
     params.addLayer(openRegistry(), 3);
     CHECK_FALSE(params.setValue(param::DeviceToken, "1"));

@@ -9,12 +9,18 @@
 #include <thread>
 #include <utility>
 
+#include "platform/state/Accounts.h"
 #include "platform/state/Database.h"
 #include "platform/state/Registry.h"
+#include "support/ActAs.h"
 #include "support/TestMachine.h"
 #include "windows.h"
 
 namespace {
+
+struct AdministratorsMachine : TestMachine {
+    const ActAs administrator{platform::systemIdentity()};
+};
 
 class Key {
 public:
@@ -107,7 +113,7 @@ private:
 } // namespace
 
 TEST_CASE("a text reads the same in wide and in narrow characters") {
-    const TestMachine machine;
+    const AdministratorsMachine machine;
     const Key key(L"SOFTWARE\\Test");
     const std::wstring text(L"a\0\u00e9\U0001F600\0", 5);
     REQUIRE(setText(key, L"Texts", text, REG_MULTI_SZ) == ERROR_SUCCESS);
@@ -134,7 +140,7 @@ TEST_CASE("a text reads the same in wide and in narrow characters") {
 }
 
 TEST_CASE("names are found without regard to letter case and keep their own") {
-    const TestMachine machine;
+    const AdministratorsMachine machine;
     const Key key(L"Software\\Gr\u00f6\u00dfe");
     CHECK(open(HKEY_LOCAL_MACHINE, L"SOFTWARE\\GR\u00d6\u00dfE") == ERROR_SUCCESS);
     CHECK(setNumber(key, L"Value", 1) == ERROR_SUCCESS);
@@ -155,7 +161,7 @@ TEST_CASE("names are found without regard to letter case and keep their own") {
 }
 
 TEST_CASE("what is missing, forbidden or gone has its own error") {
-    const TestMachine machine;
+    const AdministratorsMachine machine;
     CHECK(open(HKEY_LOCAL_MACHINE, L"SOFTWARE\\Missing\\Deeper") == ERROR_FILE_NOT_FOUND);
     CHECK(open(reinterpret_cast<HKEY>(ULONG_PTR{12345}), L"SOFTWARE") == ERROR_INVALID_HANDLE);
 
@@ -175,8 +181,48 @@ TEST_CASE("what is missing, forbidden or gone has its own error") {
     CHECK(number(child, L"Value") == 0);
 }
 
-TEST_CASE("a tree goes with all below it") {
+TEST_CASE("people change what is theirs in the registry, and administrators all of it") {
     const TestMachine machine;
+    const auto mallory = platform::putAccount(L"Mallory", false).sid;
+    const auto anna = platform::putAccount(L"Anna", true).sid;
+    const auto annas = anna + L"\\Software";
+    platform::registry::userKey(anna);
+    {
+        const ActAs system(platform::systemIdentity());
+        setText(Key(L"SOFTWARE\\Agent"), L"Server", L"ours");
+    }
+    const auto change = [&](HKEY root, const wchar_t* path, REGSAM access) {
+        HKEY key = nullptr;
+        const auto result = RegOpenKeyExW(root, path, 0, access, &key);
+        if (result == ERROR_SUCCESS) RegCloseKey(key);
+        return result;
+    };
+    const std::pair<platform::Identity, LSTATUS> cases[] = {{{mallory, 2, false}, ERROR_ACCESS_DENIED},
+                                                            {{mallory, 2, true}, ERROR_ACCESS_DENIED},
+                                                            {{anna, 2, false}, ERROR_ACCESS_DENIED},
+                                                            {{anna, 2, true}, ERROR_SUCCESS}};
+    for (const auto& [who, expected] : cases) {
+        const ActAs user(who);
+        HKEY key = nullptr;
+        CHECK(open(HKEY_LOCAL_MACHINE, L"SOFTWARE\\Agent") == ERROR_SUCCESS);
+        CHECK(change(HKEY_LOCAL_MACHINE, L"SOFTWARE\\Agent", KEY_SET_VALUE) == expected);
+        CHECK(setNumber(HKEY_LOCAL_MACHINE, L"Value", 1) == expected);
+        CHECK(RegCreateKeyExW(HKEY_LOCAL_MACHINE, L"SOFTWARE\\New", 0, nullptr, 0, KEY_READ, nullptr, &key,
+                              nullptr) == expected);
+        CHECK(RegDeleteKeyW(HKEY_LOCAL_MACHINE, L"SOFTWARE\\New") ==
+              (expected == ERROR_SUCCESS ? expected : ERROR_FILE_NOT_FOUND));
+        CHECK(change(HKEY_USERS, annas.c_str(), KEY_WRITE) == (who.sid == anna ? ERROR_SUCCESS : expected));
+        REQUIRE(RegOpenCurrentUser(KEY_ALL_ACCESS, &key) == ERROR_SUCCESS);
+        CHECK(setNumber(key, L"Value", 1) == ERROR_SUCCESS);
+        RegCloseKey(key);
+    }
+    const ActAs user({mallory, 2, false});
+    CHECK(RegDeleteKeyW(HKEY_LOCAL_MACHINE, L"SOFTWARE\\Agent") == ERROR_ACCESS_DENIED);
+    CHECK(RegDeleteTreeA(HKEY_LOCAL_MACHINE, "SOFTWARE") == ERROR_ACCESS_DENIED);
+}
+
+TEST_CASE("a tree goes with all below it") {
+    const AdministratorsMachine machine;
     const Key company(L"SOFTWARE\\Company\\acme\\deeper");
     const Key parent(L"SOFTWARE\\Company", DELETE | KEY_ENUMERATE_SUB_KEYS | KEY_QUERY_VALUE);
     CHECK(RegDeleteTreeA(parent, "missing") == ERROR_FILE_NOT_FOUND);
@@ -189,7 +235,7 @@ TEST_CASE("a tree goes with all below it") {
 }
 
 TEST_CASE("volatile keys last until the next restart") {
-    const TestMachine machine;
+    const AdministratorsMachine machine;
     HKEY key = nullptr;
     REQUIRE(RegCreateKeyExW(HKEY_CURRENT_USER, L"Volatile", 0, nullptr, REG_OPTION_VOLATILE, KEY_ALL_ACCESS,
                             nullptr, &key, nullptr) == ERROR_SUCCESS);
@@ -220,7 +266,7 @@ TEST_CASE("kill -9 loses nothing that was written and blocks nobody") {
     std::minstd_rand random(std::random_device{}());
     DWORD written = 0;
     for (int round = 0; round < machines; ++round) {
-        const TestMachine machine;
+        const AdministratorsMachine machine;
         std::array<Writer, 4> writers;
         for (std::size_t i = 0; i < writers.size(); ++i) writers[i].start(i);
         for (int killed = 0; killed < kills; ++killed) {

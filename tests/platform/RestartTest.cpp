@@ -8,6 +8,7 @@
 #include "platform/machine/Services.h"
 #include "platform/state/Sessions.h"
 #include "platform/system/Launch.h"
+#include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/ForkedProcess.h"
 #include "support/ServiceMachine.h"
@@ -152,6 +153,7 @@ TEST_CASE("a restart does what was put off until then") {
     const auto wide = [](const std::filesystem::path& path) { return text::toWide(path.string()); };
     CHECK(MoveFileExW(wide(folder / "file").c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT));
     CHECK(MoveFileExW(wide(folder).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT));
+    const ActAs administrator(platform::systemIdentity());
     setText(HKEY_LOCAL_MACHINE, runOnce, L"machine's", signInto(machine.folder() / "one"));
     setText(HKEY_CURRENT_USER, runOnce, L"user's", signInto(machine.folder() / "two"));
     setText(HKEY_LOCAL_MACHINE, L"SOFTWARE\\Volatile", L"name", L"value", REG_OPTION_VOLATILE);

@@ -2,8 +2,10 @@
 
 #include <catch2/catch.hpp>
 #include <mutex>
+#include <optional>
 
 #include "common/RegKey.h"
+#include "support/ActAs.h"
 #include "support/CustomerHand.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
@@ -202,10 +204,12 @@ TEST_CASE("Somebody can keep keys from the customer's programs, and hear of each
     CHECK(log == "27? 65? +1E 27! ");
 
     common::util::RegKey key;
+    std::optional<ActAs> administrator(platform::systemIdentity());
     RegCreateKeyExW(HKEY_LOCAL_MACHINE, L"SYSTEM\\CurrentControlSet\\Control\\Keyboard Layouts\\00010409", 0,
                     nullptr, 0, KEY_WRITE, nullptr, key.receive(), nullptr);
     common::util::writeText(key.get(), L"Layout Id", L"0001");
     common::util::writeText(key.get(), L"Layout Text", L"United States-Dvorak");
+    administrator.reset();
     Listener listener;
     host.SetLayoutListener(&listener);
     REQUIRE(host.StartLayoutTracking());

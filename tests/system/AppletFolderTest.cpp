@@ -9,6 +9,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/RegKey.h"
+#include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/TestMachine.h"
 #include "system/AppletFolder.h"
@@ -72,7 +73,10 @@ TEST_CASE("A new client gets a folder of its own, which is no other's and stays"
     // The restart will delete one at the end of a long list, and programs that it starts use others.
     for (int i = 0; i < 100; ++i) REQUIRE(deleteAtRestart(machine.folder() / ("old" + std::to_string(i))));
     REQUIRE(deleteAtRestart(first.temp));
-    addText(HKEY_LOCAL_MACHINE, L"clean", L"cmd /c rd " + std::wstring(1000, L' ') + L"QDM0002.tmp");
+    {
+        const ActAs administrator(platform::systemIdentity());
+        addText(HKEY_LOCAL_MACHINE, L"clean", L"cmd /c rd " + std::wstring(1000, L' ') + L"QDM0002.tmp");
+    }
     addText(HKEY_CURRENT_USER, L"QDM0003.tmp", L"");
     fs::remove_all(first.base);
     CHECK(AppletFolders().temp == first.base / "QDM0004.tmp");

@@ -9,6 +9,7 @@
 #include "platform/state/Accounts.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Journal.h"
+#include "support/ActAs.h"
 #include "support/ForkedProcess.h"
 #include "support/ServiceMachine.h"
 #include "system/ProcessMutex.h"
@@ -116,6 +117,7 @@ TEST_CASE("A disabled service says so") {
 TEST_CASE("A service that ignores its stop is deleted all the same, and does not come back") {
     const ServiceMachine machine;
     CloseServiceHandle(machine.create(L"Deaf", "deaf"));
+    const ActAs administrator(platform::systemIdentity());
     util::RegKey key;
     REQUIRE(RegCreateKeyExW(HKEY_LOCAL_MACHINE, safeMode, 0, nullptr, 0, KEY_WRITE, nullptr, key.receive(),
                             nullptr) == ERROR_SUCCESS);

@@ -6,6 +6,7 @@
 #include "common/logging/Logger.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Journal.h"
+#include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/TestMachine.h"
 #include "system/Commands.h"
@@ -66,6 +67,7 @@ TEST_CASE("The address of a program is opened, and not taken for a program") {
 
 TEST_CASE("Numbers in the registry come back with the registry's own codes") {
     const TestMachine machine;
+    const ActAs administrator(platform::systemIdentity());
     constexpr auto path = L"SOFTWARE\\Test";
     DWORD value = 0;
     CHECK(RegistryHandler::setValue(7, path, L"Number") == ERROR_FILE_NOT_FOUND);

@@ -3,6 +3,7 @@
 #include <catch2/catch.hpp>
 
 #include "platform/state/Settings.h"
+#include "support/ActAs.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -72,6 +73,7 @@ TEST_CASE("the host id stays the same until a fact of the computer changes") {
     CHECK(id.find_first_not_of("0123456789abcdef") == std::string::npos);
     CHECK(common::computeHostId() == id);
 
+    const ActAs administrator(platform::systemIdentity());
     HKEY key = nullptr;
     REQUIRE(RegCreateKeyExW(HKEY_LOCAL_MACHINE,
                             L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\WindowsUpdate\\OemInfo", 0,
