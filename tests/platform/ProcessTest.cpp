@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -197,6 +198,36 @@ TEST_CASE("A machine is one folder, by whatever path, and two state folders are 
     CHECK(idsOf(L"client.exe").empty());
     CHECK_FALSE(OpenProcess(PROCESS_TERMINATE, FALSE, program.id()));
     unsetenv("XDG_STATE_HOME");
+}
+
+TEST_CASE("Another user's process is none of this machine's, whatever it says of itself") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    const TestMachine machine;
+    // The pipe closes when the process has become the other program.
+    const auto start = [](uid_t user) {
+        int ends[2];
+        REQUIRE(pipe2(ends, O_CLOEXEC) == 0);
+        const pid_t process = fork();
+        if (process == 0) {
+            setenv("MACHINE_TOKEN", "1 elevated S-1-5-18", 1);
+            if (setuid(user) == 0) execl("/usr/bin/sleep", "explorer.exe", "60", nullptr);
+            _exit(1);
+        }
+        close(ends[1]);
+        char none = 0;
+        CHECK(read(ends[0], &none, 1) == 0);
+        close(ends[0]);
+        return process;
+    };
+    for (const uid_t user : {0, 65534}) {
+        const pid_t process = start(user);
+        const HANDLE found = OpenProcess(PROCESS_QUERY_INFORMATION, FALSE, static_cast<DWORD>(process));
+        CHECK((found != nullptr) == (user == 0));
+        CloseHandle(found);
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    }
 }
 
 TEST_CASE("Another user's process is no reason to wait") {
