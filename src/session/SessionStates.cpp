@@ -246,9 +246,10 @@ SessionController::State SessionController::onProxyPassword(ProxyPasswordRespons
 SessionController::State SessionController::askForRemoteControl(std::string technician) {
     _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonScreen.state()));
     report(tags::healthSessionRemoteControlPermissionRequest);
-    // Whatever name it bears now: asked again and again, it could never be answered, and who has locked the
-    // screen has not said yes.
-    if (_rights.isUnanswered(Question::Control)) return _machine.state();
+    // Asked again and again, it could never be answered. And who has locked the screen has not said yes,
+    // whatever name the question bears now.
+    const bool isSame = technician == _incoming.technicianName() || _logonScreen.isUserAway();
+    if (isSame && _rights.isUnanswered(Question::Control)) return _machine.state();
     forgetPermissionAnswer();
     // Once is enough.
     _isControlAsked = true;

@@ -467,12 +467,13 @@ TEST_CASE("However often a technician asks, the customer has the time to answer"
         const auto technician = question.CreateString(name);
         test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, technician)));
     };
-    for (const auto* const name : {"Eve", "Eve", "Zoe", "Eve"}) ask(name);
+    for (int i = 0; i < 3; ++i) ask("Eve");
     CHECK(customer.asked == "Eve ");
-    test.answer(consent::Question::Control, consent::Answer::No);
-    CHECK(test.takeAnswers() == "1");
+    // Somebody else has come first.
     ask("Zoe");
     CHECK(customer.asked == "Eve Zoe ");
+    test.answer(consent::Question::Control, consent::Answer::No);
+    CHECK(test.takeAnswers() == "1");
     test.session->removeObserver(&customer);
 }
 
