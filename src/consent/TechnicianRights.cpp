@@ -118,9 +118,8 @@ bool TechnicianRights::require(Question question) {
 }
 
 void TechnicianRights::passUnasked(Question question) {
-    // Whoever signs in later has not been passed over.
-    if (!_answers.customer().empty())
-        _answers.take(question, _answers.show(question, false), Answer::Silence);
+    // Nobody's, at the logon screen: whoever signs in there later is asked.
+    _answers.take(question, _answers.show(question, false), Answer::Silence);
     if (question == Question::Control) _answers.forget(Question::Files);
     applyAnswers();
 }

@@ -120,6 +120,16 @@ TEST_CASE("No time runs out for somebody who has locked the screen before the an
     CHECK(gate.allowed() == "control files");
 }
 
+TEST_CASE("Who signs in where nobody was there to be asked is asked") {
+    Gate gate(false);
+    gate.meet("", "Anna");
+    gate.rights->passUnasked(Question::Control);
+    CHECK(gate.allowed() == "control files");
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->isAsked(Question::Control));
+}
+
 TEST_CASE("A locked screen gives no technician what another one was asked for, or was allowed") {
     Gate gate;
     gate.meet("Paula", "Anna");
