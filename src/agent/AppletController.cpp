@@ -5,6 +5,7 @@
 #include "common/AtomicFile.h"
 #include "common/Constants.h"
 #include "common/ParseJson.h"
+#include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "system/AppletFolder.h"
 #include "system/SignedProgram.h"
@@ -14,11 +15,17 @@
 namespace solvane::unattended {
 namespace {
 
-// The page on which a network asks for a login comes with a good status too.
-bool isObject(const std::string& params) {
+// As it may be written. Empty for what is none: the page on which a network asks for a login comes with a
+// good status too. A file with our salt would be the client's own, and whoever sees this computer may know
+// it.
+std::string sessionFileFrom(const std::string& answer) {
     constexpr std::size_t mostBytes = 1'000'000;
     rapidjson::Document document;
-    return params.size() <= mostBytes && persistence::parseJson(params, document) && document.IsObject();
+    if (answer.size() > mostBytes || !persistence::parseJson(answer, document) || !document.IsObject())
+        return {};
+    while (document.EraseMember(param::Salt.name)) {
+    }
+    return persistence::toJsonText(document) + '\n';
 }
 
 // The folder for a package. The agent stays where it is: its own files have no other address.
@@ -46,23 +53,23 @@ void AppletController::downloadParams(const std::string& paramsUrl, Completion c
     _cache->getParams(paramsUrl, [this, request = ++_paramsRequest, completion = std::move(completion)](
                                      const auto&, const std::string& params) {
         if (request != _paramsRequest) return completion(false);
-        const auto folder = std::filesystem::current_path();
-        if (!isObject(params)) {
-            _logger.error("There are no session parameters in the reply of %zu bytes", params.size());
-            return completion(false);
-        }
-        const bool isSaved = saveParams(folder, params);
-        if (!isSaved) _logger.error("unable to save params.json to '%s'", folder.c_str());
-        completion(isSaved);
+        completion(saveParams(std::filesystem::current_path(), params));
     });
 }
 
 bool AppletController::saveParams(const std::filesystem::path& folder, const std::string& params) {
-    const auto path = folder / "params.json";
+    const auto content = sessionFileFrom(params);
+    if (content.empty()) {
+        _logger.error("There are no session parameters in the reply of %zu bytes", params.size());
+        return false;
+    }
+    const auto path = folder / common::sessionFile;
     _logger.debug("Saving params to: %s", path.c_str());
     const auto file = text::toWide(path.string());
     // Most of all on a full disk somebody has to get in.
-    return common::replaceFile(file, params + '\n') || common::replaceFileFromSpare(file, params + '\n');
+    const bool isSaved = common::replaceFile(file, content) || common::replaceFileFromSpare(file, content);
+    if (!isSaved) _logger.error("unable to save params.json to '%s'", folder.c_str());
+    return isSaved;
 }
 
 // -- Packages
@@ -87,8 +94,7 @@ void AppletController::unpack(const std::filesystem::path& package, const std::s
     if (!params.empty()) {
         const auto destination = makeDestination();
         if (destination.empty()) return _logger.error("unable to create destination folder");
-        if (!isObject(params) || !saveParams(destination, params))
-            return _logger.error("unable to save params.json to '%s'", destination.c_str());
+        if (!saveParams(destination, params)) return;
         arguments += L" -destination " + text::quoted(text::toWide(destination.string())) + L" -skipParams";
     }
     _worker.run([package, arguments] { return startPackage(package, arguments); },

@@ -22,7 +22,8 @@ std::filesystem::path downloadRoot() {
     return common::util::getModuleDirectory() / "downloads";
 }
 
-// Whoever replaces this agent by itself has won nothing, and could do so again and again.
+// Empty when there is none. Whoever replaces this agent by itself has won nothing, and could do so again and
+// again.
 std::string findFault(const std::filesystem::path& update) {
     if (!common::util::hasOwnSigner(update)) return "it has another signer than this program";
     const auto versionOf = [](const std::filesystem::path& program) {
@@ -83,14 +84,20 @@ void UnattendedUpdateController::downloadUpdate(const std::string& url, const st
                 completion(fault.empty());
             };
             if (!success || path.empty()) return end("it can't be downloaded");
-            _worker.run([path] { return findFault(path); },
-                        [this, version, path, end](const std::string& fault) {
-                            if (fault.empty()) {
-                                _downloadedVersion = version;
-                                _filePath = path;
-                            }
-                            end(fault);
-                        });
+            _worker.run(
+                [path] {
+                    const auto fault = findFault(path);
+                    std::error_code ignored;
+                    if (!fault.empty()) std::filesystem::remove(path, ignored);
+                    return fault;
+                },
+                [this, version, path, end](const std::string& fault) {
+                    if (fault.empty()) {
+                        _downloadedVersion = version;
+                        _filePath = path;
+                    }
+                    end(fault);
+                });
         });
 }
 

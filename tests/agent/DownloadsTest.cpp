@@ -79,7 +79,8 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     const auto before = fs::current_path();
     fs::current_path(platform.folder());
     auto shelf = std::make_unique<Shelf>(std::map<std::string, std::string>{
-        {"good", R"({"SessionId":"1"})"},
+        // Whoever has seen this computer may know its salt, with which the file would count as our own.
+        {"good", R"({"Salt":"other","SessionId":"1","\u0053alt":"pepper"})"},
         {"page", "<html>Please log in</html>"},
         {"list", "[]"},
         {"cut", R"({"SessionId":)"},
@@ -156,9 +157,10 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
         CHECK_FALSE(updates.hasDownloadedUpdate());
         return *result;
     };
-    for (const auto* const url : {"same", "older", "unknown", "altered", "strange", "nowhere"})
+    for (const auto* const url : {"nowhere", "same", "older", "unknown", "altered", "strange"})
         CHECK_FALSE(update(url));
     CHECK_FALSE(fs::exists(note));
+    for (const auto& entry : fs::recursive_directory_iterator(downloads)) CHECK(entry.is_directory());
     CHECK(update("newer"));
     CHECK(isStarted("[-serviceId][my service][-wd][" + programs.string() + "]"));
     // What was there before is gone.

@@ -1,12 +1,15 @@
 // What the client's parameters can't be used for, by a technician's command or by whoever changes their
 // files.
 
+#include <chrono>
 #include <fstream>
 #include <iterator>
 
 #include <catch2/catch.hpp>
 
 #include "support/Customer.h"
+#include "support/InstalledAgent.h"
+#include "support/ParameterFile.h"
 #include "support/SupportSession.h"
 
 namespace {
@@ -199,4 +202,28 @@ TEST_CASE("Servers that have been taken over keep nobody from pausing and ending
     customer::play("close");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     CHECK_FALSE(contains(client.play("journal"), package));
+}
+
+TEST_CASE("Servers that have seen an agent's files keep nobody from pausing a session with it") {
+    const StandIn servers;
+    const InstalledAgent client(servers.url());
+    const MachineScreen screen;
+    trustAuthority();
+    servers.tell("admit any");
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(customer::sees("link online", customer::Place::Tray));
+    const auto salt = parameterIn(client.folder() / "unattended.json", "Salt");
+    REQUIRE_FALSE(salt.empty());
+    servers.tell("give \"Salt\":\"" + salt + "\"," + seized);
+    servers.tell("reach 1 Anna");
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+
+    const auto process = client.waitForProcess(InstalledAgent::program);
+    servers.tell("chat 1 /diag sim_mainthread_stuck 120");
+    customer::play("pause");
+    const auto pause = std::chrono::steady_clock::now();
+    client.waitForProcess(InstalledAgent::program, process);
+    CHECK(std::chrono::steady_clock::now() - pause < std::chrono::seconds(12));
+    CHECK(customer::sees("system RemoteControlConnected Anna"));
+    CHECK_FALSE(contains(contentOf(client.folder() / "params.json"), "theirs"));
 }

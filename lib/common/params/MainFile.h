@@ -9,8 +9,9 @@ namespace common {
 
 // Where a main process keeps its parameters: "params.json" for a session, "unattended.json" for an agent.
 //
-// The servers have written there first. What the client has written bears the salt of its installation, which
-// nobody else is told. Of any other file only that is seen which the table lets its writer set.
+// The servers have written there first. What the client has written bears the salt of its installation, and
+// whoever saves what comes from elsewhere leaves that out. Of any other file only that is seen which the
+// table lets its writer set.
 std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
                                              IParams::AccessLevel accessLevel);
 
