@@ -1,5 +1,6 @@
 #include "session/Elevation.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "application/AppHandlerExitCode.h"
@@ -21,6 +22,8 @@ using common::AppHandlerExitCode;
 using consent::Question;
 
 namespace {
+
+constexpr std::int64_t longestPauseMs = 600'000;
 
 // Only a 0 there keeps the system from asking.
 bool isUacEnabled() {
@@ -83,7 +86,8 @@ void Elevation::switchToServiceModeWithUserCredential(const std::string& user, c
             auto start = std::make_shared<Start>(common::util::isUserAdmin(nullptr)
                                                      ? elevateAsAdminUser(*credentials)
                                                      : elevateAsStandardUser(*credentials));
-            _taskQueue->push([this, start](bool&, std::uint32_t) { onStarted(std::move(*start)); });
+            _taskQueue->push([this, start, hasUsedPassword = !credentials->password.empty()](
+                                 bool&, std::uint32_t) { onStarted(std::move(*start), hasUsedPassword); });
         });
 }
 
@@ -185,10 +189,16 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
     return {std::make_unique<common::ScopedHandle>(process.hProcess), &outcomes};
 }
 
-void Elevation::onStarted(Start start) {
+void Elevation::onStarted(Start start, bool hasUsedPassword) {
     if (!start.launcher) {
-        _isUnderWay = false;
-        return _session.sendServiceStatus(start.failure);
+        if (hasUsedPassword) _pauseMs = std::min(2 * _pauseMs, longestPauseMs);
+        _taskQueue->push(
+            [this, failure = start.failure](bool&, std::uint32_t) {
+                _isUnderWay = false;
+                _session.sendServiceStatus(failure);
+            },
+            hasUsedPassword ? _pauseMs : 0);
+        return;
     }
     _start = std::move(start);
     sendWaitingForUacIfEnabled();

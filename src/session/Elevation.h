@@ -59,7 +59,7 @@ private:
     Start elevateOverNetwork(const Credentials& credentials);
     Start startSecondaryServiceProcess(const Credentials& credentials, const Outcomes& outcomes);
 
-    void onStarted(Start start);
+    void onStarted(Start start, bool hasUsedPassword);
     void onLauncherEnded();
     void sendWaitingForUacIfEnabled();
 
@@ -71,6 +71,8 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     std::future<void> _worker;
     bool _isUnderWay = false;
+    // Grows with each password that was of no use: whoever asks may be guessing.
+    std::int64_t _pauseMs = 500;
     Start _start;
     common::util::ProcessEnd _launcherEnd;
 };

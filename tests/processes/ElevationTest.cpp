@@ -146,6 +146,18 @@ TEST_CASE("A standard user's computer needs an administrator, here or in the net
     session.goesOnAsService();
 }
 
+TEST_CASE("Nobody finds an administrator's password by trying them all") {
+    const HelpedCustomer session("standard");
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(6);
+    while (std::chrono::steady_clock::now() < end) session.ask("helper", "guess");
+    const auto log = session.client.log(service);
+    int guesses = 0;
+    for (auto at = log.find("wrong credentials"); at != log.npos; at = log.find("wrong credentials", at + 1))
+        ++guesses;
+    CHECK(guesses >= 1);
+    CHECK(guesses <= 4);
+}
+
 TEST_CASE("A prompt that gives no rights fails, and is not asked again until the technician does") {
     const HelpedCustomer session("standard");
     const auto& client = session.client;
