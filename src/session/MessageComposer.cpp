@@ -274,10 +274,13 @@ Bytes ComposeFileUploaded(const std::string& sessionId, const std::string& guid)
                                   filetransfer::CreateFileUploaded(builder, builder.CreateString(guid)));
 }
 
-Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid) {
+Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid,
+                                 common::FileProblem problem) {
     Builder builder;
     return buildFileTransferEvent(
-        builder, sessionId, filetransfer::CreateFileDownloadStarted(builder, builder.CreateString(guid)));
+        builder, sessionId,
+        filetransfer::CreateFileDownloadStarted(builder, builder.CreateString(guid),
+                                                static_cast<filetransfer::FileProblem>(problem)));
 }
 
 Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid,

@@ -90,15 +90,20 @@ const problemTexts = {
     NoRoom: "The customer's disk is full",
     NotWritable: "It could not be saved at the customer's",
 };
+const placeTexts = {
+    NoRoom: "No room where the customer wants it: another place is needed",
+    NotWritable: "Can't be saved where the customer wants it: another place is needed",
+};
 const stageTexts = {
     FileOffered: ({isOurs}) => isOurs ? "Waits for the customer" : "Is coming",
     FileUploaded: ({isOurs}) => isOurs ? "Waits for the customer" : "Is here",
-    FileDownloadStarted: ({isOurs}) => isOurs ? "The customer is saving it" : "Is being saved",
+    FileDownloadStarted: ({isOurs, problem}) =>
+        placeTexts[problem] ?? (isOurs ? "The customer is saving it" : "Is being saved"),
     FileTransferFinished: ({isOurs}) => isOurs ? "The customer has it" : "Saved",
     FileTransferCancelled: ({canceller, problem}) =>
         problemTexts[problem] ?? (canceller === "Technician" ? "Cancelled from here" : "Cancelled at the customer's"),
 };
-const isMoving = ({isOurs, stage}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered");
+const isMoving = ({isOurs, stage, problem}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered") && !placeTexts[problem];
 
 function lineOf({name: given, size, facts, done, actions, mood = ""}) {
     // What can't be seen could make an ".exe" look like a ".pdf".

@@ -17,8 +17,8 @@ function learn(files, {event_type, event}) {
     if (event_type === "FileOffered") files.set(event.guid, {...event, isOurs: event.party === "Technician", stage: "FileOffered"});
     const file = files.get(event.guid);
     if (!file) return;
-    file.stage = event_type;
-    if (event_type === "FileTransferCancelled") Object.assign(file, {canceller: event.party, problem: event.problem});
+    Object.assign(file, {stage: event_type, problem: event.problem});
+    if (event_type === "FileTransferCancelled") file.canceller = event.party;
 }
 
 export const isOver = ({stage}) => stage === "FileTransferFinished" || stage === "FileTransferCancelled";

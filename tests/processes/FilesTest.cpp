@@ -270,6 +270,7 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
         guid = technicianSends(name, bytes);
         customer::play("take " + quoted(place));
         CHECK(customer::sees("file New " + name + ", " + problem));
+        CHECK(hears(problem == "no room" ? "NoRoom" : "NotWritable", guid));
     }
     if (geteuid() == 0) runOnHost("umount " + quoted(small) + " " + quoted(sealed));
     // Another program saves there while the file comes. The line is cut, too, and the servers are away.

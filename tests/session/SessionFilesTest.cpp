@@ -24,11 +24,11 @@ Event file(FileTransferEvent type, const std::string& guid, Party party = Party:
     return {guid + EnumNameFileTransferEvent(type), 5, fileTransfer, [=](Builder& builder) {
                 const auto id = builder.CreateString(guid);
                 // The other tables hold less, and the rest is skipped.
-                const auto table =
-                    type == Happened::FileOffered
-                        ? CreateFileOffered(builder, id, builder.CreateString(name), kibibytes, false, party)
-                              .Union()
-                        : CreateFileTransferCancelled(builder, id, party).Union();
+                const auto table = type == Happened::FileOffered
+                                       ? CreateFileOffered(builder, id, builder.CreateString(name), kibibytes,
+                                                           false, party)
+                                             .Union()
+                                       : CreateFileTransferCancelled(builder, id, party).Union();
                 return CreateFileTransferEventPayload(builder, type, table).Union();
             }};
 }
@@ -64,7 +64,11 @@ struct FileSession : TestSession {
             }
             const auto* event = message->payload_as_CustomerSessionEventPayload();
             const auto* file = event ? event->event_as_FileTransferEventPayload() : nullptr;
-            if (file) lines.push_back(EnumNameFileTransferEvent(file->event_type()));
+            if (!file) continue;
+            lines.push_back(EnumNameFileTransferEvent(file->event_type()));
+            const auto* started = file->event_as_FileDownloadStarted();
+            if (started && started->problem() != FileProblem::None)
+                lines.back() += std::string(" ") + EnumNameFileProblem(started->problem());
         }
         return lines;
     }
@@ -171,10 +175,15 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
     session.settle();
     CHECK(session.shown("a").status == Status::New);
     CHECK(session.shown("a").problem == Problem::NotWritable);
-    CHECK(session.told() == Lines{});
+    // The technician reads of it, also when that was lost with the link, and that it goes on.
+    CHECK(session.told() == Lines{"FileDownloadStarted NotWritable"});
+    session.disconnect();
+    session.comeBack();
+    CHECK(session.told() == Lines{"FileDownloadStarted NotWritable"});
     session.session->requestFileDownload("a", "/tmp/other.ini", false);
     session.settle();
     CHECK(session.done() == Lines{"download a to /tmp/other.ini"});
+    CHECK(session.told() == Lines{"FileDownloadStarted"});
     // The last bytes have left the service, but the disk is full.
     session.happens(file(Happened::FileTransferFinished, "a"));
     CHECK(session.shown("a").status == Status::InProgress);

@@ -26,7 +26,7 @@ constexpr struct {
     FileTransferEvent outgoing;
     FileTransferEvent incoming;
 } stages[] = {
-    {Stage::Waiting, Status::New, FileTransferEvent::FileOffered, FileTransferEvent::NONE},
+    {Stage::Waiting, Status::New, FileTransferEvent::FileOffered, FileTransferEvent::FileDownloadStarted},
     {Stage::Moving, Status::InProgress, FileTransferEvent::FileOffered,
      FileTransferEvent::FileDownloadStarted},
     {Stage::Sent, Status::InProgress, FileTransferEvent::FileUploaded, FileTransferEvent::NONE},
@@ -162,9 +162,12 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
         offered && !_transfers.count(guid) && !_chat.isFull())
         addOffered(*offered, name, time, isHistory);
     const auto found = _transfers.find(guid);
-    if (found == _transfers.end() || !found->second.known.insert(event.event_type()).second) return;
-
+    if (found == _transfers.end()) return;
     auto& transfer = found->second;
+    if (const auto* const started = event.event_as_FileDownloadStarted())
+        transfer.toldPlace = static_cast<Problem>(started->problem());
+    if (!transfer.known.insert(event.event_type()).second) return;
+
     const auto stage = transfer.stage;
     const bool isTheirs = isIncoming(transfer.info);
     switch (event.event_type()) {
@@ -392,10 +395,17 @@ void FileTransfers::tellService(Transfer& transfer) {
     switch (isIncoming(info) ? row.incoming : row.outgoing) {
         case FileTransferEvent::FileUploaded:
             return tell(FileTransferEvent::FileUploaded, ComposeFileUploaded(sessionId, info.guid));
-        case FileTransferEvent::FileDownloadStarted:
-            if (!transfer.isRunning) return;
+        case FileTransferEvent::FileDownloadStarted: {
+            // A place that was no good, or nothing.
+            const auto problem = transfer.stage == Stage::Waiting ? info.problem : Problem::None;
+            if (!transfer.isRunning && problem == Problem::None) return;
+            if (std::exchange(transfer.toldPlace, problem) != problem) {
+                transfer.known.erase(FileTransferEvent::FileDownloadStarted);
+                transfer.told.erase(FileTransferEvent::FileDownloadStarted);
+            }
             return tell(FileTransferEvent::FileDownloadStarted,
-                        ComposeFileDownloadStarted(sessionId, info.guid));
+                        ComposeFileDownloadStarted(sessionId, info.guid, problem));
+        }
         case FileTransferEvent::FileTransferCancelled:
             return tell(FileTransferEvent::FileTransferCancelled,
                         ComposeFileTransferCancelled(sessionId, info.guid, info.problem));

@@ -80,6 +80,8 @@ private:
         // What was said over this link, and what the service has said itself.
         std::set<FileTransferEvent> told;
         std::set<FileTransferEvent> known;
+        // What is wrong with the place, as the service knows it.
+        Problem toldPlace = Problem::None;
         // Prepared by this client. No other file may leave the computer.
         bool isOurs = false;
         // The file manager has it, or will have it again after a rest.
