@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "consent/CustomersWord.h"
+#include "widgets/Texts.h"
+#include "widgets/dialogs/FileDialog.h"
 
 namespace solvane::ui {
 
@@ -172,6 +174,9 @@ void UiController::handleFileTransferItem(const FileTransferItem& item) {
         info.status == common::FileTransferInfo::Status::New && isNew(_shownFiles, info.guid);
     _outbox.onFile(info, isAdded);
     isAdded ? container.addFile(info, item.history) : container.updateFile(info);
+    if (!isAdded || !info.isAutoDownload) return;
+    const auto name = fileNameOf(QString::fromStdString(info.name));
+    takeFile(info.guid, downloadsFolder().filePath(name).toStdString(), false);
 }
 
 void UiController::handleAttendedConnectionState(const AttendedConnectionState& state) {

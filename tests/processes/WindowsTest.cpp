@@ -319,13 +319,13 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     SpokenService service(client);
     const auto process = client.start(program);
     REQUIRE(service.hasWindows());
-    const auto offer = [&](const char* guid) {
+    const auto offer = [&](const char* guid, bool isAutoDownload = false) {
         FileTransferItem item;
         item.info.guid = guid;
         item.info.sender = "Ann";
         item.info.name = item.info.path = "C:\\tools\\fix.exe";
         item.info.size = 2048;
-        item.info.isAutoDownload = false;
+        item.info.isAutoDownload = isAutoDownload;
         item.info.status = common::FileTransferInfo::Status::New;
         service.say(item);
         return item;
@@ -356,6 +356,14 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     run("xdotool type --delay 5 '" + (client.folder() / "params.json").string() + "'");
     press("Return");
     CHECK(service.hear<FileSendRequest>().path == (client.folder() / "params.json").string());
+
+    // Where nobody has to sit, nobody has to choose either.
+    offer("three", true);
+    const auto taken = service.hear<FileTransferDownload>();
+    CHECK(taken.fileGuid == "three");
+    CHECK(std::filesystem::path(taken.path).is_absolute());
+    CHECK(std::filesystem::path(taken.path).filename() == "fix.exe");
+    CHECK_FALSE(taken.mayReplace);
 
     // A question that is open keeps nobody from leaving.
     reader.pressButton("Send file", "shift+Tab");

@@ -18,7 +18,7 @@ namespace {
 
 // One thing that happens to a file.
 Event file(FileTransferEvent type, const std::string& guid, Party party = Party::Customer,
-           const std::string& name = "notes.txt", int kibibytes = 3) {
+           const std::string& name = "notes.txt", int kibibytes = 3, bool needsNobody = false) {
     constexpr auto fileTransfer =
         events::SessionEvent::SolvaneProtocol_FileTransfer_FileTransferEvents_FileTransferEventPayload;
     return {guid + EnumNameFileTransferEvent(type), 5, fileTransfer, [=](Builder& builder) {
@@ -26,7 +26,7 @@ Event file(FileTransferEvent type, const std::string& guid, Party party = Party:
                 // The other tables hold less, and the rest is skipped.
                 const auto table = type == Happened::FileOffered
                                        ? CreateFileOffered(builder, id, builder.CreateString(name), kibibytes,
-                                                           false, party)
+                                                           needsNobody, party)
                                              .Union()
                                        : CreateFileTransferCancelled(builder, id, party).Union();
                 return CreateFileTransferEventPayload(builder, type, table).Union();
@@ -454,4 +454,31 @@ TEST_CASE("Where nobody sits, nobody is asked for the files") {
     session.settle();
     CHECK(session.told() == Lines{"Granted"});
     CHECK(session.rights->may(consent::Right::ReadFiles));
+}
+
+TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
+    const auto offered = [](const char* guid) {
+        return file(Happened::FileOffered, guid, Party::Technician, "notes.txt", 3, true);
+    };
+    FileSession attended;
+    attended.happens(offered("a"));
+    CHECK_FALSE(attended.shown("a").isAutoDownload);
+
+    FileSession session({}, SessionHost::Agent);
+    session.happens(offered("a"));
+    CHECK(session.shown("a").isAutoDownload);
+    // Unless somebody there has paused the session.
+    session.rights->say(consent::No::Paused);
+    session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
+    session.settle();
+    CHECK(session.done() == Lines{});
+    session.rights->takeBack(consent::No::Paused);
+    session.settle();
+    CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
+    // Nobody would choose another place.
+    session.told();
+    session.fileManager.end("a", Problem::NoRoom);
+    session.settle();
+    CHECK(session.shown("a").status == Status::Failed);
+    CHECK(session.told() == Lines{"FileTransferCancelled"});
 }

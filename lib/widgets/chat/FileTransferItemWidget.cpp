@@ -4,11 +4,9 @@
 #include <iterator>
 #include <utility>
 
-#include <QDir>
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QPainter>
-#include <QStandardPaths>
 
 #include "widgets/Drawing.h"
 #include "widgets/Texts.h"
@@ -155,12 +153,11 @@ void FileTransferItemWidget::update(const Info& info) {
 
 void FileTransferItemWidget::chooseTarget() {
     if (comesBack(_targetChoice)) return;
-    const QDir downloads(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation));
     auto* const dialog = createFileDialog(window());
     _targetChoice = dialog;
     connect(this, &QObject::destroyed, dialog, &QObject::deleteLater);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->setDirectory(downloads.exists() ? downloads : QDir::home());
+    dialog->setDirectory(downloadsFolder());
     dialog->selectFile(fileNameOf(QString::fromStdString(_info.name)));
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (!isUnderWay()) return sayThatItIsOver();

@@ -2,7 +2,13 @@
 
 #include <QHeaderView>
 #include <QListView>
+#include <QStandardPaths>
 #include <QTreeView>
+
+QDir downloadsFolder() {
+    const QDir downloads(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation));
+    return downloads.exists() ? downloads : QDir::home();
+}
 
 QFileDialog* createFileDialog(QWidget* parent) {
     auto* const dialog = new QFileDialog(parent);

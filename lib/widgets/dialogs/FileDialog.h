@@ -1,6 +1,10 @@
 #pragma once
 
+#include <QDir>
 #include <QFileDialog>
+
+// Where files go unless somebody chooses another place.
+QDir downloadsFolder();
 
 // Where the customer chooses a file, for openBeside.
 QFileDialog* createFileDialog(QWidget* parent);

@@ -205,6 +205,7 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
                                bool isHistory) {
     constexpr std::int64_t kibibyte = 1024;
     FileTransferInfo info;
+    info.isAutoDownload = false;
     info.guid = beginningOf(offered.guid());
     info.name = info.path = fileName(beginningOf(offered.name()));
     info.size = offered.size_kib() * kibibyte;
@@ -214,7 +215,8 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     auto& transfer = _transfers[info.guid];
     if (offered.party() == FileTransferParty::Technician) {
         info.sender = technician;
-        info.isAutoDownload = offered.auto_download();
+        // Who sits there chooses a place.
+        info.isAutoDownload = offered.auto_download() && !_params.hasCustomer();
         // The customer has taken one of that size, and not whatever is offered under its id now.
         if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size)
             transfer.place = {taken->path, taken->mayReplace};
@@ -223,7 +225,6 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
         info.path = ours->path;
         info.size = ours->size;
     }
-    info.isAutoDownload = info.isAutoDownload && isIncoming(info);
     transfer.info = info;
     _chat.add({info, isHistory});
     if (!transfer.place.path.empty()) enter(transfer, Stage::Moving, Problem::OnHold);
@@ -289,7 +290,9 @@ void FileTransfers::goOn(Transfer& transfer) {
 
 bool FileTransfers::mayStart(const Transfer& transfer) const {
     if (transfer.isRunning) return false;
-    if (isIncoming(transfer.info)) return transfer.stage == Stage::Moving && _isTechnicianHere;
+    if (isIncoming(transfer.info))
+        return transfer.stage == Stage::Moving && _isTechnicianHere &&
+               (!transfer.info.isAutoDownload || _rights.may(consent::Right::ChangeComputer));
     return (transfer.stage == Stage::Waiting || transfer.stage == Stage::Moving) &&
            transfer.known.count(FileTransferEvent::FileOffered) &&
            (transfer.info.transferType != static_cast<std::int32_t>(TransferType::Requested) ||
@@ -327,8 +330,9 @@ void FileTransfers::onEnd(Transfer& transfer, Problem problem, const std::string
                           return row.problem == problem;
                       })->next;
     if (next == Stage::Moving) return rest(transfer);
-    // The technician reads that the customer has it: too late for another place.
-    const bool isTooLate = transfer.known.count(FileTransferEvent::FileTransferFinished) > 0;
+    // The technician reads that the customer has it, or nobody is there to choose another place.
+    const bool isTooLate =
+        transfer.known.count(FileTransferEvent::FileTransferFinished) > 0 || transfer.info.isAutoDownload;
     enter(transfer, isTooLate ? Stage::Failed : next, problem);
 }
 
