@@ -1,6 +1,7 @@
 #include "session/ServiceApplication.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "common/AllowedHosts.h"
@@ -31,6 +32,22 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 // the user may just be signing out, which keeps the session.
 constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
 constexpr std::int64_t longestFarewellMs = 20'000;
+constexpr auto longestReading = std::chrono::seconds(30);
+constexpr std::int64_t readingCheckMs = 200;
+
+// Whether the customer has to read of any.
+bool tellLostFiles(ChatLog& chat) {
+    using Status = common::FileTransferInfo::Status;
+    bool isAnyLost = false;
+    for (auto& file : chat.files()) {
+        if (file.status != Status::New && file.status != Status::InProgress) continue;
+        file.status = Status::Failed;
+        file.problem = common::FileProblem::Lost;
+        chat.add({file, false});
+        isAnyLost = true;
+    }
+    return isAnyLost;
+}
 
 } // namespace
 
@@ -293,8 +310,23 @@ void ServiceApplication::onProcessCheckerLost() {
         _sessionParams.isService() ? longestTimeUnwatchedMs : longestTimeUnwatchedOfUserMs);
 }
 
+// Who ends a session reads before that its files will be lost. The customer reads it now, and then closes the
+// windows.
 void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
-    _taskQueue->push([this, reason](bool&, std::uint32_t) { quit(reason); });
+    using Clock = std::chrono::steady_clock;
+    bool isRead = false;
+    if (reason.type == common::AttendedStopReasonType::TechnicianClose && _sessionParams.hasCustomer()) {
+        _rights.set(consent::Obstacle::NobodyHelps, true);
+        _fileManager.stop();
+        isRead = tellLostFiles(_session.chat());
+    }
+    const auto end = Clock::now() + (isRead ? longestReading : Clock::duration::zero());
+    _taskQueue->push(
+        [this, reason, end](bool& runAgain, std::uint32_t) {
+            runAgain = Clock::now() < end && !_rights.stands(consent::Obstacle::Ended);
+            if (!runAgain) quit(reason);
+        },
+        isRead ? readingCheckMs : 0);
 }
 
 void ServiceApplication::quit(const StopReason& reason) {

@@ -382,3 +382,20 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     isWhole("Former.log", bytes);
     CHECK(customer::sees("file Finished VeyradeskService.log"));
 }
+
+TEST_CASE("When the technician ends the session, the customer reads which file is lost, and then leaves") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    session.technician("late 100000");
+    const auto file = session.client.machine().folder() / "report.pdf";
+    std::ofstream(file) << "abc";
+    customer::play("send '" + file.string() + "'");
+    CHECK(customer::sees("file InProgress report.pdf"));
+    session.technician("end 1");
+    CHECK(customer::sees("file Failed report.pdf"));
+    customer::play("close");
+    CHECK(Installation::waitFor([&] { return session.client.running("VeyradeskUi.exe").empty(); },
+                                std::chrono::seconds(15)));
+    CHECK(session.hasEnded());
+}
