@@ -37,6 +37,7 @@ public:
         showConversation();
         showScripts();
         showFiles();
+        showFileProblems();
         showStates();
         showDialogs();
         showTray(false);
@@ -177,6 +178,21 @@ private:
         showOpenedBy(*other->findChild<QToolButton*>("sendFileButton"), "send-file");
     }
 
+    void showFileProblems() {
+        const auto window = makeChat();
+        window->resize(400, 620);
+        auto& chat = *window->getMessageContainer();
+        using Problem = common::FileProblem;
+        for (const auto problem : {Problem::Unreadable, Problem::Changed, Problem::Lost})
+            update(chat, addFile(chat, "", "report.pdf", 1'048'576), Status::Failed, 0, problem);
+        for (const auto problem : {Problem::NoRoom, Problem::NotWritable})
+            update(chat, addFile(chat, technician, "driver.msi", 9'000'000), Status::New, 0, problem);
+        for (const auto problem : {Problem::Cut, Problem::OnHold})
+            update(chat, addFile(chat, technician, "driver.msi", 9'000'000), Status::InProgress, 0, problem);
+        scrollToEnd(*window);
+        show(*window, "file-problems");
+    }
+
     void showStates() {
         const auto window = makeChat();
         show(*window, "chat-empty");
@@ -201,6 +217,8 @@ private:
         show(control, "ask-control");
         EndSessionConfirmationDialog end(ignore, nullptr);
         show(end, "ask-end");
+        EndSessionConfirmationDialog endWithFiles(ignore, nullptr, true);
+        show(endWithFiles, "ask-end-with-files");
         ProxyCredentialsDialog proxy(ignore, nullptr);
         proxy.setProxyInfo("proxy.example.test:3128");
         show(proxy, "ask-proxy");
