@@ -4,6 +4,25 @@
 
 namespace network {
 
+Hindrance toHindrance(unsigned httpStatus) {
+    switch (httpStatus) {
+        // Some proxies leave out that a WebSocket is asked for.
+        case 400:
+        case 426:
+        case 401:
+        case 403:
+        case 405:
+        case 407:
+        case 451:
+            return Hindrance::Blocked;
+        case 511:
+            return Hindrance::SignInPage;
+        default:
+            return httpStatus / 100 == 2 || httpStatus / 100 == 3 ? Hindrance::SignInPage
+                                                                  : Hindrance::Servers;
+    }
+}
+
 const char* toString(Hindrance hindrance) {
     static constexpr const char* names[] = {
         "Nothing is in the way.",

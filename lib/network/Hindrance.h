@@ -21,6 +21,9 @@ enum class Hindrance {
     SupportKey,
 };
 
+// What it means that somebody answers with such an HTTP status, and not with what the service would say.
+Hindrance toHindrance(unsigned httpStatus);
+
 const char* toString(Hindrance hindrance);
 
 } // namespace network

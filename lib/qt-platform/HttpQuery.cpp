@@ -299,8 +299,9 @@ void HttpQuery::onReplyFinished() {
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
         auto& way = _network->way();
-        // With a status, somebody has answered.
         if (status == 0) way.SetHindrance(findHindrance(reply->error(), _sslErrors, way.GetHindrance()));
+        // What has begun well may end for many reasons.
+        if (status >= 400) way.SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
     }
     finish(_filePath.empty() ? error : finishFile(error));
 }

@@ -34,10 +34,10 @@ std::string shownUrl(const QUrl& url) {
     return common::maskUrl(url.toString(QUrl::FullyEncoded).toStdString());
 }
 
-// Whoever answers with a page, or leads to one, is not the service. Only Qt's text has the status.
-bool isPage(const QString& error) {
-    static const QRegularExpression pageStatus("status code: [23]");
-    return pageStatus.match(error).hasMatch();
+// Of an answer that is not that of a WebSocket, or 0. Only Qt's text has it.
+unsigned statusIn(const QString& error) {
+    static const QRegularExpression status("status code: (\\d+)");
+    return status.match(error).captured(1).toUInt();
 }
 
 IWebSocket::Error toError(QAbstractSocket::SocketError error) {
@@ -226,11 +226,14 @@ void WebSocketLink::end() {
         // After a refused upgrade, Qt would wait for ever.
         if (_socket->state() != QAbstractSocket::UnconnectedState) _socket->abort();
     }
-    if (!_wasConnected && !_wasClosed) {
-        way().SetHindrance(isPage(_errorText)
-                               ? Hindrance::SignInPage
-                               : findHindrance(_error.value_or(QAbstractSocket::UnknownSocketError),
-                                               _sslErrors, way().GetHindrance()));
+    if (_wasConnected) {
+        // Whatever a file has met since.
+        way().SetHindrance(Hindrance::None);
+    } else if (!_wasClosed) {
+        const auto status = statusIn(_errorText);
+        way().SetHindrance(status ? network::toHindrance(status)
+                                  : findHindrance(_error.value_or(QAbstractSocket::UnknownSocketError),
+                                                  _sslErrors, way().GetHindrance()));
     }
     if (_error) handleError(*_error);
     if (_wasConnected || !_wasClosed) {

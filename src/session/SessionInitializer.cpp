@@ -28,11 +28,12 @@ constexpr std::int64_t longestSilenceMs = 20'000;
 // Between two tries. The first ones are for a network that has just come back.
 constexpr std::int64_t shortestPauseMs = 3000, longestPauseMs = 15'000;
 
-// The servers know no session for this PIN, and would say the same again.
+// The servers know no session for this PIN, and would say the same again. Who denies access may be a filter
+// on the way.
 bool isRefusal(IHttpQuery::Error error) {
     using Error = IHttpQuery::Error;
-    return error == Error::ProtocolInvalidOperationError ||
-           (error >= Error::ContentAccessDenied && error < Error::UnknownContentError);
+    return error == Error::ProtocolInvalidOperationError || error == Error::ContentNotFoundError ||
+           error == Error::ContentConflictError || error == Error::ContentGoneError;
 }
 
 std::string requestBody(const std::string& pin) {

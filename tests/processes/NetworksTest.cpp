@@ -105,6 +105,10 @@ TEST_CASE("Who can't reach the servers reads what the matter is, and gets in onc
     customer.readsOf(Hindrance::Servers);
     impostor.become("return 200 '<html>Welcome to our hotel!</html>';");
     customer.readsOf(Hindrance::SignInPage);
+    impostor.become("return 403 '<html>Your company does not allow this.</html>';");
+    customer.readsOf(Hindrance::Blocked);
+    impostor.become("return 511;");
+    customer.readsOf(Hindrance::SignInPage);
     impostor.become("return 503;", "expired");
     customer.readsOf(Hindrance::Clock);
     impostor.become("return 503;", "stranger");

@@ -82,15 +82,19 @@ TEST_CASE("A PIN leads to a session of the service, and nowhere else") {
 }
 
 TEST_CASE("Only servers that know no session for a PIN are not asked again") {
-    const auto [answer, isRefusal] =
-        GENERATE(table<const char*, bool>({{"return 403;", true},
-                                           {"return 404;", true},
-                                           {"return 400;", true},
-                                           {"return 302 https://hotel.test/;", false},
-                                           {"return 429;", false},
-                                           {"return 503;", false},
-                                           {"return 502;", false},
-                                           {"return 444;", false}}));
+    const auto [answer, hindrance] =
+        GENERATE(table<const char*, Hindrance>({{"return 404;", Hindrance::SupportKey},
+                                                {"return 400;", Hindrance::SupportKey},
+                                                {"return 410;", Hindrance::SupportKey},
+                                                {"return 302 https://hotel.test/;", Hindrance::SignInPage},
+                                                {"return 511;", Hindrance::SignInPage},
+                                                {"return 403;", Hindrance::Blocked},
+                                                {"return 401;", Hindrance::Blocked},
+                                                {"return 429;", Hindrance::Servers},
+                                                {"return 503;", Hindrance::Servers},
+                                                {"return 502;", Hindrance::Servers},
+                                                {"return 444;", Hindrance::Servers}}));
+    const bool isRefusal = hindrance == Hindrance::SupportKey;
     INFO(answer);
     TestPlatform platform;
     trustAuthority();
@@ -99,6 +103,7 @@ TEST_CASE("Only servers that know no session for a PIN are not asked again") {
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
     for (int tries = 1; tries <= 10 && !isRefusal; ++tries) {
         REQUIRE(platform.runUntil([&] { return admission.silences == tries; }));
+        CHECK(platform->getProxyAuthenticator()->connectivity()->GetHindrance() == hindrance);
         admission.scheduler.queue->advance(15'000);
     }
     if (isRefusal) REQUIRE(platform.runUntil([&] { return admission.status != -1; }));

@@ -13,22 +13,6 @@ namespace {
 // More than the longest way through all schemes takes.
 constexpr int mostRounds = 10;
 
-// What a proxy means that makes no tunnel.
-Hindrance toHindrance(HTTPStatusCode status) {
-    switch (const auto number = static_cast<unsigned>(status); number / 100) {
-        case 2:
-        case 3:
-            return Hindrance::SignInPage;
-        case 4:
-            return Hindrance::Blocked;
-        case 5:
-            // "Network Authentication Required"; otherwise it has not got through either.
-            return number == 511 ? Hindrance::SignInPage : Hindrance::Servers;
-        default:
-            return Hindrance::Proxy;
-    }
-}
-
 struct Challenge {
     std::string scheme;
     std::string parameters;
@@ -101,12 +85,16 @@ void ProxyTunnel::onAnswer(HTTPExchange::Result answer) {
     // Some proxies don't ask a second time.
     if (answer.status == HTTPStatusCode::Unauthorized && _account->refuse())
         code = ErrorCode::ProxyAuthRequired;
-    if (code == ErrorCode::ProxyTunnelFailed)
-        _socket->services().connectivity->SetHindrance(toHindrance(answer.status));
+    if (code == ErrorCode::ProxyTunnelFailed) tellHindrance(static_cast<unsigned>(answer.status));
     if (code != ErrorCode::NoError) return _completion(code);
     if (--_roundsLeft == 0) return _completion(ErrorCode::ProxyAuthRequired);
     // Some proxies close the connection behind their question.
     answer.isOpen ? ask() : connectToProxy();
+}
+
+void ProxyTunnel::tellHindrance(unsigned status) const {
+    const bool isAnswer = status >= 100;
+    _socket->services().connectivity->SetHindrance(isAnswer ? toHindrance(status) : Hindrance::Proxy);
 }
 
 ProxyTunnel::ErrorCode ProxyTunnel::authenticate(const IHTTPResponse& answer) {

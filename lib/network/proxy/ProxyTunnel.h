@@ -27,6 +27,7 @@ private:
     void connectToProxy();
     void ask();
     void onAnswer(HTTPExchange::Result answer);
+    void tellHindrance(unsigned status) const;
     // NoError when the next round can begin.
     ErrorCode authenticate(const IHTTPResponse& answer);
 

@@ -86,9 +86,7 @@ HTTPStatusCode AsyncWebSocket::examine(HTTPStatusCode status, const IHTTPRespons
     if (status != HTTPStatusCode::SwitchingProtocols) {
         _logger.error("Unexpected HTTP status code %u while negotiating web socket connection",
                       static_cast<unsigned>(status));
-        const auto kind = static_cast<unsigned>(status) / 100;
-        _socket->services().connectivity->SetHindrance(kind == 2 || kind == 3 ? Hindrance::SignInPage
-                                                                              : Hindrance::Servers);
+        _socket->services().connectivity->SetHindrance(toHindrance(static_cast<unsigned>(status)));
         return status;
     }
     const auto accept = answer->GetHeader("Sec-WebSocket-Accept");
