@@ -19,6 +19,8 @@ Q_LOGGING_CATEGORY(category, "HttpQuery")
 // Of an answer that is no file, and kept in the memory. The longest that a server has to give are some
 // thousand times shorter.
 constexpr std::size_t mostAnswerBytes = 16 << 20;
+// Nor does the longest work of a server take so long.
+constexpr int longestSilenceMs = 60'000;
 constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
 
 // Qt's errors from the first on that has another number there, in the order of ours.
@@ -208,6 +210,7 @@ void HttpQuery::call(Function handler, const char* missing, const Arguments&... 
 
 void HttpQuery::internalExecute() {
     if (!prepare()) return;
+    _request.setTransferTimeout(longestSilenceMs);
     const auto index = static_cast<std::size_t>(_operation);
     BOOST_ASSERT_MSG(index < std::size(verbs), "unknown Operation");
     follow(_network->manager().sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET",

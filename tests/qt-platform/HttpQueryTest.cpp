@@ -183,6 +183,15 @@ TEST_CASE("An answer that does not end is given up") {
     CHECK(query->responseBody().empty());
 }
 
+TEST_CASE("A server that says nothing does not keep a query", "[.long]") {
+    Service service("");
+    service.server->freeze();
+    Query query(service.platform, service.address("/"));
+    query->execute();
+    REQUIRE(service.platform.runUntil([&] { return !query.results.empty(); }, 90s));
+    CHECK(query.errors == std::vector{Error::TimeoutError});
+}
+
 TEST_CASE("Every failure has its name and one end") {
     Service service(R"(
         location /403 { return 403; }
