@@ -366,6 +366,23 @@ TEST_CASE_METHOD(ChatFixture,
     }
 }
 
+TEST_CASE_METHOD(ChatFixture,
+                 "what is in the way takes the former one's place, and a void key that of them all") {
+    window.show();
+    const auto tell = [&](SystemMessage message) {
+        chat.addSystemMessage(SystemMessageType::Alert, message, 0, {});
+        settle();
+    };
+    tell(SystemMessage::SessionReconnecting);
+    tell(SystemMessage::NoNetwork);
+    tell(SystemMessage::ProxyForbids);
+    CHECK(lines().size() == 2);
+    CHECK(lines().last().startsWith("This network blocks"));
+    tell(SystemMessage::SupportKeyUnknown);
+    CHECK(lines().size() == 1);
+    CHECK(lines().last().startsWith("This support key is no longer valid."));
+}
+
 TEST_CASE_METHOD(ChatFixture, "a line that is not in the chat yet stands below it, once") {
     window.show();
     chat.showUnsentLines({"is it working?"});

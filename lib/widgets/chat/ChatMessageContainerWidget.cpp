@@ -132,9 +132,11 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
 }
 
 void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, const QString& text) {
-    // Only one thing is in the way, the latest.
+    // Only one thing is in the way, the latest. Without a session there is nothing that could come back.
+    const bool isLast = message == common::SystemMessage::SupportKeyUnknown;
     const auto isFormer = [&](const auto& notice) {
-        return notice.first != message && common::isHindrance(notice.first) && common::isHindrance(message);
+        return notice.first != message &&
+               (isLast || (common::isHindrance(notice.first) && common::isHindrance(message)));
     };
     _linkNotices.erase(std::remove_if(_linkNotices.begin(), _linkNotices.end(), isFormer),
                        _linkNotices.end());
