@@ -54,6 +54,8 @@ public:
 
     virtual void connect(const std::string& url) = 0;
     virtual void disconnect() = 0;
+    // Whether the last attempt may have come as far as the servers. One that has not cost them nothing.
+    virtual bool hasReachedServers() const { return true; }
     virtual void setDisconnectReason(DisconnectReason reason) = 0;
 
     virtual void sendMessage(const Bytes& message, Completion completion) = 0;

@@ -1,5 +1,7 @@
 #include "connection/WebSocketConnection.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include <boost/assert.hpp>
@@ -46,7 +48,9 @@ std::string IConnection::getStoredShadow() const {
 }
 
 WebSocketConnection::WebSocketConnection(IQtNetworkPlugin& platform, std::unique_ptr<ILogger> logger)
-    : _logger(std::move(logger)), _socket(platform.createWebSocket()) {
+    : _logger(std::move(logger)),
+      _way(platform.getProxyAuthenticator()->connectivity()),
+      _socket(platform.createWebSocket()) {
     _socket->setConnectedHandler([this](const std::string& proxyHost, std::uint16_t proxyPort,
                                         const std::wstring& proxyUser, const std::wstring& proxyPassword) {
         if (hasDelegate()) delegate()->onConnected(proxyHost, proxyPort, proxyUser, proxyPassword);
@@ -93,6 +97,13 @@ void WebSocketConnection::connect(const std::string& url) {
 
 void WebSocketConnection::disconnect() {
     _socket->close();
+}
+
+bool WebSocketConnection::hasReachedServers() const {
+    using network::Hindrance;
+    static constexpr Hindrance before[] = {Hindrance::Network, Hindrance::Proxy, Hindrance::ProxyPassword,
+                                           Hindrance::SignInPage, Hindrance::Certificate};
+    return std::find(std::begin(before), std::end(before), _way->GetHindrance()) == std::end(before);
 }
 
 void WebSocketConnection::sendMessage(const Bytes& message, Completion completion) {

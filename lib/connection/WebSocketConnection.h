@@ -8,6 +8,7 @@
 #include "common/logging/ILogger.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "connection/IConnection.h"
+#include "network/proxy/INetworkConnectivity.h"
 #include "qt-platform/IWebSocket.h"
 #include "qt-platform/QtOwned.h"
 
@@ -33,6 +34,7 @@ public:
 
     void connect(const std::string& url) override;
     void disconnect() override;
+    bool hasReachedServers() const override;
     void setDisconnectReason(DisconnectReason reason) override { _disconnectReason = reason; }
 
     void sendMessage(const Bytes& message, Completion completion) override;
@@ -46,6 +48,7 @@ private:
     void onError(IWebSocket::Error error);
 
     const std::unique_ptr<ILogger> _logger;
+    const std::shared_ptr<const network::INetworkConnectivity> _way;
     DisconnectReason _disconnectReason = DisconnectReason::ReconnectAfterBackoff;
     // Of the sends under way, oldest first: the socket answers them in their order.
     std::deque<Completion> _completions;

@@ -23,7 +23,8 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "WebSocket")
 
-constexpr int openingLimitMs = 60'000;
+// A new one may get through where the first is stuck.
+constexpr int openingLimitMs = 30'000;
 constexpr int closingLimitMs = 5'000;
 // The longest is what a technician has copied, for the customer's clipboard. Who sends more loses the link.
 constexpr quint64 mostMessageBytes = 64 << 20;

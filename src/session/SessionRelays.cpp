@@ -100,6 +100,8 @@ void SessionController::onCustomerWrites(const ChatMessage& line) {
         send(ComposeChatMessage(_params.getSessionId(), text));
     } else {
         _unreturnedLines.keep();
+        // Who writes into a chat that waits for the link may know that the network is back.
+        if (_machine.state() == State::Connecting) _connectionController->start(_params.getWebsocketUrl());
     }
 }
 
@@ -108,6 +110,7 @@ void SessionController::onAccepted(int link) {
     _taskQueue->push([this, link](bool&, std::uint32_t) {
         if (link != _link) return;
         _isAccepted = _isChatKnown = true;
+        _connectionController->resetBackoff();
         _unreturnedLines.onChatKnown();
         for (const auto& line : _unreturnedLines.all())
             send(ComposeChatMessage(_params.getSessionId(), line.name));

@@ -265,7 +265,6 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
 }
 
 SessionController::State SessionController::pickUp() {
-    _connectionController->resetBackoff();
     _logger.info("Picked up. Actual logon state: %s", toString(_logonScreen.state()));
     if (_logonScreen.state() == LogonState::Lock)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::Locked));

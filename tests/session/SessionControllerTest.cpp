@@ -417,6 +417,26 @@ TEST_CASE("A session finds another way while nobody gives a proxy's password") {
     CHECK(test.countSent(ClientPayload::ConnectToSession) == 1);
 }
 
+TEST_CASE("Who still waits for a technician comes back as soon as who has one") {
+    TestSession test;
+    test.connect();
+    CHECK_FALSE(test.link->isBackoffReset);
+    test.receive(accepted({}));
+    CHECK(test.link->isBackoffReset);
+}
+
+TEST_CASE("Who writes while the link is away has it tried at once") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    test.link->calls.clear();
+    test.customerWrites("hello");
+    CHECK(test.link->calls.empty());
+    test.disconnect();
+    test.customerWrites("my browser works again");
+    CHECK(test.link->calls == std::vector<std::string>{"start wss://127.0.0.1:9"});
+}
+
 TEST_CASE("The customer's answer reaches the service, also one that is given while the link is away") {
     TestSession test;
     const auto ask = [&] {

@@ -37,7 +37,7 @@ struct FakeLink final : common::IConnectionController {
     }
     void setHeader(const std::string&, const std::string&) override {}
     void clearHeaders() override {}
-    void resetBackoff() override {}
+    void resetBackoff() override { isBackoffReset = true; }
     void setSecondaryAndFallbackUrls(const std::string&, const std::string&) override {}
     void requestStart(std::int32_t seconds) override {
         calls.push_back("start after " + std::to_string(seconds) + " s");
@@ -45,6 +45,7 @@ struct FakeLink final : common::IConnectionController {
 
     bool isOpen = false;
     std::vector<std::string> calls;
+    bool isBackoffReset = false;
     std::vector<common::Bytes> sent;
 };
 
