@@ -69,10 +69,13 @@ std::filesystem::path executableOf(int directory, const char* process) {
     return path;
 }
 
-// Whether the user who runs this process runs that one too.
-bool isOurs(int directory, const char* process) {
+// Whether it is run by the user who runs this process, or by the one whose machine this is.
+bool isOurs(int directory, const char* process, const std::string& machine) {
     struct stat status {};
-    return fstatat(directory, process, &status, 0) == 0 && status.st_uid == geteuid();
+    struct stat home {};
+    return fstatat(directory, process, &status, 0) == 0 &&
+           (status.st_uid == geteuid() ||
+            (stat(machine.c_str(), &home) == 0 && status.st_uid == home.st_uid));
 }
 
 class Table {
@@ -90,8 +93,8 @@ public:
         auto executable = executableOf(directory, process);
         const char* const named = _environment.find("MACHINE_DIR");
         // What another user of the host calls his program, and whose he says that it is, counts for nothing.
-        const bool isMember =
-            isSelf || (((named && *named) || executable.extension() == ".exe") && isOurs(directory, process));
+        const bool isMember = isSelf || (((named && *named) || executable.extension() == ".exe") &&
+                                         isOurs(directory, process, _machine));
         if (executable.empty() || !isMember) return std::nullopt;
         if (!isSelf && !isOfThisMachine()) return std::nullopt;
 
