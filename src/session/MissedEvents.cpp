@@ -112,8 +112,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     if (end != missed.end()) return onSessionEvent(**end, false);
     // What comes behind the last event that the process before this one has known is for who is there now.
     _session.welcomeReader();
-    // The customer has gone on while the link was away. A pause is repeated by each pick-up.
-    if (isThoughtPaused && !_rights.stands(consent::Obstacle::Paused)) _session.sendScreenShareCommand(false);
+    _session.onPauseKnown(isThoughtPaused);
 
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));

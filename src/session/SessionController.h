@@ -112,6 +112,8 @@ public:
     }
     void send(const Bytes& message, common::IConnectionController::Completion completion = {});
     void sendScreenShareCommand(bool isPaused);
+    // As the service has heard last.
+    void onPauseKnown(bool isPaused);
     void onHeartbeat() { _lastHeartbeat = Clock::now(); }
     void onRejected();
     // The service has taken us back, and its history is known. `link` tells which link it came over.
@@ -180,6 +182,7 @@ private:
     State stopSystemInfoPolling();
     State onServiceStatus(ServiceStatus status);
     State onUnheardServiceStatus(ServiceStatus status);
+    bool isPauseOn() const;
     State onScreenShare();
     State onScreenBlanked(bool isBlanked);
     State onFatalError(interprocess::ipcmessages::FatalError error);

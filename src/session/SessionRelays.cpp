@@ -166,8 +166,20 @@ void SessionController::customerScreenShareStateChanged(ScreenShare change) {
         _rights.takeBack(consent::No::Paused, change.pauses);
 }
 
+// Sharing goes on when somebody may see the screen again: the chat then says who.
+bool SessionController::isPauseOn() const {
+    return _rights.stands(Obstacle::Paused) ||
+           (_isPauseTold && (_rights.stands(Obstacle::Declined) || _rights.stands(Obstacle::Asked)));
+}
+
+void SessionController::onPauseKnown(bool isPaused) {
+    _isPauseTold = isPaused || _rights.stands(Obstacle::Paused);
+    // The customer has gone on while the link was away. A pause is repeated by each pick-up.
+    if (_isPauseTold && !isPauseOn()) onScreenShare();
+}
+
 SessionController::State SessionController::onScreenShare() {
-    _isPauseTold = _rights.stands(Obstacle::Paused);
+    _isPauseTold = isPauseOn();
     sendScreenShareCommand(_isPauseTold);
     return _machine.state();
 }
@@ -186,8 +198,7 @@ void SessionController::onRightsChanged() {
     if (_isControlAsked && !wasAsked) askCustomer();
     if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
         sendRemoteControlState();
-    if (_rights.stands(Obstacle::Paused) != _isPauseTold)
-        _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
+    if (isPauseOn() != _isPauseTold) _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.onRightsChanged();
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))

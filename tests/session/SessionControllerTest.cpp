@@ -309,13 +309,10 @@ TEST_CASE("The service hears that the customer goes on, also when that is said w
                          return CreateRemoteAccessEventPayload(builder, type, table).Union();
                      }};
     };
-    // What it is told on its return, when its last word of the screen is this one.
-    const auto toldAfter = [&](RemoteAccessEvent lastKnown) {
-        test.connect();
-        test.link->sent.clear();
-        test.receive(accepted({pickedUp("1", 1), event(lastKnown)}));
+    // Since the last call.
+    const auto told = [&] {
         std::string told;
-        for (const auto& bytes : test.link->sent) {
+        for (const auto& bytes : std::exchange(test.link->sent, {})) {
             const auto* message = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(bytes.data());
             const auto* word = message->payload_as_CustomerSessionEventPayload();
             const auto* share = word ? word->event_as_CustomerScreenShareCommand() : nullptr;
@@ -324,8 +321,16 @@ TEST_CASE("The service hears that the customer goes on, also when that is said w
                 share->command_type() == SolvaneProtocol::ScreenShareCommand::PauseScreenShare;
             told += isPause ? "pause " : "resume ";
         }
-        test.disconnect();
         return told;
+    };
+    // What it is told on its return, when its last word of the screen is this one.
+    const auto toldAfter = [&](RemoteAccessEvent lastKnown) {
+        test.connect();
+        test.link->sent.clear();
+        test.receive(accepted({pickedUp("1", 1), event(lastKnown)}));
+        const auto words = told();
+        test.disconnect();
+        return words;
     };
     const auto say = [&](ScreenShareState state) {
         test.session->customerScreenShareStateChanged({state});
@@ -338,6 +343,19 @@ TEST_CASE("The service hears that the customer goes on, also when that is said w
     CHECK(toldAfter(RemoteAccessEvent::Resumed) == "");
     say(ScreenShareState::CustomerPaused);
     CHECK(toldAfter(RemoteAccessEvent::Resumed) == "pause ");
+
+    // Nobody sees the screen by that whom the customer has refused, so the chat may not say so.
+    using consent::Question;
+    test.rights->require(Question::Control);
+    test.answer(Question::Control, consent::Answer::No);
+    say(ScreenShareState::CustomerResumed);
+    CHECK(toldAfter(RemoteAccessEvent::Paused) == "");
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1), event(RemoteAccessEvent::Paused)}));
+    CHECK(told() == "");
+    test.rights->require(Question::Control);
+    test.answer(Question::Control, consent::Answer::Yes);
+    CHECK(told() == "resume ");
 }
 
 TEST_CASE("A new remote control knows what has become of the technician's own screen meanwhile") {
