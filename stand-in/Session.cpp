@@ -202,18 +202,20 @@ void Session::end() {
     happen("Ended", {{"reason", "TechnicianEndedTheSession"}});
 }
 
-// What the customer has allowed, or not, holds from the moment in which somebody helps.
 void Session::continueHelp() {
     // Clients drop the question then.
     if (_answer == Answer::Asked) stayWithoutAnswer(Answer::None);
     _resumesAfterAnswer = false;
-    const auto change = [this](const char* what) {
-        happen(remoteAccess, {{"event_type", what},
-                              {"event", Json{{"initiator", Json{{"party", "Customer"}}}}},
-                              {"remote_access_type", "RemoteControl"}});
-    };
-    if (_answer == Answer::Accepted && !_isShared) change("Started");
-    if (_answer == Answer::Denied && _isShared) change("Ended");
+    share();
+}
+
+// Clients show their screen to whoever helps, unless the customer has said no.
+void Session::share() {
+    const bool isAllowed = _answer != Answer::Denied;
+    if (isAllowed == _isShared) return;
+    happen(remoteAccess, {{"event_type", isAllowed ? "Started" : "Ended"},
+                          {"event", Json{{"initiator", Json{{"party", "Customer"}}}}},
+                          {"remote_access_type", "RemoteControl"}});
 }
 
 void Session::look(bool isLooking) {
@@ -295,6 +297,8 @@ void Session::takeAnswer(protocol::PermissionResponse response) {
     if (_facts.device && _answer == Answer::NoUser) _answer = Answer::Accepted;
     if (_facts.device && _answer == Answer::Accepted && _stage == Stage::Arrived) pickUp(_facts.technician);
     if (_resumesAfterAnswer && _stage == Stage::OnHold) resume();
+    // Clients ask by themselves when somebody else helps.
+    if (_stage == Stage::PickedUp) share();
     tellState();
 }
 

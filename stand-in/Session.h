@@ -96,6 +96,7 @@ private:
     void takeAnswer(SolvaneProtocol::PermissionResponse response);
     void stayWithoutAnswer(Answer otherwise);
     void continueHelp();
+    void share();
     void adaptReports();
     void tellState() const { _tellPage(state()); }
     void tellPage(const SolvaneProtocol::ClientMessage& message);

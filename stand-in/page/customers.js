@@ -37,7 +37,7 @@ export function stageOf(session) {
     if (session.stage === "ended") return {text: overSince(session), mood: "over"};
     if (!session.isHere) return {text: "Not connected", mood: "bad"};
     if (session.answer === "asked") return {text: "Is being asked", mood: "warn"};
-    if (session.stage === "arrived") return {text: "Waits for help", mood: "warn"};
+    if (session.stage === "arrived") return {text: session.device ? "Has said no" : "Waits for help", mood: "warn"};
     if (session.stage === "on hold") return {text: "On hold", mood: "warn"};
     return {text: session.technician === me.name ? "With you" : `With ${session.technician}`, mood: "good"};
 }
@@ -57,7 +57,7 @@ function countUnread() {
 }
 
 // Whoever waits for help comes first, and is told of at the top of the page too: the list may be long, or closed.
-const isWaiting = ({stage, isHere, answer}) => stage === "arrived" && isHere && answer !== "asked";
+const isWaiting = ({stage, isHere, answer, device}) => stage === "arrived" && isHere && answer !== "asked" && !device;
 const rankOf = session => isWaiting(session) ? 0 : session.stage === "ended" ? 2 : 1;
 const waiting = make("button", {class: "waiting", hidden: true});
 document.getElementById("connection").before(waiting);

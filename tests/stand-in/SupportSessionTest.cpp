@@ -59,7 +59,7 @@ client.send(1, {})
 print(client.receive()[0])
 
 service.tell("pick-up 1 Robin")
-print(client.next_event()[1].text(0))
+print(client.next_event()[1].text(0), client.next_event()[1].number(0, "B"))
 client.event(7, {0: "Guten Tag! 🌞"})
 kind, chat = client.next_event()
 print(kind, chat.number(0, "h"), chat.text(1))
@@ -68,7 +68,7 @@ kind, chat = client.next_event()
 print(kind, chat.number(0, "h"), repr(chat.text(1)), chat.text(2))
 
 # It was killed while it wrote.
-with open(folder.name + "/sessions/1", "a") as file: file.write('{"id": "1-5", "ti')
+with open(folder.name + "/sessions/1", "a") as file: file.write('{"id": "1-6", "ti')
 service = start()
 print(service.tell("customers"), end="")
 client = Client(service, way["SessionId"])
@@ -89,11 +89,11 @@ True True
 True True False
 [(2, '1-1')]
 1
-Robin
+Robin 1
 10 0 Guten Tag! 🌞
 10 1 'Hello\nAnna' Robin
 1 picked up by Robin, away, PIN 735918264
-[(2, '1-1'), (3, '1-2'), (10, '1-3'), (10, '1-4')]
+[(2, '1-1'), (3, '1-2'), (15, '1-3'), (10, '1-4'), (10, '1-5')]
 the first one has to go
 4 1
 3 3 404
@@ -118,6 +118,10 @@ print("helps", client.next_event()[0])
 # The customer has allowed it: the screen is shared, for remote control.
 kind, access = client.next_event()
 print("shares", kind, access.number(0, "B"), access.table(1).table(0).number(1, "h"), access.number(2, "h"))
+# When somebody else helps, clients ask by themselves.
+for answer in {0: byte(1)}, {}:
+    client.status(22, answer)
+    print("answered", client.next_event()[1].number(0, "B"))
 
 # Nobody is asked while being helped, so that has to rest. The customer takes it back.
 service.tell("ask 1 Robin")
@@ -167,6 +171,8 @@ print(service.tell("chat 1 too late"))
 )") == R"(asked (7, 14, 'Robin')
 helps 3
 shares 15 1 1 1
+answered 2
+answered 1
 again 5 (7, 14, 'Robin')
 no 6 2
 pauses [3, 4]
