@@ -9,6 +9,8 @@
 namespace consent {
 namespace {
 
+constexpr char technicianKey[] = "Technician";
+
 struct Kind {
     const char* name;
     // So many times, a no has no such consequence.
@@ -47,6 +49,14 @@ struct Answers::Record {
     int noes = 0;
     std::int64_t lastNo = 0;
 };
+
+Answers::Answers(common::ISafeStore& store) : _store(store), _technician(store.getValue(technicianKey)) {}
+
+void Answers::setTechnician(const std::string& name) {
+    if (name == _technician) return;
+    _technician = name;
+    _store.setValue(technicianKey, name);
+}
 
 Answers::Record Answers::read(const std::string& key) const {
     Record record;

@@ -23,12 +23,14 @@ enum class Answer {
 class Answers {
 public:
     // The store must outlive the object.
-    explicit Answers(common::ISafeStore& store) : _store(store) {}
+    explicit Answers(common::ISafeStore& store);
 
-    // Between whom the questions are from now on: nobody has to sit there, or to have a name.
+    // Between whom the questions are from now on: nobody has to sit there, or to have a name. The servers
+    // don't repeat who has asked, so the next process finds the technician here.
     void setCustomer(const std::string& user) { _customer = user; }
-    void setTechnician(const std::string& name) { _technician = name; }
+    void setTechnician(const std::string& name);
     const std::string& customer() const { return _customer; }
+    const std::string& technician() const { return _technician; }
 
     // The technician wants a new answer. False when it is still no: who has just said that is not asked the
     // same again for a while, and with each no for a longer one. The first is short: it may have been a

@@ -75,6 +75,7 @@ public:
     void setCustomer(const std::string& user);
     void setTechnician(const std::string& name);
     const std::string& customer() const { return _answers.customer(); }
+    const std::string& technician() const { return _answers.technician(); }
 
     // The technician wants an answer. What was allowed before holds no more. False when it is still no.
     bool require(Question question);

@@ -19,7 +19,8 @@ void IncomingMessages::addCustomerCommands() {
     commands.on<RemoteControlPermissionRequest>(
         noRight, [this](const RemoteControlPermissionRequest& request) {
             const auto* const name = request.technician_name();
-            _session.raise(Event::RemoteControlPermissionRequest, name ? beginningOf(name) : _technicianName);
+            _session.raise(Event::RemoteControlPermissionRequest,
+                           name ? beginningOf(name) : _rights.technician());
         });
     // A number that the customer is about to paste would be another one.
     commands.on<SetClipboardText>(Right::ChangeComputer, [this](const SetClipboardText& command) {

@@ -40,8 +40,6 @@ public:
 
     // Of the last remote access that the service has told of.
     RemoteAccessType remoteAccessType() const { return _remoteAccessType; }
-    const std::string& technicianName() const { return _technicianName; }
-    void setTechnician(const std::string& name);
 
 private:
     // IncomingMessages.cpp
@@ -89,7 +87,6 @@ private:
     CommandHandlers<filebrowser::FileBrowserCommand, filebrowser::FileBrowserCommandTraits>
         _fileBrowserCommands;
 
-    std::string _technicianName;
     RemoteAccessType _remoteAccessType{};
     // The first is being handled; a long history takes several tasks.
     struct Waiting {

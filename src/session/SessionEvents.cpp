@@ -26,14 +26,14 @@ void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isH
     if (!isHistory) _session.chat().reach(toMilliseconds(event.time()));
     _logger.debug("session event received: '%s', id: '%s'", name, id.c_str());
     handle(_sessionEvents, event.event_type(), name, event.event(), event, isHistory);
-    if (!isHistory) showInChat(event, _technicianName, false);
+    if (!isHistory) showInChat(event, _rights.technician(), false);
 }
 
 void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
-        if (event.technician_name()) setTechnician(beginningOf(event.technician_name()));
+        if (event.technician_name()) _rights.setTechnician(beginningOf(event.technician_name()));
         // An old one says nothing of a question that is still open.
         if (!isHistory) _session.forgetPermissionAnswer();
         setHelping(true, isHistory);
@@ -43,7 +43,7 @@ void IncomingMessages::addSessionEvents() {
     events.on<ReturnedFromTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool) {
-        if (event.technician_name()) setTechnician(beginningOf(event.technician_name()));
+        if (event.technician_name()) _rights.setTechnician(beginningOf(event.technician_name()));
     });
     events.on<Ended>([this](const Ended& event, const auto&, bool) {
         _session.post(Event::Ended, event.reason());
@@ -104,11 +104,6 @@ void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
     const auto event = isHelping ? Event::PickedUp : Event::Hold;
     // The remote control of this link is still to come.
     isHistory ? _session.post(event) : _session.raise(event);
-}
-
-void IncomingMessages::setTechnician(const std::string& name) {
-    _technicianName = name;
-    _rights.setTechnician(name);
 }
 
 void IncomingMessages::setRemoteAccess(RemoteAccessType type) {

@@ -130,7 +130,7 @@ void SessionController::onRejected() {
 
 void SessionController::askCustomer() {
     if (_rights.isAsked(Question::Control))
-        notify(&Client::onSessionControllerRemoteControlPermissionRequest, _incoming.technicianName());
+        notify(&Client::onSessionControllerRemoteControlPermissionRequest, _rights.technician());
     if (_rights.isAsked(Question::Files)) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
 }
 

@@ -248,13 +248,13 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     report(tags::healthSessionRemoteControlPermissionRequest);
     // Asked again and again, it could never be answered. And who has locked the screen has not said yes,
     // whatever name the question bears now.
-    const bool isSame = technician == _incoming.technicianName() || _logonScreen.isUserAway();
+    const bool isSame = technician == _rights.technician() || _logonScreen.isUserAway();
     if (isSame && _rights.isUnanswered(Question::Control)) return _machine.state();
     forgetPermissionAnswer();
     // Once is enough.
     _isControlAsked = true;
     // Only who is asked for. A technician who helps could take another one's name, and with it his rights.
-    _incoming.setTechnician(technician);
+    _rights.setTechnician(technician);
     if (_logonScreen.isUserAway()) {
         _rights.passUnasked(Question::Control);
         send(ComposeRemoteControlPermissionResponse(true, true));

@@ -78,7 +78,9 @@ TEST_CASE("A yes holds between the one who gave it and the one who got it, in th
     REQUIRE(gate.rights->require(Question::Control));
     CHECK(gate.allowed() == "");
     gate.restart();
-    gate.meet("Paula", "Anna");
+    // Nobody says again who has asked.
+    gate.rights->setCustomer("Paula");
+    CHECK(gate.rights->technician() == "Anna");
     CHECK(gate.rights->isAsked(Question::Control));
     CHECK(gate.answer(Question::Control, Answer::Yes));
     CHECK(gate.allowed() == "control ");
