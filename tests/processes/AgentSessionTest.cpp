@@ -94,7 +94,10 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     client.play("sign-in");
     CHECK(reach.reaches("After a sign-out."));
     client.play("user ben administrator");
+    // What is said before the agent has followed is still for the first one.
+    const auto former = client.waitForProcess(InstalledAgent::program);
     client.play("switch-user ben");
+    client.waitForProcess(InstalledAgent::program, former);
     CHECK(reach.reaches("To somebody else."));
     client.play("restart");
     CHECK(reach.reaches("After a restart."));
