@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QFontMetrics>
+#include <QScreen>
 #include <QWidget>
 
 namespace {
@@ -12,6 +13,8 @@ namespace {
 constexpr int besideTitle = 140;
 // Somebody may have a very long name.
 constexpr int widest = 600;
+constexpr int titleHeight = 30;
+constexpr int sharingBarHeight = 40;
 
 } // namespace
 
@@ -27,4 +30,8 @@ int titleWidth(const QWidget& window) {
     auto font = QApplication::font("QMdiSubWindowTitleBar");
     font.setBold(true);
     return std::min(QFontMetrics(font).horizontalAdvance(title) + besideTitle, widest);
+}
+
+int highestBelowTitle(const QWidget& window) {
+    return window.screen()->availableGeometry().height() - titleHeight - sharingBarHeight;
 }

@@ -142,6 +142,43 @@ TEST_CASE_METHOD(ChatFixture, "a message can be selected and copied") {
     CHECK(QGuiApplication::clipboard()->text() == "the code is 4711");
 }
 
+TEST_CASE_METHOD(ChatFixture,
+                 "the keyboard reads and copies line by line, and stays there while others write") {
+    const auto press = [](const QKeySequence& keys) {
+        QTest::keySequence(QApplication::focusWidget(), keys);
+    };
+    const auto copied = [&] {
+        press(QKeySequence::Copy);
+        return QGuiApplication::clipboard()->text();
+    };
+    window.show();
+    REQUIRE(QTest::qWaitForWindowActive(&window));
+    chat.addMessage("Ann", "the code is 4711", false, 0, true);
+    chat.addMessage("Ann", "type it there", false, 0, true);
+    settle();
+    find<QScrollArea>("messageScrollArea")->setFocus();
+    press(Qt::Key_Up);
+    CHECK(copied() == "type it there");
+    press(Qt::Key_Up);
+    chat.addMessage("Ann", "and press OK", false, 0, true);
+    settle();
+    CHECK(copied() == "the code is 4711");
+    press(Qt::Key_Down);
+    press(Qt::Key_Down);
+    CHECK(copied() == "and press OK");
+    press(Qt::Key_Tab);
+    CHECK(QApplication::focusWidget() == find<QToolButton>("sendFileButton"));
+
+    find<QToolButton>("pauseSession")->setEnabled(true);
+    find<QToolButton>("pauseSession")->setFocus();
+    chat.addMessage("Ann", "Hello?", false, 0, true);
+    settle();
+    CHECK(find<QToolButton>("pauseSession")->hasFocus());
+    // Blanks press buttons.
+    for (const char key : {'I', ' ', 'd', 'o'}) QTest::keyClick(QApplication::focusWidget(), key);
+    CHECK(find<QTextEdit>("userInput")->toPlainText() == "I do");
+}
+
 TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks around it") {
     std::vector<std::string> sent;
     window.setSendMessageHandler([&](const std::string& text) { sent.push_back(text); });

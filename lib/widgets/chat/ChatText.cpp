@@ -218,6 +218,10 @@ void ChatText::select(const Selection& selection) {
     update();
 }
 
+void ChatText::selectAll() {
+    select({0, layout().characterCount() - 1});
+}
+
 void ChatText::selectWordAt(int position) {
     QTextCursor cursor(&layout());
     cursor.setPosition(position);
@@ -243,7 +247,7 @@ void ChatText::keyPressEvent(QKeyEvent* event) {
     if (event->matches(QKeySequence::Copy)) {
         copy();
     } else if (event->matches(QKeySequence::SelectAll)) {
-        select({0, layout().characterCount() - 1});
+        selectAll();
     } else {
         QWidget::keyPressEvent(event);
     }
@@ -271,6 +275,6 @@ void ChatText::contextMenuEvent(QContextMenuEvent* event) {
     menu->setAttribute(Qt::WA_DeleteOnClose);
     auto* const copyAction = menu->addAction(word("&Copy"), this, &ChatText::copy);
     copyAction->setEnabled(_selection.anchor != _selection.position);
-    menu->addAction(word("Select All"), this, [this] { select({0, layout().characterCount() - 1}); });
+    menu->addAction(word("Select All"), this, &ChatText::selectAll);
     menu->popup(event->globalPos());
 }

@@ -8,8 +8,8 @@
 
 #include "widgets/chat/Passages.h"
 
-// One text in the chat, as wide as its widget allows. It can be selected with the mouse and copied, and a
-// screen reader reads it.
+// One text in the chat, as wide as its widget allows. It can be selected and copied, and a screen reader
+// reads it.
 //
 // A long chat has thousands of them, so there is no text box inside: the text is laid out when it is measured
 // or painted, and only the layouts in use are kept.
@@ -28,6 +28,7 @@ public:
     // In milliseconds since 1970. The time of day shows at the right while the mouse is here.
     void setTime(qint64 time, const QColor& color);
     QString time() const { return _time; }
+    void selectAll();
 
     int heightForWidth(int width) const override;
     QSize sizeHint() const override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QAbstractTextDocumentLayout>
+#include <QCoreApplication>
 #include <QDir>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -96,6 +97,11 @@ void ChatUserInputWidget::fitHeight() {
 void ChatUserInputWidget::showReconnecting(bool isReconnecting) {
     _input->setPlaceholderText(isReconnecting ? tr("QMSG_RECONNECTING")
                                               : tr("QMSG_ATTENDED_CHAT_INPUT_PLACEHOLDER"));
+}
+
+void ChatUserInputWidget::write(QKeyEvent& key) {
+    takeFocus();
+    QCoreApplication::sendEvent(_input, &key);
 }
 
 void ChatUserInputWidget::keepDraft(const QString& draft, std::function<void(const std::string&)> onChange) {

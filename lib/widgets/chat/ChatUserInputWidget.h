@@ -20,6 +20,8 @@ public:
     ChatUserInputWidget(const ThemeController& theme, QWidget* parent);
 
     void takeFocus() { _input->setFocus(Qt::OtherFocusReason); }
+    // A key that was pressed elsewhere.
+    void write(QKeyEvent& key);
     // Puts it before whatever has been typed already.
     void keepDraft(const QString& draft, std::function<void(const std::string&)> onChange);
     // Says so where the text would be.

@@ -14,6 +14,8 @@
 #include "widgets/OneClick.h"
 #include "widgets/OthersWork.h"
 #include "widgets/Texts.h"
+#include "widgets/Title.h"
+#include "widgets/chat/ChatText.h"
 
 namespace {
 
@@ -21,9 +23,6 @@ constexpr int windowWidth = 400;
 constexpr int lowestWindow = 400;
 constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
-// From the bottom of the screen, when it opens.
-constexpr int distanceFromBottom = 40;
-constexpr int titleBar = 30;
 constexpr int scrollDelayMs = 100;
 
 } // namespace
@@ -194,15 +193,31 @@ void MainWindow::orderFocus(const QWidget& newest) {
     }
 }
 
+// The line before or after the one that has the keyboard: a screen reader says it, and it can be copied.
+bool MainWindow::goToLine(int step) {
+    auto lines = _messages->findChildren<ChatText*>();
+    lines.erase(
+        std::remove_if(lines.begin(), lines.end(), [](const auto* line) { return !line->isVisible(); }),
+        lines.end());
+    const int current = lines.indexOf(qobject_cast<ChatText*>(focusWidget()));
+    auto* const line = lines.value((current < 0 ? lines.size() : current) + step);
+    if (!line) return false;
+    // Tab goes on from the chat.
+    setTabOrder(_scrollArea, line);
+    line->setFocus();
+    line->selectAll();
+    _scrollArea->ensureWidgetVisible(line);
+    return true;
+}
+
 // Shows what is new, and the window with it when somebody has written or sent something.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
     if (!_scrollTimer.isActive()) _scrollTimer.start();
-    if (hasFocus() || type == ChatMessageContainerWidget::ChatItemType::System) return;
-    // A question stays in front until it is answered.
-    if (isAnythingAsked(*this)) return;
-    if (!isActiveWindow()) showNow();
-    _input->takeFocus();
+    if (type == ChatMessageContainerWidget::ChatItemType::System) return;
+    // In front already, it leaves the keyboard where it is: who is on the way to a button gets there, however
+    // much is written meanwhile. A question stays in front until it is answered.
+    if (!isActiveWindow() && !isAnythingAsked(*this)) showNow();
 }
 
 void MainWindow::setSendMessageHandler(std::function<void(const std::string&)> handler) {
@@ -230,13 +245,11 @@ void MainWindow::showEvent(QShowEvent* event) {
     QDialog::showEvent(event);
     if (_hasBeenShown) return;
     _hasBeenShown = true;
-    const auto available = screen()->availableGeometry();
-    // Large letters leave less room than the window would like, and the place to write is at its end.
-    const int highest = available.height() - distanceFromBottom - titleBar;
+    // The place to write is at its end.
+    const int highest = highestBelowTitle(*this);
     setMinimumHeight(std::min(lowestWindow, highest));
     resize(width(), std::min(height(), highest));
-    const int top = available.bottom() - distanceFromBottom - titleBar - height();
-    move(x(), std::max(available.top(), top));
+    move(x(), screen()->availableGeometry().top() + highest - height());
 }
 
 void MainWindow::changeEvent(QEvent* event) {
@@ -245,6 +258,10 @@ void MainWindow::changeEvent(QEvent* event) {
 }
 
 bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        if (key == Qt::Key_Up || key == Qt::Key_Down) return goToLine(key == Qt::Key_Up ? -1 : 1);
+    }
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
         auto palette = _scrollArea->palette();
         palette.setColor(QPalette::WindowText,
@@ -255,10 +272,16 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     return QDialog::eventFilter(watched, event);
 }
 
-// Escape closes other dialogs, and this one asks whether the session is to end.
+// Escape closes other dialogs, and this one asks whether the session is to end. Whoever begins to write does
+// so in the right place, from wherever the keyboard is.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) {
         close();
+        return;
+    }
+    const auto text = event->text();
+    if (_input->isEnabled() && !text.isEmpty() && text[0].isPrint() && !text[0].isSpace()) {
+        _input->write(*event);
         return;
     }
     QDialog::keyPressEvent(event);

@@ -57,6 +57,7 @@ private:
     void showNow();
     void setConnected(bool isConnected);
     void orderFocus(const QWidget& newest);
+    bool goToLine(int step);
     void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
 
     const ThemeController& _theme;

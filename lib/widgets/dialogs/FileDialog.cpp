@@ -1,9 +1,13 @@
 #include "widgets/dialogs/FileDialog.h"
 
+#include <algorithm>
+
 #include <QHeaderView>
 #include <QListView>
 #include <QStandardPaths>
 #include <QTreeView>
+
+#include "widgets/Title.h"
 
 QDir downloadsFolder() {
     const QDir downloads(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation));
@@ -20,5 +24,6 @@ QFileDialog* createFileDialog(QWidget* parent) {
     }
     if (auto* const places = dialog->findChild<QListView*>("sidebar"))
         places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
+    dialog->resize(dialog->width(), std::min(dialog->height(), highestBelowTitle(*dialog)));
     return dialog;
 }
