@@ -100,6 +100,45 @@ private:
     const platform::Screen _screen;
 };
 
+// The customer's windows on a screen of their own, with a service that speaks for the test.
+struct Windows {
+    Windows() : Windows(R"("ChatEnabled":1,"ApplicationType":1)") { REQUIRE(chatIsActive()); }
+    explicit Windows(const std::string& parameters, const std::string& size = "1280x800")
+        : screen(size), service(client) {
+        client.install(built("bin/VeyradeskUi.exe"), program);
+        write(client, parameters);
+        process = static_cast<pid_t>(client.start(program));
+        REQUIRE(service.hasWindows());
+    }
+
+    const Installation client;
+    const MachineScreen screen;
+    SpokenService service;
+    pid_t process = 0;
+};
+
+// A red window over others, as long as this lives.
+class Cover {
+public:
+    explicit Cover(const std::string& options)
+        : _program(popen(("echo $$; exec setpriv --pdeathsig TERM xterm -T cover -bg red " + options +
+                          " -e sleep 1000 2> /dev/null")
+                             .c_str(),
+                         "re")) {
+        REQUIRE(std::fscanf(_program, "%d", &_process) == 1);
+    }
+    ~Cover() {
+        kill(_process, SIGTERM);
+        pclose(_program);
+    }
+    Cover(const Cover&) = delete;
+    Cover& operator=(const Cover&) = delete;
+
+private:
+    std::FILE* const _program;
+    pid_t _process = 0;
+};
+
 DisplayChanged show(std::vector<MonitorRect> monitors) {
     DisplayChanged change;
     for (std::uint32_t i = 0; i < monitors.size(); ++i) change.monitorIDs.push_back(70 + i);
@@ -207,7 +246,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     // Whoever copies and then hangs stops neither the windows nor the next one who copies.
     const SilentOwner hanging;
     service.say(chat("5", "Are you still there?"));
-    CHECK(reader.reads("text: Enter your message here (focus)"));
+    CHECK(reader.reads("label: Are you still there?"));
     run("xdotool type --delay 5 Yes");
     press("Return");
     CHECK(service.hear<ChatMessage>().message.value == "Yes");
@@ -240,15 +279,8 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(client.waitForExit(process) == 0u);
 }
 
-TEST_CASE("what is typed before a question could be read answers nothing, however late it arrives") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen;
-    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
-    SpokenService service(client);
-    const auto process = static_cast<pid_t>(client.start(program));
-    REQUIRE(service.hasWindows());
-    REQUIRE(chatIsActive());
+TEST_CASE_METHOD(Windows,
+                 "what is typed before a question could be read answers nothing, however late it arrives") {
     // How long the question stands there before the windows are held up.
     for (const auto moment : {0ms, 100ms, 300ms}) {
         INFO(moment.count());
@@ -271,14 +303,8 @@ TEST_CASE(
     "with letters twice as large the place to write is in reach on a laptop, also beside the sharing bar") {
     const std::string size = GENERATE("1366x768", "1280x800");
     setenv("QT_SCALE_FACTOR", "2", 1);
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen(size);
-    write(client, R"("ChatEnabled":1,"ApplicationType":1,"Lang":"de")");
-    SpokenService service(client);
-    client.start(program);
-    REQUIRE(service.hasWindows());
-    service.say(TechnicianAccess{true, true});
+    const Windows windows(R"("ChatEnabled":1,"ApplicationType":1,"Lang":"de")", size);
+    windows.service.say(TechnicianAccess{true, true});
     struct Place {
         int width = 0, height = 0, top = 0;
     };
@@ -304,6 +330,11 @@ TEST_CASE(
     INFO(chat.top << " + " << chat.height << ", " << bar.top);
     CHECK(chat.top >= 0);
     CHECK(chat.top + chat.height <= bar.top);
+    // So does what a file is chosen with.
+    press("shift+Tab space");
+    REQUIRE(dialogIsActive("Open"));
+    const auto files = find([](const Place& place) { return place.width > 1000; });
+    CHECK(files.top - 22 + files.height <= bar.top);
     unsetenv("QT_SCALE_FACTOR");
 }
 
@@ -416,15 +447,7 @@ TEST_CASE("what the customer has decided is not lost with the service that has h
     CHECK(client.waitForExit(process) == 0u);
 }
 
-TEST_CASE("who does not look at the screen can be paused too, and there is a way back") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen;
-    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
-    SpokenService service(client);
-    client.start(program);
-    REQUIRE(service.hasWindows());
-    REQUIRE(chatIsActive());
+TEST_CASE_METHOD(Windows, "who does not look at the screen can be paused too, and there is a way back") {
     const auto press = [&] {
         // The pause button is the first one after the text and its button.
         run("xdotool key Tab Tab space shift+Tab shift+Tab");
@@ -439,16 +462,7 @@ TEST_CASE("who does not look at the screen can be paused too, and there is a way
     CHECK(press() == ScreenShareState::CustomerResumed);
 }
 
-TEST_CASE("nothing lies over a question, and none answers itself behind the lock") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen;
-    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
-    SpokenService service(client);
-    client.start(program);
-    REQUIRE(service.hasWindows());
-    REQUIRE(chatIsActive());
-
+TEST_CASE_METHOD(Windows, "nothing lies over a question, and none answers itself behind the lock") {
     for (const std::string cover : {"-xrm '*overrideRedirect: true'", "-fullscreen", ""}) {
         INFO(cover);
         service.say(RemoteControlPermissionRequest{"Ann", {}});
@@ -459,18 +473,13 @@ TEST_CASE("nothing lies over a question, and none answers itself behind the lock
         place >> x >> y >> width;
         // Above the button that counts.
         const auto text = takePicture(client).copy(x, y, width, 60);
-        const std::unique_ptr<std::FILE, decltype(&pclose)> program(
-            popen(("exec setpriv --pdeathsig TERM xterm -T cover -bg red -geometry 90x25+" +
-                   std::to_string(x - 60) + '+' + std::to_string(y - 60) + ' ' + cover +
-                   " -e sleep 6 2> /dev/null")
-                      .c_str(),
-                  "we"),
-            &pclose);
+        const Cover program("-geometry 90x25+" + std::to_string(x - 60) + '+' + std::to_string(y - 60) + ' ' +
+                            cover);
         CHECK(Installation::waitFor([&] {
             run("wmctrl -r cover -b add,above");
             return takePicture(client).pixelColor(x - 20, y - 30) == Qt::red;
         }));
-        CHECK(Installation::waitFor([&] { return takePicture(client).copy(x, y, width, 60) == text; }, 3s));
+        CHECK(Installation::waitFor([&] { return takePicture(client).copy(x, y, width, 60) == text; }));
         // What comes back all the time can't be kept away, and nobody answers what they can't read.
         if (cover.find("Redirect") == std::string::npos) continue;
         run("window=$(xwininfo -root -tree | awk '/^     0x.*\\+" + std::to_string(x - 60) +
@@ -488,20 +497,12 @@ TEST_CASE("nothing lies over a question, and none answers itself behind the lock
     CHECK(service.hear<FileBrowserPermissionResponse>().decline);
 }
 
-TEST_CASE("who wants to leave does, however often the windows crash with the question") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen;
-    write(client, R"("ChatEnabled":1,"ApplicationType":1)");
-    SpokenService service(client);
-    auto process = client.start(program);
-    REQUIRE(service.hasWindows());
-    REQUIRE(chatIsActive());
+TEST_CASE_METHOD(Windows, "who wants to leave does, however often the windows crash with the question") {
     const auto crash = [&] {
         REQUIRE(dialogIsActive());
-        kill(static_cast<pid_t>(process), SIGSEGV);
+        kill(process, SIGSEGV);
         client.waitForExit(process);
-        process = client.start(program);
+        process = static_cast<pid_t>(client.start(program));
     };
     press("Escape");
     crash();
@@ -518,16 +519,10 @@ TEST_CASE("who wants to leave does, however often the windows crash with the que
 }
 
 TEST_CASE("windows that crash leave a report") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen;
-    write(client, R"("MonitoringUrl":"https://127.0.0.1:9","MonitoringToken":"token")");
-    SpokenService service(client);
-    const auto process = client.start(program);
-    REQUIRE(service.hasWindows());
-    service.say(DiagCommand{SimulateCrash{}});
-    CHECK(client.waitForExit(process) != 0u);
-    const auto reports = client.folder() / "appdata" / "UiApplicationCrashReportDB";
+    const Windows windows(R"("MonitoringUrl":"https://127.0.0.1:9","MonitoringToken":"token")");
+    windows.service.say(DiagCommand{SimulateCrash{}});
+    CHECK(windows.client.waitForExit(windows.process) != 0u);
+    const auto reports = windows.client.folder() / "appdata" / "UiApplicationCrashReportDB";
     CHECK(Installation::waitFor([&] {
         std::error_code missing;
         for (const auto& file : std::filesystem::recursive_directory_iterator(reports, missing)) {
