@@ -319,15 +319,18 @@ TEST_CASE_METHOD(ChatFixture, "the pause button shows whom it stops, and tells o
     CHECK_FALSE(button->isEnabled());
 }
 
-TEST_CASE_METHOD(ChatFixture, "every button that is only an icon has a name") {
+TEST_CASE_METHOD(ChatFixture,
+                 "every button that is only an icon has a name, and a file's say for which it is") {
     window.show();
     chat.addFile(file("in", "Lee", "fix.exe", 2048), true);
     settle();
-    for (const auto* const button : window.findChildren<QToolButton*>()) {
+    for (auto* const button : window.findChildren<QAbstractButton*>()) {
         INFO(button->objectName().toStdString());
-        CHECK_FALSE(QAccessible::queryAccessibleInterface(const_cast<QToolButton*>(button))
-                        ->text(QAccessible::Name)
-                        .isEmpty());
+        const auto& said = *QAccessible::queryAccessibleInterface(button);
+        CHECK_FALSE(said.text(QAccessible::Name).isEmpty());
+        const bool isForFile =
+            button->objectName() == "downloadButton" || button->objectName() == "cancelButton";
+        CHECK(said.text(QAccessible::Description).contains("fix.exe") == isForFile);
     }
 }
 

@@ -83,6 +83,9 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
         connect(cancelButton, &QToolButton::clicked, this, &FileTransferItemWidget::askToCancel);
         layout->addWidget(cancelButton, 0, 1, Qt::AlignTop);
     }
+    // There may be several, and a screen reader says one button at a time.
+    for (auto* const button : findChildren<QAbstractButton*>())
+        button->setAccessibleDescription(displayName());
     update(_info);
 }
 

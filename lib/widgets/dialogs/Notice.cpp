@@ -1,6 +1,7 @@
 #include "widgets/dialogs/Notice.h"
 
 #include <QGridLayout>
+#include <QGuiApplication>
 #include <QLabel>
 
 #include "widgets/Title.h"
@@ -27,6 +28,7 @@ bool comesBack(QDialog* dialog) {
 QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox::StandardButtons buttons,
                           QWidget* parent) {
     auto* const notice = new QMessageBox(QMessageBox::NoIcon, title, text, buttons, parent);
+    if (title.isEmpty()) notice->setAccessibleName(QGuiApplication::applicationDisplayName());
     // Never the answer that can't be taken back.
     if (buttons & QMessageBox::No) notice->setDefaultButton(QMessageBox::No);
     new HurryGuard(notice, HurryGuard::Opened::ByCustomer);
