@@ -54,10 +54,13 @@ void nameWindow(QWidget& window, const QString& title) {
     window.setAccessibleName(title.isEmpty() ? QGuiApplication::applicationDisplayName() : title);
 }
 
-// Once the keyboard is elsewhere. A window that goes with it has Qt look for the next one, and not find that
-// which the window manager has chosen: keys would be lost.
+// Until the keyboard is elsewhere, when a window has closed.
+constexpr int keyboardMovesMs = 1000;
+
+// A window that goes with the keyboard has Qt look for the next one, and not find that which the window
+// manager has chosen: keys would be lost.
 void deleteWithoutFocus(Dialog* dialog) {
-    QTimer::singleShot(1000, dialog, &QObject::deleteLater);
+    QTimer::singleShot(keyboardMovesMs, dialog, &QObject::deleteLater);
 }
 
 } // namespace
@@ -126,6 +129,9 @@ void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
         _questions.erase(dialog);
         tellQuestions();
         deleteWithoutFocus(dialog);
+        // Without a chat, the bar is all that the keyboard can pause and end with.
+        if (_options.chatEnabled) return;
+        QTimer::singleShot(keyboardMovesMs, _bottomBar.get(), [this] { comeForward(*_bottomBar); });
     });
     tellQuestions();
     keepInFront(*dialog);

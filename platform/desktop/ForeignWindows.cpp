@@ -66,6 +66,22 @@ xcb_window_t frameOf(const Screen& screen, xcb_window_t window) {
     return window;
 }
 
+bool isUnmanaged(const Screen& screen, xcb_window_t window) {
+    const XcbReply<xcb_get_window_attributes_reply_t> attributes(xcb_get_window_attributes_reply(
+        screen.connection(), xcb_get_window_attributes(screen.connection(), window), nullptr));
+    return attributes && attributes->override_redirect;
+}
+
+// A program's window that has the keyboard without the window manager's knowledge, or 0. While no window has
+// it, one of the window manager's own does, which is of no class.
+xcb_window_t unmanagedWithKeyboard(const Screen& screen) {
+    auto* const connection = screen.connection();
+    const XcbReply<xcb_get_input_focus_reply_t> input(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    if (!input || !isUnmanaged(screen, input->focus)) return 0;
+    return propertyOf(screen, input->focus, XCB_ATOM_WM_CLASS).empty() ? 0 : input->focus;
+}
+
 int handOut(std::string_view text, LPWSTR buffer, int size) {
     if (size <= 0) return 0;
     const auto wide = text::toWide(text);
@@ -114,13 +130,11 @@ bool platform::bringToTop(HWND handle) {
     const auto frame = screen ? frameOf(*screen, xWindowOf(handle)) : 0;
     if (!frame) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
     auto* const connection = screen->connection();
-    const XcbReply<xcb_get_window_attributes_reply_t> attributes(
-        xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, frame), nullptr));
-    const std::uint32_t isUnmanaged = attributes && attributes->override_redirect, yes = 1;
+    const std::uint32_t wasUnmanaged = isUnmanaged(*screen, frame), yes = 1;
     const std::uint32_t above = XCB_STACK_MODE_ABOVE;
     xcb_change_window_attributes(connection, frame, XCB_CW_OVERRIDE_REDIRECT, &yes);
     xcb_configure_window(connection, frame, XCB_CONFIG_WINDOW_STACK_MODE, &above);
-    xcb_change_window_attributes(connection, frame, XCB_CW_OVERRIDE_REDIRECT, &isUnmanaged);
+    xcb_change_window_attributes(connection, frame, XCB_CW_OVERRIDE_REDIRECT, &wasUnmanaged);
     xcb_flush(connection);
     return true;
 }
@@ -128,6 +142,7 @@ bool platform::bringToTop(HWND handle) {
 HWND GetForegroundWindow() {
     const auto* const screen = findScreen();
     if (!screen) return nullptr;
+    if (const auto window = unmanagedWithKeyboard(*screen)) return toHandle(window);
     const auto active = windowsOf(*screen, screen->findAtom("_NET_ACTIVE_WINDOW"));
     return active.empty() || active.front() == XCB_NONE ? nullptr : toHandle(active.front());
 }

@@ -462,11 +462,35 @@ TEST_CASE_METHOD(Windows, "who does not look at the screen can be paused too, an
     CHECK(press() == ScreenShareState::CustomerResumed);
 }
 
+TEST_CASE("without a chat the keyboard pauses and ends in the sharing bar, also after a question") {
+    Windows windows(R"("ChatEnabled":0,"ApplicationType":1)");
+    auto& service = windows.service;
+    const auto hasKeyboard = [] {
+        return Installation::waitFor(
+            [] { return run("xdotool getwindowfocus getwindowname").find("Veyradesk") == 0; }, 20s);
+    };
+    REQUIRE(hasKeyboard());
+    service.say(RemoteControlPermissionRequest{"Ann", {}});
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
+    press("Tab Return");
+    REQUIRE_FALSE(service.hear<RemoteControlPermissionResponse>().decline);
+    service.say(TechnicianAccess{true, true});
+    REQUIRE(hasKeyboard());
+    press("shift+Tab space");
+    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    press("Tab space");
+    REQUIRE(dialogIsActive());
+    press("Tab Return");
+    service.hear<CustomerCloseRequest>();
+}
+
 TEST_CASE_METHOD(Windows, "nothing lies over a question, and none answers itself behind the lock") {
     for (const std::string cover : {"-xrm '*overrideRedirect: true'", "-fullscreen", ""}) {
         INFO(cover);
         service.say(RemoteControlPermissionRequest{"Ann", {}});
         REQUIRE(dialogIsActive("“Ann” is here to help"));
+        // Once touched, it waits however long this takes.
+        press("Shift_L");
         std::istringstream place(
             run("xwininfo -id $(xdotool getactivewindow) | awk '/Absolute|Width/ {print $NF}'"));
         int x = 0, y = 0, width = 0;
