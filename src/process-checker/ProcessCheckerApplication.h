@@ -40,9 +40,9 @@ public:
     void quit() override;
     // Asks the main process to end. After a final stop the watchdog quits as well.
     void stopProcesses(bool final);
-    // An agent has always something to do, and be it its removal. Whatever else has ended it is a mistake, or
-    // over soon, such as a shutdown that is called off.
-    bool isDone() const { return !isAgent() || (_uninstallNecessary && !_isRemovalDecided); }
+    // Otherwise whatever has ended the client is a mistake, or over soon, such as a shutdown that is called
+    // off. An agent's removal is left to do, too.
+    bool isDone() const { return _uninstallNecessary && !_isRemovalDecided; }
 
 private:
     using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;

@@ -511,6 +511,16 @@ TEST_CASE("A session of the agent keeps the customer's window alive by itself") 
     CHECK(client.running(InstalledAgent::program) == std::vector{agent});
 }
 
+TEST_CASE("A session comes back after a shutdown that is called off") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto former = session.client.waitForProcess(service);
+    session.client.play("end-session");
+    session.client.waitForProcess(service, former);
+    CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
+}
+
 TEST_CASE("A session follows whoever takes the computer's own screen") {
     const SupportSession session({"-regsvc"});
     REQUIRE(session.isListedAs("arrived"));
