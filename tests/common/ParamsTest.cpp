@@ -1,6 +1,7 @@
 #include "common/params/Params.h"
 
 #include <catch2/catch.hpp>
+#include <chrono>
 #include <fstream>
 #include <type_traits>
 
@@ -183,6 +184,23 @@ TEST_CASE("Of a file that the client has not written, only what its writer may s
     CHECK(keysOf(common::sessionFile) == std::set<std::string>{"Salt", "SessionId", "UiTheme"});
     std::ofstream(common::sessionFile) << R"({"Salt":"own",)" << content;
     CHECK(common::openMainFile(common::sessionFile, AccessLevel::ReadOnly)->getBool(param::NoDel, false));
+}
+
+TEST_CASE("A file full of keys that nobody knows is read in a moment, and none of them is written again") {
+    const TestMachine machine;
+    std::filesystem::current_path(machine.folder());
+    {
+        std::ofstream file(common::sessionFile);
+        file << R"({"SessionId":"first")";
+        for (int i = 0; i < 300'000; ++i) file << R"(,"SessionId":1,")" << i << R"(":1)";
+        file << '}';
+    }
+    const auto start = std::chrono::steady_clock::now();
+    const auto params = common::openMainFile(common::sessionFile, AccessLevel::ReadWrite);
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(20));
+    CHECK(params->getValue(param::SessionId) == "first");
+    REQUIRE(params->setValue(param::LastEventId, "1"));
+    CHECK(std::filesystem::file_size(common::sessionFile) < 100);
 }
 
 TEST_CASE("A dump names the layers from the top, and a log sees no value") {

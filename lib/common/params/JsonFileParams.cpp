@@ -161,13 +161,15 @@ bool JsonFileParams::setValues(const std::map<std::string, std::string>& values)
 }
 
 void JsonFileParams::keepOnly(const std::function<bool(const std::string& key)>& isKept) {
-    for (const auto& key : keys()) {
-        if (isKept(key)) continue;
-        _texts.erase(key);
-        // A file may name a key more than once.
-        while (_document.EraseMember(key)) {
-        }
+    for (auto it = _texts.begin(); it != _texts.end();)
+        it = isKept(it->first) ? std::next(it) : _texts.erase(it);
+    // A file may name a key more than once, or a million of them, which takes hours to erase one by one.
+    Document::ValueType kept(rapidjson::kObjectType);
+    for (auto& member : _document.GetObject()) {
+        if (_texts.count(toText(member.name)) != 0 && !kept.HasMember(member.name))
+            kept.AddMember(member.name, member.value, _document.GetAllocator());
     }
+    static_cast<Document::ValueType&>(_document) = std::move(kept);
 }
 
 bool JsonFileParams::store(const std::string& key, const std::string& value) {
