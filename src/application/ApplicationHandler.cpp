@@ -150,7 +150,7 @@ void ApplicationHandler::startLoggerProcess(QtCorePlatform& platform) {
                                             &param::DeviceId, &param::LogLevel};
     for (const auto* const parameter : told) {
         arguments.push_back(text::toWide(std::string("-") + parameter->name));
-        arguments.push_back(text::toWide(_params.getValue(*parameter)));
+        arguments.push_back(text::toWide(CommandLineParams::argumentFor(*parameter, _params)));
     }
     constexpr auto type = helper::ApplicationType::LoggerProcess;
     const auto path = text::toWide(helper::getApplicationPath(type).string());

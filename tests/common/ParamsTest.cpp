@@ -79,6 +79,18 @@ TEST_CASE("Switches of the command line are found in any letter case") {
     CHECK_FALSE(params.hasValue("pin"));
 }
 
+TEST_CASE("Whoever may set what a program is told sets nothing else there") {
+    common::ComputerParams params;
+    for (const auto& [value, told] :
+         {std::pair("4711", "4711"), {"-", "-"}, {"a-b", "a-b"}, {"-NoDel", ""}, {"--x", ""}}) {
+        params.setValue(param::DeviceId, value);
+        const CommandLineParams program(
+            {"program", "-DeviceId", CommandLineParams::argumentFor(param::DeviceId, params), "-Service"});
+        CHECK(program.getValue(param::DeviceId) == told);
+        CHECK(program.keys() == std::set<std::string>{"deviceid", "service"});
+    }
+}
+
 TEST_CASE("The highest layer with a value answers") {
     ServiceParams service({"client", "-Title", "top", "-Product", "(null)", "-ChatUrl", ""});
     auto& params = service.params;

@@ -23,6 +23,11 @@ std::unique_ptr<CommandLineParams> CommandLineParams::create(const std::vector<s
     return std::make_unique<CommandLineParams>(arguments);
 }
 
+std::string CommandLineParams::argumentFor(const param::Parameter& parameter, const IParams& params) {
+    auto value = params.getValue(parameter);
+    return isKey(value) ? std::string() : value;
+}
+
 std::string CommandLineParams::getValue(const std::string& key, const std::string& defaultValue) const {
     const auto found = _values.find(key);
     return found == _values.end() ? defaultValue : found->second;

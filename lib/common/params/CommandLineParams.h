@@ -16,6 +16,9 @@ public:
     // The first argument is the program.
     explicit CommandLineParams(const std::vector<std::string>& arguments);
     static std::unique_ptr<CommandLineParams> create(const std::vector<std::string>& arguments);
+    // What a program can be told after the parameter's switch. Empty for a value that would be the next
+    // switch: who may set the one could set all others by it.
+    static std::string argumentFor(const param::Parameter& parameter, const IParams& params);
 
     using IParams::getValue;
     using IParams::hasValue;

@@ -3,6 +3,7 @@
 #include <map>
 #include <utility>
 
+#include "common/params/CommandLineParams.h"
 #include "common/params/Parameters.h"
 #include "system/ApplicationLauncher.h"
 #include "system/HelperParams.h"
@@ -119,7 +120,8 @@ std::vector<std::wstring> LaunchInSessionActorWin::buildArguments() const {
                                             &param::LogLevel,         &param::MonitoringUrl,  &param::Offline,
                                             &param::SelectedMonitorId};
     for (const auto* const parameter : told) {
-        if (_params.hasValue(*parameter)) options[parameter->name] = _params.getValue(*parameter);
+        const auto argument = common::CommandLineParams::argumentFor(*parameter, _params);
+        if (!argument.empty()) options[parameter->name] = argument;
     }
     if (type == ApplicationType::UnattendedUi || type == ApplicationType::CustomerAttendedAppUi) {
         options.erase("MinimumFrameTime");
