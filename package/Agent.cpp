@@ -24,6 +24,7 @@
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "text/IgnoreCase.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -55,6 +56,13 @@ private:
     }
 };
 
+// Those services are named as if they were companies' own: a session's, and that of an agent for customers
+// alone.
+bool isTaken(const std::string& company) {
+    const auto name = common::toLowerAscii(company);
+    return name == "attended" || name.find("_onetime") != name.npos;
+}
+
 // Names a service, a key of the registry and a folder.
 std::string companyIn(const std::string& settings) {
     rapidjson::Document document;
@@ -63,7 +71,7 @@ std::string companyIn(const std::string& settings) {
     const auto it = document.FindMember("CompanyId");
     const std::string company =
         it != document.MemberEnd() && it->value.IsString() ? it->value.GetString() : "";
-    if (company.empty() || !param::CompanyId.accepts(company))
+    if (company.empty() || !param::CompanyId.accepts(company) || isTaken(company))
         throw std::runtime_error("The settings name no company");
     return company;
 }

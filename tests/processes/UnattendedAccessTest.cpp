@@ -77,10 +77,12 @@ bool isOnDisk(const std::filesystem::path& path) {
 
 TEST_CASE("A computer is within reach from the installation of its agent on, whatever happens to it") {
     const Reach reach;
-    // No service can have such a long name, and an agent that is none would be gone with its user.
-    const std::string unfit(245, '7');
-    CHECK_FALSE(reach.installs(unfit));
-    CHECK_FALSE(std::filesystem::exists(reach.folder(unfit)));
+    // No service can have such a long name, and an agent that is none would be gone with its user. The others
+    // would take the names of services that are the client's own.
+    for (const auto& unfit : {std::string(245, '7'), std::string("Attended"), std::string("1001_onetime")}) {
+        CHECK_FALSE(reach.installs(unfit));
+        CHECK_FALSE(std::filesystem::exists(reach.folder(unfit)));
+    }
     CHECK(reach.machine.running("VeyradeskProcessChecker.exe").empty());
 
     reach.install("1001");
