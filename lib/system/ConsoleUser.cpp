@@ -8,8 +8,11 @@ namespace common::util {
 
 AsConsoleUser::AsConsoleUser() {
     ScopedHandle token;
-    _isOther = WTSQueryUserToken(WTSGetActiveConsoleSessionId(), token.receive()) &&
-               ImpersonateLoggedOnUser(token.get());
+    if (WTSQueryUserToken(WTSGetActiveConsoleSessionId(), token.receive())) {
+        _isOther = ImpersonateLoggedOnUser(token.get());
+    } else {
+        _isMissing = GetLastError() != ERROR_PRIVILEGE_NOT_HELD;
+    }
 }
 
 AsConsoleUser::~AsConsoleUser() {

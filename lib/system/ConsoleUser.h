@@ -11,8 +11,13 @@ public:
     AsConsoleUser(const AsConsoleUser&) = delete;
     AsConsoleUser& operator=(const AsConsoleUser&) = delete;
 
+    // Whether this is a service, and somebody is signed in there.
+    bool isOther() const { return _isOther; }
+    // Whether this is a service, and nobody is.
+    bool isMissing() const { return _isMissing; }
+
 private:
-    bool _isOther = false;
+    bool _isOther = false, _isMissing = false;
 };
 
 } // namespace common::util

@@ -159,7 +159,8 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     CHECK(reach.service.crashReports().empty());
 }
 
-TEST_CASE("An agent comes to a computer whose proxy asks for a password, once the customer has entered it") {
+TEST_CASE(
+    "An agent gets past a proxy once the customer has entered its password, also before anybody signs in") {
     const Reach reach;
     const auto proxy = startSquid("basic");
     const auto name = "127.0.0.1:" + std::to_string(proxy.port());
@@ -171,6 +172,11 @@ TEST_CASE("An agent comes to a computer whose proxy asks for a password, once th
     common::credentialstorage::CredentialStorage storage;
     network::ProxyPasswords(&storage).enter(name, {"anna", "geheim"});
     CHECK(installs());
+    REQUIRE(reach.lists({"company 1001", "Windows 10"}));
+
+    reach.machine.play("set sign-in-at-start no");
+    reach.machine.play("restart");
+    CHECK(reach.lists({"company 1001", "locked"}));
 }
 
 TEST_CASE("An update replaces the programs under the service, and a bad package nothing") {

@@ -47,7 +47,7 @@ ProxyPasswords::ProxyPasswords(common::credentialstorage::ICredentialStorage* st
 void ProxyPasswords::enter(const std::string& proxy, const ProxyLogin& login) {
     const std::lock_guard lock(_mutex);
     const auto question = _questions.find(proxy);
-    save(nameOf(proxy, question == _questions.end() ? Form::Basic : question->second), login);
+    saveForUser(nameOf(proxy, question == _questions.end() ? Form::Basic : question->second), login);
     if (question != _questions.end()) _questions.erase(question);
     _refusals.erase(proxy);
 }
@@ -90,7 +90,7 @@ ProxyLogin ProxyPasswords::choose(const std::string& proxy, Form form) {
     const auto former = load(storageName);
     if (former.isComplete()) {
         save(nameOf(proxy, form), former);
-        save(storageName, {});
+        saveForUser(storageName, {});
     }
     return former;
 }
@@ -98,7 +98,7 @@ ProxyLogin ProxyPasswords::choose(const std::string& proxy, Form form) {
 void ProxyPasswords::accept(const std::string& proxy, Form form, const ProxyLogin& login) {
     const std::lock_guard lock(_mutex);
     const auto name = nameOf(proxy, form);
-    if (!(load(name) == login)) save(name, login);
+    if (!(loadOwn(name) == login)) save(name, login);
 }
 
 void ProxyPasswords::refuse(const std::string& proxy, const ProxyLogin& login) {
@@ -108,13 +108,24 @@ void ProxyPasswords::refuse(const std::string& proxy, const ProxyLogin& login) {
 }
 
 ProxyLogin ProxyPasswords::load(const std::string& name) const {
+    {
+        const common::util::AsConsoleUser console;
+        const auto login = loadOwn(name);
+        if (!console.isOther() || login.isComplete()) return login;
+    }
+    return loadOwn(name);
+}
+
+ProxyLogin ProxyPasswords::loadOwn(const std::string& name) const {
     if (const auto found = _unstored.find(name); found != _unstored.end()) return found->second;
     std::wstring user, password;
-    const auto isStored = [&] { return _storage && _storage->load(text::toWide(name), user, password); };
-    if (isStored()) return {text::toUtf8(user), text::toUtf8(password)};
-    // The user has entered it before this became a service.
-    const common::util::AsConsoleUser console;
-    return isStored() ? ProxyLogin{text::toUtf8(user), text::toUtf8(password)} : ProxyLogin();
+    const bool isStored = _storage && _storage->load(text::toWide(name), user, password);
+    return isStored ? ProxyLogin{text::toUtf8(user), text::toUtf8(password)} : ProxyLogin();
+}
+
+void ProxyPasswords::saveForUser(const std::string& name, const ProxyLogin& login) {
+    if (const common::util::AsConsoleUser console; console.isOther()) save(name, login);
+    save(name, login);
 }
 
 void ProxyPasswords::save(const std::string& name, const ProxyLogin& login) {

@@ -59,8 +59,12 @@ private:
         std::chrono::steady_clock::time_point end;
     };
 
+    // A service takes the one of the user at the console, who can change it at any time. Its own copy is for
+    // when nobody is signed in.
     ProxyLogin load(const std::string& name) const;
+    ProxyLogin loadOwn(const std::string& name) const;
     void save(const std::string& name, const ProxyLogin& login);
+    void saveForUser(const std::string& name, const ProxyLogin& login);
     ProxyLogin choose(const std::string& proxy, Form form);
 
     common::credentialstorage::ICredentialStorage* const _storage;

@@ -3,14 +3,19 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <fstream>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <vector>
 
+#include "common/AtomicFile.h"
+#include "common/Folders.h"
 #include "network/URL.h"
 #include "system/ConsoleUser.h"
 #include "text/IgnoreCase.h"
 #include "text/Text.h"
+#include "text/json/JsonRecord.h"
 #include "windows.h"
 #include "winhttp.h"
 
@@ -32,6 +37,7 @@ struct UserSettings {
     std::string proxies;
     std::string exceptions;
 };
+JSON_RECORD(UserSettings, searchesNetwork, script, proxies, exceptions)
 
 bool readSettings(UserSettings& settings) {
     WINHTTP_CURRENT_USER_IE_PROXY_CONFIG config{};
@@ -41,11 +47,29 @@ bool readSettings(UserSettings& settings) {
     return true;
 }
 
-// A service has no settings of its own. It goes by those of the user at the console.
+// A service has no settings of its own. It goes by those of the user at the console, and by the last one's
+// until somebody signs in: that may be the technician, who has to get in first.
 UserSettings readSettings() {
     UserSettings settings;
-    const common::util::AsConsoleUser user;
+    std::optional<common::util::AsConsoleUser> user(std::in_place);
+    const bool isUserMissing = user->isMissing(), isOtherUser = user->isOther();
     if (!readSettings(settings)) settings.searchesNetwork = true;
+    user.reset();
+    if (!isUserMissing && !isOtherUser) return settings;
+
+    constexpr auto member = "settings";
+    const auto path = common::util::getAppDataFolder() / "proxy.json";
+    std::ifstream file(path);
+    const std::string last{std::istreambuf_iterator<char>(file), {}};
+    if (isUserMissing) {
+        if (settings.proxies.empty() && settings.script.empty())
+            persistence::deserializeUnder(member, last, settings);
+        return settings;
+    }
+    // A password may stand beside a proxy.
+    const bool isSecret = settings.proxies.find('@') != std::string::npos;
+    const auto current = isSecret ? std::string() : persistence::serializeUnder(member, settings);
+    if (current != last) common::replaceFile(text::toWide(path.string()), current);
     return settings;
 }
 
