@@ -173,6 +173,12 @@ void WindowStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
 
 void WindowStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                               const QWidget* widget) const {
+    const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
+    if (element == CE_ShapedFrame && frame && frame->frameShape == QFrame::Box) {
+        // Around what the keyboard scrolls.
+        if (option->state & State_HasFocus) drawFocus(option, painter);
+        return;
+    }
     if (element == CE_PushButtonLabel && isDefaultButton(option)) {
         auto label = *static_cast<const QStyleOptionButton*>(option);
         label.palette.setColor(QPalette::ButtonText, label.palette.color(QPalette::HighlightedText));

@@ -100,3 +100,34 @@ TEST_CASE_METHOD(WindowsFixture, "every text in every window can be read, also w
     });
     CHECK(read.size() > 80);
 }
+
+TEST_CASE_METHOD(WindowsFixture, "every button in every window shows that the keyboard has come to it") {
+    constexpr double visible = 3;
+    const bool isDark = GENERATE(false, true);
+    REQUIRE(UiTheme::loadBuiltInTheme(isDark));
+    const ThemeController shown(UiTheme::loaded(), UiTheme::defaults());
+    QApplication::setPalette(shown.palette());
+    const QTemporaryDir files;
+    int count = 0;
+    showEveryWindow(shown, files.path(), [&](QWidget& window, const QString& name) {
+        QApplication::setActiveWindow(&window);
+        for (auto* const button : window.findChildren<QAbstractButton*>()) {
+            if (!button->isVisible() || !button->isEnabled() || !(button->focusPolicy() & Qt::TabFocus))
+                continue;
+            const auto picture = [&] {
+                return window.grab({button->mapTo(&window, {}), button->size()}).toImage();
+            };
+            button->clearFocus();
+            const auto before = picture();
+            button->setFocus(Qt::TabFocusReason);
+            const auto after = picture();
+            // The ring is two pixels wide, and what it lies on is beside it.
+            const int middle = after.height() / 2;
+            INFO((name + ": " + button->text() + button->accessibleName()).toStdString());
+            CHECK(after != before);
+            CHECK(contrast(after.pixelColor(1, middle), after.pixelColor(2, middle)) >= visible);
+            ++count;
+        }
+    });
+    CHECK(count > 30);
+}

@@ -73,7 +73,6 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _scrollArea->setAccessibleName(windowTitle());
     auto palette = _scrollArea->palette();
     palette.setColor(QPalette::Window, theme.color("Chat.MessageBoxBackground"));
-    palette.setColor(QPalette::WindowText, theme.color("Chat.MessageBoxBackground"));
     _scrollArea->setPalette(palette);
     _scrollArea->setAutoFillBackground(true);
     _scrollArea->setWidget(_messages);
@@ -261,13 +260,6 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         if (key == Qt::Key_Up || key == Qt::Key_Down) return goToLine(key == Qt::Key_Up ? -1 : 1);
-    }
-    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
-        auto palette = _scrollArea->palette();
-        palette.setColor(QPalette::WindowText,
-                         _theme.color(event->type() == QEvent::FocusIn ? "Chat.MessageBoxForeground"
-                                                                       : "Chat.MessageBoxBackground"));
-        _scrollArea->setPalette(palette);
     }
     return QDialog::eventFilter(watched, event);
 }
