@@ -353,7 +353,7 @@ std::string Session::offerFile(std::string_view name, std::shared_ptr<StoredFile
                           {"event", Json{{"guid", guid},
                                          {"name", name},
                                          {"size_kib", bytes->size() / kibibyte},
-                                         {"auto_download", _facts.device && !_facts.isAsked},
+                                         {"auto_download", _facts.device != 0},
                                          {"party", "Technician"}}}});
     _files.find(guid)->bytes = std::move(bytes);
     happen(fileTransfer, {{"event_type", "FileUploaded"}, {"event", Json{{"guid", guid}}}});

@@ -481,4 +481,17 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.settle();
     CHECK(session.shown("a").status == Status::Failed);
     CHECK(session.told() == Lines{"FileTransferCancelled"});
+
+    // Somebody who was asked may sit there, or not.
+    using consent::Answer, consent::Question;
+    const auto answer = [&](Answer what) {
+        session.rights->require(Question::Control);
+        return session.rights->hear(Question::Control, what, session.rights->show(Question::Control));
+    };
+    REQUIRE(answer(Answer::Silence));
+    session.happens(offered("b"));
+    CHECK(session.shown("b").isAutoDownload);
+    REQUIRE(answer(Answer::Yes));
+    session.happens(offered("c"));
+    CHECK_FALSE(session.shown("c").isAutoDownload);
 }

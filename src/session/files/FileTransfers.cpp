@@ -216,7 +216,9 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     if (offered.party() == FileTransferParty::Technician) {
         info.sender = technician;
         // Who sits there chooses a place.
-        info.isAutoDownload = offered.auto_download() && !_params.hasCustomer();
+        const bool isSomebodyThere =
+            _params.hasCustomer() || _rights.latest(consent::Question::Control) == consent::Answer::Yes;
+        info.isAutoDownload = offered.auto_download() && !isSomebodyThere;
         // The customer has taken one of that size, and not whatever is offered under its id now.
         if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size)
             transfer.place = {taken->path, taken->mayReplace};
