@@ -1,6 +1,6 @@
 // Who waits for help, who is being helped, and who has been.
 import {devices, watchDevices} from "./devices.js";
-import {addPanel, clock, complain, make} from "./panels.js";
+import {addPanel, clock, complain, make, refill} from "./panels.js";
 import {tell} from "./service.js";
 import {choose, current, isFromCustomer, me, sessions, watch} from "./sessions.js";
 import {shortcut} from "./shortcuts.js";
@@ -74,13 +74,13 @@ function show() {
     countUnread();
     const open = [...sessions.values()].sort((a, b) => rankOf(a) - rankOf(b) || b.number - a.number);
     tellWaiting(open.filter(isWaiting).reverse());
-    list.replaceChildren(...open.map(session => {
+    refill(list, ...open.map(session => {
         const {text, mood} = stageOf(session);
         const row = make("button", {class: `customer ${mood}`, onclick: () => choose(session.number)},
                          make("b", {}, nameOf(session)), make("span", {class: "stage"}, text),
                          make("span", {class: "note"}, session.unread || ""));
         row.ariaCurrent = session === current();
-        return make("li", {}, row);
+        return make("li", {"data-key": session.number}, row);
     }));
 }
 watch(show);

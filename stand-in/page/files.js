@@ -1,7 +1,7 @@
 // The files that the technician and the customer send each other.
 import {folders} from "./folders.js";
 import {filesOf, isOver} from "./known-files.js";
-import {addPanel, complain, make} from "./panels.js";
+import {addPanel, complain, make, refill} from "./panels.js";
 import {on} from "./service.js";
 import {act, current, me, sessions, shortName, tellNews, watch} from "./sessions.js";
 import {sizeOf} from "./sizes.js";
@@ -36,7 +36,7 @@ function sendAll(files) {
 
 function send(file, session) {
     const request = new XMLHttpRequest();
-    const transfer = {session, name: file.name, size: file.size, done: 0, cancel: () => request.abort()};
+    const transfer = {key: crypto.randomUUID(), session, name: file.name, size: file.size, done: 0, cancel: () => request.abort()};
     leaving.add(transfer);
     request.upload.onprogress = ({loaded}) => {
         transfer.done = loaded;
@@ -105,11 +105,11 @@ const stageTexts = {
 };
 const isMoving = ({isOurs, stage, problem}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered") && !placeTexts[problem];
 
-function lineOf({name: given, size, facts, done, actions, mood = ""}) {
+function lineOf({key, name: given, size, facts, done, actions, mood = ""}) {
     // What can't be seen could make an ".exe" look like a ".pdf".
     const name = given.replace(/[\p{Cc}\p{Cf}]/gu, "");
     const share = done === undefined ? "" : make("progress", {max: Math.max(size, 1), value: size ? done : 1, "aria-label": name});
-    return make("li", {class: mood}, make("b", {title: name}, name), make("span", {class: "muted"}, facts),
+    return make("li", {class: mood, "data-key": key}, make("b", {title: name}, name), make("span", {class: "muted"}, facts),
                 make("span", {class: "actions"}, ...actions), share);
 }
 
@@ -121,10 +121,10 @@ function lineOfKnown(session, [guid, file]) {
     const isLost = session.stage === "ended" && !isHere && !isOver(file);
     const stage = isLost ? "Did not arrive before the end" : stageTexts[file.stage](file);
     return lineOf({
-        name: file.name, size, facts: `${length} · ${stage}`, done: isMoving(file) && !isLost ? done : undefined,
+        key: guid, name: file.name, size, facts: `${length} · ${stage}`, done: isMoving(file) && !isLost ? done : undefined,
         mood: file.stage === "FileTransferFinished" ? "good" : file.stage === "FileTransferCancelled" ? "bad" : "",
-        actions: [isHere && make("button", {class: file.stage === "FileUploaded" ? "primary" : "", onclick: () => save(guid)}, "Save"),
-                  isMine(session) && !isOver(file) && make("button", {onclick: () => act("cancel-file", guid)}, "Cancel")].filter(Boolean),
+        actions: [isHere && make("button", {"data-key": "save", class: file.stage === "FileUploaded" ? "primary" : "", onclick: () => save(guid)}, "Save"),
+                  isMine(session) && !isOver(file) && make("button", {"data-key": "cancel", onclick: () => act("cancel-file", guid)}, "Cancel")].filter(Boolean),
     });
 }
 
@@ -134,6 +134,6 @@ function show(session) {
     if (!session) return;
     const sending = [...leaving].filter(each => each.session === session.number).map(
         each => lineOf({...each, facts: `${sizeOf(each.size)} · Is leaving`, actions: [make("button", {onclick: each.cancel}, "Cancel")]}));
-    list.replaceChildren(...sending, ...[...filesOf(session)].reverse().map(each => lineOfKnown(session, each)));
+    refill(list, ...sending, ...[...filesOf(session)].reverse().map(each => lineOfKnown(session, each)));
 }
 watch(show);

@@ -12,6 +12,31 @@ export function make(tag, attributes = {}, ...children) {
     return element;
 }
 
+// Brings what is in an element up to date. What has the same key stays, or the same place where there are no keys:
+// somebody may be about to click it, or have the keyboard there.
+export function refill(element, ...wanted) {
+    const keyOf = (node, place) => node.dataset?.key ?? place;
+    const known = new Map([...element.childNodes].map((node, place) => [keyOf(node, place), node]));
+    const all = wanted.map((node, place) => renew(known.get(keyOf(node, place)), node));
+    if (all.length === element.childNodes.length && all.every((node, place) => node === element.childNodes[place])) return;
+    const focused = document.activeElement;
+    element.replaceChildren(...all);
+    if (element.contains(focused)) focused.focus({preventScroll: true});
+}
+
+function renew(old, node) {
+    if (old?.nodeName !== node.nodeName) return node;
+    if (node.nodeType === Node.TEXT_NODE) {
+        if (old.data !== node.data) old.data = node.data;
+        return old;
+    }
+    for (const {name} of [...old.attributes]) if (!node.hasAttribute(name)) old.removeAttribute(name);
+    for (const {name, value} of node.attributes) if (old.getAttribute(name) !== value) old.setAttribute(name, value);
+    old.onclick = node.onclick;
+    refill(old, ...node.childNodes);
+    return old;
+}
+
 // A double click means what it met first. Something else may be there by then: another button, a text, or the
 // customer's screen.
 let clicked;

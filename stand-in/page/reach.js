@@ -1,7 +1,7 @@
 // The list of computers within reach. A click opens a session there.
 import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
-import {addPanel, complain, make} from "./panels.js";
+import {addPanel, complain, make, refill} from "./panels.js";
 import {tell} from "./service.js";
 import {choose, me, sessions} from "./sessions.js";
 
@@ -40,7 +40,7 @@ function toRow(device) {
     const {text, mood, about} = stateOf(device);
     const button = (sign, does, act) => make("button", {class: "quiet icon", title: does, "aria-label": `${does} ${device.name}`,
                                                         onclick: () => act(device).catch(complain)}, sign);
-    return make("li", {class: "device"},
+    return make("li", {class: "device", "data-key": device.number},
                 make("button", {class: `customer ${mood}`, title: "Open a session", disabled: !device.isHere,
                                 onclick: () => open(device).catch(complain)},
                      make("b", {}, device.name), make("span", {class: "stage"}, text),
@@ -48,16 +48,11 @@ function toRow(device) {
                 button("✎", "Rename", rename), button("✕", "Remove", uninstall));
 }
 
-// Its rows stay as they are while nothing in them changes: somebody may be about to click.
-let shown = "";
 function show() {
     const all = [...devices.values()].filter(device => !device.isRemoved)
         .sort((a, b) => b.isHere - a.isHere || a.number - b.number);
-    const now = JSON.stringify(all.map(device => [device.number, device.name, stateOf(device)]));
-    if (now === shown) return;
-    shown = now;
     showPanel(all.length > 0);
-    list.replaceChildren(...all.map(toRow));
+    refill(list, ...all.map(toRow));
 }
 showPanel(false);
 watchDevices(show);

@@ -60,6 +60,12 @@ TEST_CASE("On the page one ends the client's main process, and sees it come back
     browser.click("button", "Unlock");
     CHECK(browser.log() == "");
 
+    // Who has no mouse stays where they are in a list while it changes.
+    browser.waitFor("!document.querySelector('.customer').focus()");
+    service.tell("open");
+    service.tell("pick-up 1 Anna");
+    browser.waitFor("document.querySelector('.customer:focus').innerText.includes('With Anna')");
+
     // What can be typed where the service runs can be typed here too.
     browser.type("body", "/");
     browser.type("#commands input", "answer 99\n");
