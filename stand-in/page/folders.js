@@ -122,6 +122,7 @@ function show(session) {
     if (!isHelped) return;
     const view = viewOf(session);
     const {path, drives, entries} = view;
+    const hasKeyboard = [look, way, rows].some(part => part.contains(document.activeElement));
     look.hidden = !!path;
     way.hidden = table.hidden = !path;
     note.textContent = view.asked && path ? "Is being read…" : view.note;
@@ -136,5 +137,7 @@ function show(session) {
     rest = sorted.map(entry => () => rowOf(session, path, entry));
     rows.replaceChildren();
     readOn();
+    // What was pressed has gone.
+    if (hasKeyboard) way.lastElementChild.focus();
 }
 watch(show);

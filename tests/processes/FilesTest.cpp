@@ -104,6 +104,8 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     for (const char* const name : {"/", "tmp"}) browser.click(".folders td button", name);
     browser.click(".folders td button", folder.parent_path().parent_path().filename().string());
     for (const char* const name : {"Program Files", "client"}) browser.click(".folders td button", name);
+    // What was clicked has gone, and the keyboard is where it has led.
+    browser.waitFor("document.querySelector('.folders nav :focus').innerText === 'client'");
     browser.click(".folders td button", "received.bin");
     CHECK((bytesOf(browser.download("received.bin")) == theirs));
     CHECK(browser.log() == "");
