@@ -1,9 +1,11 @@
 #include "winreg.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string>
 #include <type_traits>
 
+#include "aclapi.h"
 #include "platform/state/Registry.h"
 #include "platform/system/Identity.h"
 #include "platform/system/Object.h"
@@ -43,9 +45,16 @@ std::optional<registry::KeyId> rootKey(HKEY predefined) {
     return std::nullopt;
 }
 
-// People change what is below their own key; the rest is the administrators'.
+// People change what is below their own key; the rest is the administrators'. A key can have a list of
+// its own.
 bool isAllowed(REGSAM access, registry::KeyId key) {
     constexpr REGSAM toChange = KEY_ALL_ACCESS & ~KEY_READ;
+    auto rows = database::query("SELECT access FROM registry_key WHERE id = ?", key);
+    if (const auto stored = rows.next() ? rows.get<std::optional<database::Blob>>(0) : std::nullopt) {
+        ACL list{};
+        std::memcpy(&list, stored->data(), std::min(stored->size(), sizeof(list)));
+        return (access & KEY_ALL_ACCESS & ~accessBy(list)) == 0;
+    }
     if ((access & toChange) == 0) return true;
     const auto who = threadIdentity();
     return who.isAdministrator() || registry::isWithin(key, registry::userKey(who.sid));
@@ -185,6 +194,17 @@ LSTATUS RegCloseKey(HKEY key) {
         return ERROR_SUCCESS;
     }
     return objectOf<OpenKey>(key) && closeHandle(key) ? ERROR_SUCCESS : ERROR_INVALID_HANDLE;
+}
+
+DWORD SetSecurityInfo(HANDLE object, SE_OBJECT_TYPE type, DWORD what, PSID, PSID, ACL* access, ACL*) {
+    constexpr DWORD known = DACL_SECURITY_INFORMATION | PROTECTED_DACL_SECURITY_INFORMATION;
+    if (type != SE_REGISTRY_KEY || what != known || !access) return ERROR_INVALID_PARAMETER;
+    return withKey(object, WRITE_DAC, [&](registry::KeyId key) {
+        const auto list = reinterpret_cast<const BYTE*>(access);
+        database::run("UPDATE registry_key SET access = ? WHERE id = ?",
+                      database::Blob(list, list + sizeof(*access)), key);
+        return missingIn(key, ERROR_SUCCESS);
+    });
 }
 
 LSTATUS RegQueryValueExW(HKEY key, LPCWSTR name, DWORD*, DWORD* type, BYTE* data, DWORD* size) {

@@ -121,6 +121,8 @@ constexpr const char* steps[] = {
     "ALTER TABLE service ADD COLUMN access BLOB;",
     // Whether an end that is reported as an error counts as a failure.
     "ALTER TABLE service ADD COLUMN errors_are_failures INTEGER NOT NULL DEFAULT 0;",
+    // An ACL; NULL where everybody may look.
+    "ALTER TABLE registry_key ADD COLUMN access BLOB;",
 };
 
 } // namespace

@@ -6,8 +6,11 @@
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
+#include "platform/state/Accounts.h"
+#include "platform/state/Registry.h"
 #include "support/ActAs.h"
 #include "support/TestMachine.h"
+#include "text/Text.h"
 
 using common::RegistryParams;
 using AccessLevel = common::IParams::AccessLevel;
@@ -58,6 +61,23 @@ TEST_CASE("The agent's registry key holds texts") {
 
     CHECK(params->removeValue("DeviceName"));
     CHECK_FALSE(reopened->hasValue("DeviceName"));
+}
+
+TEST_CASE("An agent's token is read by the system and administrators alone") {
+    const TestMachine machine;
+    const auto anna = platform::putAccount(L"Anna", true).sid;
+    {
+        const ActAs agent(platform::systemIdentity());
+        // Whoever installs agents may have made the key.
+        platform::registry::createKey(platform::registry::localMachine, text::toWide(agentKey));
+        REQUIRE(openRegistry()->setValue("DeviceToken", "secret"));
+        CHECK(openRegistry()->getValue("DeviceToken") == "secret");
+    }
+    for (const bool isElevated : {false, true}) {
+        const ActAs user({anna, 2, isElevated});
+        CHECK(openRegistry()->hasValue("DeviceToken") == isElevated);
+        CHECK(openRegistry()->keys().empty() != isElevated);
+    }
 }
 
 TEST_CASE("Only what is to persist goes to the registry") {

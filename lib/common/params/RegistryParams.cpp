@@ -3,6 +3,7 @@
 #include <boost/assert.hpp>
 #include <optional>
 
+#include "aclapi.h"
 #include "common/RegKey.h"
 #include "text/Text.h"
 
@@ -21,6 +22,21 @@ std::optional<std::string> readText(const std::wstring& keyPath, const std::stri
 
     const auto text = util::readText(key.get(), text::toWide(name));
     return text ? std::optional(text::toUtf8(*text)) : std::nullopt;
+}
+
+// Otherwise everybody on the computer could read the agent's token there, and be the agent to the servers.
+LSTATUS reserve(HKEY key) {
+    ACL access{};
+    for (const auto who : {WinLocalSystemSid, WinBuiltinAdministratorsSid}) {
+        SID sid{};
+        DWORD size = sizeof(sid);
+        if (!CreateWellKnownSid(who, nullptr, &sid, &size) ||
+            !AddAccessAllowedAce(&access, ACL_REVISION, KEY_ALL_ACCESS, &sid))
+            return GetLastError();
+    }
+    return SetSecurityInfo(key, SE_REGISTRY_KEY,
+                           DACL_SECURITY_INFORMATION | PROTECTED_DACL_SECURITY_INFORMATION, nullptr, nullptr,
+                           &access, nullptr);
 }
 
 } // namespace
@@ -57,7 +73,8 @@ bool RegistryParams::setValue(const std::string& key, const std::string& value, 
     }
     util::RegKey opened;
     auto status = RegCreateKeyExW(HKEY_LOCAL_MACHINE, _keyPath.c_str(), 0, nullptr, REG_OPTION_NON_VOLATILE,
-                                  toSet, nullptr, opened.receive(), nullptr);
+                                  toSet | WRITE_DAC, nullptr, opened.receive(), nullptr);
+    if (status == ERROR_SUCCESS) status = reserve(opened.get());
     if (status != ERROR_SUCCESS) {
         _logger->error("Failed to create/open registry key: %s, error: %u", text::toUtf8(_keyPath).c_str(),
                        status);

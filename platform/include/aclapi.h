@@ -1,0 +1,14 @@
+#pragma once
+
+// Who has access to what.
+// Simulated: for keys of the registry.
+
+#include "securitybaseapi.h"
+
+enum SE_OBJECT_TYPE { SE_REGISTRY_KEY = 4 };
+
+// Nothing comes from the folder or key around it.
+constexpr DWORD PROTECTED_DACL_SECURITY_INFORMATION = 0x80000000;
+
+DWORD SetSecurityInfo(HANDLE object, SE_OBJECT_TYPE type, DWORD what, PSID owner, PSID group, ACL* access,
+                      ACL* audit);
