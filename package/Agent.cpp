@@ -24,6 +24,7 @@
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "system/SignCertificate.h"
 #include "text/IgnoreCase.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
@@ -321,6 +322,9 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
 }
 
 void update(const std::wstring& serviceName, const fs::path& folder) {
+    // The servers say what a new package begins with, and could name any service of the computer.
+    if (!common::util::hasOwnSigner(programOf(serviceName)))
+        throw std::runtime_error("This is no agent's service: " + text::toUtf8(serviceName));
     const Turn turn(serviceName);
     replaceAgent(serviceName, folder);
 }

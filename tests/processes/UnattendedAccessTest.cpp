@@ -75,6 +75,30 @@ bool isOnDisk(const std::filesystem::path& path) {
 
 } // namespace
 
+TEST_CASE("Whoever names a service for an update changes nothing but an agent") {
+    const Reach reach;
+    const auto folder = reach.machine.machine().folder() / "Program Files/Printer";
+    std::filesystem::create_directories(folder / "update");
+    std::filesystem::copy_file("/usr/bin/true", folder / "printer.exe");
+    {
+        const ActAs system(platform::systemIdentity());
+        const auto manager = OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS);
+        const auto command = L'"' + text::toWide((folder / "printer.exe").string()) + L'"';
+        const auto service =
+            CreateServiceW(manager, L"Printer", L"Printer", SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS,
+                           SERVICE_DEMAND_START, SERVICE_ERROR_NORMAL, command.c_str(), nullptr, nullptr,
+                           nullptr, nullptr, nullptr);
+        REQUIRE(service);
+        CloseServiceHandle(service);
+        CloseServiceHandle(manager);
+    }
+    const auto update =
+        built("tools/unattended-updater.exe") + " -serviceId Printer -wd '" + folder.string() + '\'';
+    CHECK(std::system(update.c_str()) != 0);
+    CHECK(std::filesystem::exists(folder / "update"));
+    CHECK_FALSE(std::filesystem::exists(folder / agent));
+}
+
 TEST_CASE("A computer is within reach from the installation of its agent on, whatever happens to it") {
     const Reach reach;
     // No service can have such a long name, and an agent that is none would be gone with its user. The others
