@@ -37,7 +37,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr char parameterFile[] = "unattended.json";
 constexpr auto mainProgram = "VeyradeskUnattended.exe";
 
 // Gone with everything in it when it has served, and before, if a package was killed here.
@@ -190,13 +189,9 @@ void clear(const fs::path& folder) {
 void registerAgent(const fs::path& folder, const common::IParams& starter) {
     constexpr DWORD patience = 60'000;
     const auto program = folder / mainProgram;
-    auto command = text::quoted(text::toWide(program.string())) + L" -regsvc -UserMode";
-    const param::Parameter* const told[] = {&param::WtsStartingSessionId, &param::WtsStartingUsername};
-    for (const auto* const parameter : told) {
-        if (starter.hasValue(*parameter))
-            command += L" -" + text::toWide(parameter->name) + L' ' +
-                       text::quoted(text::toWide(starter.getValue(*parameter)));
-    }
+    const auto command = text::quoted(text::toWide(program.string())) + L" -regsvc -UserMode" +
+                         common::CommandLineParams::switchesFor(
+                             {&param::WtsStartingSessionId, &param::WtsStartingUsername}, starter);
     common::util::ProgramStart start{command};
     start.folder = text::toWide(folder.string());
     PROCESS_INFORMATION information{};
@@ -221,20 +216,21 @@ common::RegistryParams registryOf(const std::string& company) {
 
 // What the servers say anew takes the place of what the agent had, wherever that stands. Who it is, it keeps.
 void takeSettings(const fs::path& staging, const fs::path& folder, const std::string& settings) {
-    const auto received = text::toWide((staging / parameterFile).string());
+    const auto received = text::toWide((staging / common::agentFile).string());
     if (!common::replaceFile(received, settings)) throw std::runtime_error("The settings can't be written");
     // As far as they may set them.
-    const auto fresh = common::openMainFile(staging / parameterFile, common::IParams::AccessLevel::ReadOnly);
+    const auto fresh =
+        common::openMainFile(staging / common::agentFile, common::IParams::AccessLevel::ReadOnly);
     auto registry = registryOf(companyIn(settings));
     std::map<std::string, std::string> values;
     // The servers may have removed the agent that is there, which has not heard of it yet. This one is to
     // stay.
-    if (fs::exists(folder / parameterFile)) values[param::InstalledAnew.name] = "1";
+    if (fs::exists(folder / common::agentFile)) values[param::InstalledAnew.name] = "1";
     for (const auto& key : fresh->keys()) {
         values[key] = fresh->getValue(key);
         registry.removeValue(key);
     }
-    common::JsonFileParams file(text::toWide((folder / parameterFile).string()),
+    common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
                                 common::IParams::AccessLevel::ReadWrite);
     if (!file.setValues(values)) throw std::runtime_error("The settings can't be written");
 }

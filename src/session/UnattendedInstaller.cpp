@@ -5,6 +5,7 @@
 #include "common/AllowedHosts.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
+#include "common/params/CommandLineParams.h"
 #include "common/params/Parameters.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
@@ -12,7 +13,6 @@
 #include "system/AgentPrograms.h"
 #include "system/Commands.h"
 #include "system/SignedProgram.h"
-#include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
 
@@ -59,14 +59,9 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     if (_request || _installer.process) return;
     if (!_rights.require(Question::UnattendedAccess))
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
-    Request request{url, text::toWide(arguments)};
-    // Each value as one argument, whatever it holds.
-    const param::Parameter* const told[] = {&param::WtsStartingSessionId, &param::WtsStartingUsername};
-    for (const auto* const parameter : told) {
-        if (!_params.hasValue(*parameter)) continue;
-        request.arguments += L" -" + text::toWide(parameter->name) + L' ' +
-                             text::quoted(text::toWide(_params.getValue(*parameter)));
-    }
+    Request request{url, text::toWide(arguments) +
+                             common::CommandLineParams::switchesFor(
+                                 {&param::WtsStartingSessionId, &param::WtsStartingUsername}, _params)};
     _logger.info("UnattendedInstallRequest message received with downloadUrl: '%s', additionalCmdArgs: '%s'",
                  common::maskUrl(url).c_str(),
                  common::util::maskedCommand(L"installer " + request.arguments).c_str());

@@ -89,6 +89,12 @@ TEST_CASE("Whoever may set what a program is told sets nothing else there") {
         CHECK(program.getValue(param::DeviceId) == told);
         CHECK(program.keys() == std::set<std::string>{"deviceid", "service"});
     }
+    // In one line, with what there is.
+    params.setValue(param::WtsStartingUsername, "OFFICE\\Anna \"A\" Ray");
+    params.setValue(param::WtsStartingSessionId, "-1");
+    CHECK(text::toUtf8(CommandLineParams::switchesFor(
+              {&param::WtsStartingSessionId, &param::WtsStartingUsername, &param::Lang}, params)) ==
+          R"( -WtsStartingUsername "OFFICE\Anna \"A\" Ray")");
 }
 
 TEST_CASE("The highest layer with a value answers") {

@@ -1,5 +1,8 @@
 #include "common/params/CommandLineParams.h"
 
+#include "text/Quoting.h"
+#include "text/Text.h"
+
 namespace common {
 namespace {
 
@@ -26,6 +29,17 @@ std::unique_ptr<CommandLineParams> CommandLineParams::create(const std::vector<s
 std::string CommandLineParams::argumentFor(const param::Parameter& parameter, const IParams& params) {
     auto value = params.getValue(parameter);
     return isKey(value) ? std::string() : value;
+}
+
+std::wstring CommandLineParams::switchesFor(std::initializer_list<const param::Parameter*> told,
+                                            const IParams& params) {
+    std::wstring switches;
+    for (const auto* const parameter : told) {
+        const auto argument = argumentFor(*parameter, params);
+        if (!argument.empty())
+            switches += L" -" + text::toWide(parameter->name) + L' ' + text::quoted(text::toWide(argument));
+    }
+    return switches;
 }
 
 std::string CommandLineParams::getValue(const std::string& key, const std::string& defaultValue) const {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <initializer_list>
 #include <map>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "common/params/IParams.h"
@@ -19,6 +21,9 @@ public:
     // What a program can be told after the parameter's switch. Empty for a value that would be the next
     // switch: who may set the one could set all others by it.
     static std::string argumentFor(const param::Parameter& parameter, const IParams& params);
+    // The part of a command line that tells a program those that have a value: ` -Lang "de"`.
+    static std::wstring switchesFor(std::initializer_list<const param::Parameter*> told,
+                                    const IParams& params);
 
     using IParams::getValue;
     using IParams::hasValue;
