@@ -1,7 +1,6 @@
 #include "agent-remover/UnattendedRemover.h"
 
 #include <chrono>
-#include <filesystem>
 
 #include "common/CommandLine.h"
 #include "common/Folders.h"
@@ -33,10 +32,7 @@ constexpr auto schedulerPeriod = std::chrono::milliseconds(1);
 enum Priority { FolderName, File, CommandLine };
 
 void addFiles(common::Params& params, const std::string& program) {
-    const auto workFolder = params.getValue(param::WorkFolder);
-    const auto home = common::util::getModuleDirectory();
-    std::error_code ignored;
-    std::filesystem::current_path(workFolder.empty() ? home : std::filesystem::path(workFolder), ignored);
+    common::enterWorkFolder(params);
     params.addLayer(common::openMainFile(common::agentFile, IParams::AccessLevel::ReadOnly), File);
     // Where the file is lost or damaged, the folder still bears the company's number, as the agent knows too.
     if (const auto company = common::util::getCompanyOfFolder(); !company.empty())

@@ -32,12 +32,10 @@ constexpr auto schedulerPeriod = std::chrono::milliseconds(10);
 enum Priority { Mandatory = 1, File, CommandLine };
 
 void addFiles(common::Params& params) {
-    const auto folder = params.getValue(param::WorkFolder);
-    std::error_code ignored;
-    std::filesystem::current_path(
-        folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), ignored);
+    common::enterWorkFolder(params);
     params.addLayer(common::openMainFile(common::agentFile, IParams::AccessLevel::ReadOnly), File);
     params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
+    std::error_code ignored;
     std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
 }
 

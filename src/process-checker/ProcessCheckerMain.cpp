@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <chrono>
-#include <filesystem>
 #include <list>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "common/CommandLine.h"
-#include "common/Folders.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
@@ -38,13 +36,6 @@ constexpr std::chrono::milliseconds schedulerPeriod(1);
 
 // A higher number is asked first. What the process checker has noted itself outranks its command line.
 enum Priority { Mandatory, ApplicationFile, CommandLine, OwnFile };
-
-void enterWorkFolder(const IParams& params) {
-    const auto folder = params.getValue(param::WorkFolder);
-    std::error_code error;
-    std::filesystem::current_path(
-        folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), error);
-}
 
 // Adds what the main process knows, and says whose watchdog this is: there is one for each attended session
 // and for each company. A session that begins with a PIN has its name only later, so there is also one for
@@ -144,7 +135,7 @@ int runInUserMode(const Watch& watch) {
 int run(const std::vector<std::string>& arguments) {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
-    enterWorkFolder(params);
+    common::enterWorkFolder(params);
     params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
     auto type = static_cast<ApplicationType>(params.getInt(param::ApplicationType, 0));
     const auto names = addApplicationFile(params, type);

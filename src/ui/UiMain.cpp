@@ -1,7 +1,5 @@
 #include "ui/UiMain.h"
 
-#include <filesystem>
-
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
@@ -49,13 +47,6 @@ void chooseBrowserVersion() {
                    sizeof(version));
 }
 
-void enterWorkFolder(const IParams& params) {
-    const auto folder = params.getValue(param::WorkFolder);
-    std::error_code ignored;
-    std::filesystem::current_path(
-        folder.empty() ? common::util::getModuleDirectory() : std::filesystem::path(folder), ignored);
-}
-
 // The file alone decides: a customer's own theme, or one of ours.
 bool loadUiTheme(const common::JsonFileParams& params) {
     const auto theme = params.getJson(param::UiTheme);
@@ -94,7 +85,7 @@ int uiMain() {
     chooseBrowserVersion();
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
-    enterWorkFolder(params);
+    common::enterWorkFolder(params);
     params.addLayer(common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly), File);
     params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
 

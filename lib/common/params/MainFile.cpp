@@ -1,5 +1,6 @@
 #include "common/params/MainFile.h"
 
+#include "common/Folders.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "text/Text.h"
@@ -19,6 +20,12 @@ std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
         return row && row->isSetBy(writer) && row->accepts(file->getValue(key));
     });
     return file;
+}
+
+void enterWorkFolder(const IParams& params) {
+    const std::filesystem::path folder = params.getValue(param::WorkFolder);
+    std::error_code ignored;
+    std::filesystem::current_path(folder.empty() ? util::getModuleDirectory() : folder, ignored);
 }
 
 } // namespace common

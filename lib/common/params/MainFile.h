@@ -15,7 +15,9 @@ namespace common {
 std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
                                              IParams::AccessLevel accessLevel);
 
-// In the current work folder.
+// Where an installation's files lie: the folder that the parameters name, or that of the program.
+void enterWorkFolder(const IParams& params);
+// Both are there.
 inline constexpr char sessionFile[] = "params.json";
 inline constexpr char agentFile[] = "unattended.json";
 
