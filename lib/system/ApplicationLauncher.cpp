@@ -1,6 +1,5 @@
 #include "system/ApplicationLauncher.h"
 
-
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "system/SignCertificate.h"
@@ -46,11 +45,6 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
     if (!verifyApplicationCert(type)) return false;
     const auto* similar = mode == LaunchMode::SessionSystem ? L"winlogon.exe" : L"explorer.exe";
     return common::wts::RunProcessWithSimilarUser(sessionId, similar, path, command, started);
-}
-
-DWORD findApplication(ApplicationType type) {
-    const auto processes = common::wts::FindProcessesByPath(getApplicationPath(type));
-    return processes.empty() ? common::wts::noProcess : processes.back();
 }
 
 bool sendRequestKillApplication(ApplicationType type) {

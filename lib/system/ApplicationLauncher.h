@@ -28,9 +28,6 @@ enum class LaunchMode {
 bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
                                   const std::vector<std::wstring>& arguments, LaunchMode mode,
                                   common::wts::StartedProcess& started);
-// The process that runs the program of this kind, the latest one when there are several; or
-// common::wts::noProcess.
-DWORD findApplication(ApplicationType type);
 bool sendRequestKillApplication(ApplicationType type);
 
 // Whether the program of this kind is signed as the running one is. One that is not must not be started for a
