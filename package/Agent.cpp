@@ -4,6 +4,8 @@
 #include <iterator>
 #include <optional>
 #include <stdexcept>
+#include <utility>
+#include <vector>
 
 #include "Programs.h"
 #include "Settings.h"
@@ -38,6 +40,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr auto mainProgram = "VeyradeskUnattended.exe";
+// The same agent, where the customer's own settings have made it.
+constexpr auto customersProgram = "VeyradeskCustomerAttendedApp.exe";
 
 // Gone with everything in it when it has served, and before, if a package was killed here.
 class Staging {
@@ -249,6 +253,23 @@ bool startAgain(const std::wstring& serviceName, const fs::path& folder) {
     return false;
 }
 
+// What is as its signer has made it may end at once on this computer all the same. Its watchdog starts it
+// again and again then.
+bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
+    constexpr int polls = 120, enough = 10;
+    if (!startAgain(serviceName, folder)) return false;
+    std::vector<DWORD> former;
+    int lasting = 0;
+    for (int i = 0; i < polls && lasting < enough; ++i) {
+        Sleep(500);
+        auto agents = common::wts::FindProcessesByPath(folder / mainProgram);
+        if (agents.empty()) agents = common::wts::FindProcessesByPath(folder / customersProgram);
+        lasting = !agents.empty() && agents == former ? lasting + 1 : 0;
+        former = std::move(agents);
+    }
+    return lasting == enough;
+}
+
 // Who installs an agent that is there already has new settings for it.
 void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const std::string& settings = {}) {
     common::Logger logger("Update");
@@ -258,8 +279,8 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
         throw std::runtime_error("No service of this name runs there: " + name);
     checkVersion(folder);
 
-    // Everything that can go wrong does so while the old agent is at work. It goes on with the old programs,
-    // which stay on the disk until it has ended.
+    // Whatever can go wrong on the disk does so while the old agent is at work. It goes on with the old
+    // programs, which stay there until the new agent has proved itself.
     const Staging staging(folder);
     unpackPrograms(staging.path);
     replacePrograms(staging.path, folder);
@@ -268,8 +289,14 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
         serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(staging.path, folder, settings);
-    if (!startAgain(serviceName, folder))
-        throw std::runtime_error("The service could not be started again: " + name);
+    if (comesToWork(serviceName, folder)) return;
+    if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was removed meanwhile: " + name);
+    logger.error("The new programs do not work here, and the former ones come back");
+    replacePrograms(staging.path / "old", folder);
+    common::serviceutils::StopService(
+        serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
+    startAgain(serviceName, folder);
+    throw std::runtime_error("This package's agent does not work here: " + name);
 }
 
 } // namespace

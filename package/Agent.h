@@ -14,7 +14,8 @@ namespace package {
 // settings, and stays who it is. The starter is whoever sits at the computer, as the command line names them.
 void install(const std::string& settingsUrl, const common::IParams& starter);
 
-// Replaces the programs in the folder of a running service, and starts it again. Its files stay.
+// Replaces the programs in the folder of a running service, and starts it again. Its files stay. Where the
+// new agent ends at once, the former one comes back; so it does when an agent is installed again.
 void update(const std::wstring& serviceName, const std::filesystem::path& folder);
 
 } // namespace package

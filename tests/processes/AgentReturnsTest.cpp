@@ -15,7 +15,9 @@
 #include "platform/machine/Services.h"
 #include "platform/system/ProcessTable.h"
 #include "support/ActAs.h"
+#include "support/Contents.h"
 #include "support/Disturbance.h"
+#include "support/HelperPackage.h"
 #include "support/InstalledAgent.h"
 #include "support/ParameterFile.h"
 #include "support/Reach.h"
@@ -93,6 +95,25 @@ TEST_CASE("Who ends the agent without removing it has it back") {
     CHECK_FALSE(
         Installation::waitFor([&] { return !machine.running(agent).empty(); }, std::chrono::seconds(8)));
     machine.play("restart");
+    CHECK(reach.isBack());
+}
+
+TEST_CASE("A package whose agent ends at once on this computer leaves the former one at work") {
+    const InstalledReach reach;
+    const auto folder = reach.machine.machine().folder();
+    const auto programs = folder / "programs", archive = folder / "programs.zip",
+               package = folder / "new.exe";
+    std::filesystem::create_directory(programs);
+    std::filesystem::copy_file("/bin/false", programs / agent);
+    pack(programs, archive);
+    // Of two archives behind a program, the last one counts.
+    std::ofstream(package, std::ios::binary)
+        << contentsOf(built("tools/next-updater.exe")) << contentsOf(archive);
+    std::filesystem::permissions(package, std::filesystem::perms::owner_all);
+    sign(package);
+    CHECK_FALSE(reach.installs("1001", package));
+    CHECK(reach.isBack());
+    CHECK(reach.installs("1001", built("tools/next-updater.exe")));
     CHECK(reach.isBack());
 }
 
