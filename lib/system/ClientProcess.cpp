@@ -6,6 +6,7 @@
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
 #include "system/SessionProcesses.h"
+#include "system/SessionQuery.h"
 #include "system/Sessions.h"
 #include "system/SignCertificate.h"
 #include "text/Text.h"
@@ -111,6 +112,17 @@ bool isNeighbour(DWORD processId, ApplicationType kind) {
     const auto program = common::wts::GetProcessImagePath(processId);
     return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program) &&
            common::util::hasOwnSigner(program);
+}
+
+std::vector<std::filesystem::path> findNeighbours(ApplicationType kind) {
+    DWORD session = common::wts::noSession;
+    ProcessIdToSessionId(GetCurrentProcessId(), &session);
+    std::vector<std::filesystem::path> folders;
+    for (const auto& process : common::wts::enumerateProcesses()) {
+        if (process.SessionId == session && isNeighbour(process.ProcessId, kind))
+            folders.push_back(common::wts::GetProcessImagePath(process.ProcessId).parent_path());
+    }
+    return folders;
 }
 
 PeerCheck checkFor(ApplicationType kind) {

@@ -4,6 +4,7 @@
 
 #include "common/events/SessionChangeEvent.h"
 #include "consent/CustomersWord.h"
+#include "system/ClientProcess.h"
 
 namespace solvane::unattended {
 namespace {
@@ -29,6 +30,13 @@ LastWord::LastWord(common::ITaskQueue& queue) : _start(GetTickCount64()) {
 LastWord::~LastWord() {
     _sessionChanges.disconnect();
     look();
+}
+
+void LastWord::heedNeighbours() const {
+    for (const auto& folder : helper::findNeighbours(helper::ApplicationType::AttendedUi)) {
+        if (consent::CustomersWord(folder / common::util::getAppDataFolder().filename()).refuses())
+            consent::CustomersWord().add(consent::No::Paused);
+    }
 }
 
 bool LastWord::look() {

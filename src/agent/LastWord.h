@@ -18,6 +18,8 @@ public:
     // The queue must outlive the object.
     explicit LastWord(common::ITaskQueue& queue);
     ~LastWord();
+    // Before a session: who has stopped a technician in another client has not let them in by this one.
+    void heedNeighbours() const;
     LastWord(const LastWord&) = delete;
     LastWord& operator=(const LastWord&) = delete;
 

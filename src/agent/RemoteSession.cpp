@@ -47,6 +47,7 @@ bool RemoteSession::start() {
         return false;
     }
     auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
+    if (_lastWord) _lastWord->heedNeighbours();
     _lastWord.reset();
     copyParameters(*file);
     // With a lock: those who capture the screen or elevate read it on threads of their own.

@@ -41,7 +41,7 @@ void CustomersWord::forget() const {
 }
 
 void CustomersWord::keepForNext() const {
-    if ((stands(No::Declined) || stands(No::Ended)) && !stands(No::Paused)) add(No::Paused);
+    if (refuses() && !stands(No::Paused)) add(No::Paused);
     for (const auto no : {No::Declined, No::Ended, No::Leaving}) takeBack(no);
 }
 

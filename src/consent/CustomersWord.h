@@ -23,6 +23,8 @@ public:
         : _folder(std::move(folder)) {}
 
     bool stands(No no) const;
+    // Whether the technician is to stay out.
+    bool refuses() const { return stands(No::Declined) || stands(No::Paused) || stands(No::Ended); }
     void add(No no) const;
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;

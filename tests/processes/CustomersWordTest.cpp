@@ -265,6 +265,28 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     CHECK(client.running(InstalledAgent::program) == std::vector{agent});
 }
 
+TEST_CASE("Who has paused a technician in one client has not let them in by the agent") {
+    const StandIn servers;
+    const InstalledAgent agent(servers.url());
+    const MachineScreen screen("800x600");
+    trustAuthority();
+    servers.tell("admit any");
+    const auto other = agent.folder().parent_path() / "other";
+    std::filesystem::create_directory(other);
+    std::filesystem::copy(agent.folder(), other, std::filesystem::copy_options::recursive);
+    // The played one would take the place of the agent's.
+    std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
+                               std::filesystem::copy_options::overwrite_existing);
+    REQUIRE(agent.waitForExit(agent.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(Installation::waitFor(
+        [&] { return servers.tell("devices").find("Windows 10") != std::string::npos; }));
+    agent.start("../other/" + std::string(userInterface));
+    REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(other / "appdata"); }));
+    consent::CustomersWord(other / "appdata").add(consent::No::Paused);
+    servers.tell("reach 1 Anna");
+    CHECK(customer::sees("ScreenSharingPaused Anna"));
+}
+
 TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     const ScreenSession session("800x600");
     const auto& client = session.client;
