@@ -8,10 +8,12 @@
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
+#include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
+#include "system/ClientProcess.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
 
@@ -47,6 +49,16 @@ bool tellLostFiles(ChatLog& chat) {
         isAnyLost = true;
     }
     return isAnyLost;
+}
+
+// Who has sent a technician away is not to see them come back by an agent. One that is in a session has
+// windows of its own.
+void keepOutOfAgents() {
+    for (const auto& folder : helper::findNeighbours(ApplicationType::Unattended)) {
+        if (!std::filesystem::exists(folder / common::sessionFile))
+            consent::CustomersWord(folder / common::util::getAppDataFolder().filename())
+                .add(consent::No::Paused);
+    }
 }
 
 } // namespace
@@ -371,6 +383,7 @@ void ServiceApplication::finish(const StopReason& reason) {
         _needsCleanup = true;
         _params.setBool(param::SessionEnded, true);
         common::SessionStore::remove();
+        if (_rights.stands(consent::Obstacle::Ended)) keepOutOfAgents();
         consent::CustomersWord().forget();
     }
     _scheduler.stop();

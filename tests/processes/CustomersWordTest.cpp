@@ -265,7 +265,7 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     CHECK(client.running(InstalledAgent::program) == std::vector{agent});
 }
 
-TEST_CASE("Who has paused a technician in one client has not let them in by the agent") {
+TEST_CASE("Who has stopped a technician in one client has not let them in by the agent") {
     const StandIn servers;
     const InstalledAgent agent(servers.url());
     const MachineScreen screen("800x600");
@@ -274,15 +274,29 @@ TEST_CASE("Who has paused a technician in one client has not let them in by the 
     const auto other = agent.folder().parent_path() / "other";
     std::filesystem::create_directory(other);
     std::filesystem::copy(agent.folder(), other, std::filesystem::copy_options::recursive);
-    // The played one would take the place of the agent's.
-    std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
-                               std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::remove(other / "unattended.json");
     REQUIRE(agent.waitForExit(agent.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(Installation::waitFor(
-        [&] { return servers.tell("devices").find("Windows 10") != std::string::npos; }));
-    agent.start("../other/" + std::string(userInterface));
-    REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(other / "appdata"); }));
-    consent::CustomersWord(other / "appdata").add(consent::No::Paused);
+    const auto shows = [&](const std::string& question, const std::string& part) {
+        return Installation::waitFor([&] { return servers.tell(question).find(part) != std::string::npos; });
+    };
+    REQUIRE(shows("devices", "Windows 10"));
+
+    SECTION("By a pause") {
+        // The played ones would take the place of the agent's.
+        std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
+                                   std::filesystem::copy_options::overwrite_existing);
+        agent.start("../other/" + std::string(userInterface));
+        REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(other / "appdata"); }));
+        consent::CustomersWord(other / "appdata").add(consent::No::Paused);
+    }
+    SECTION("By the end") {
+        servers.tell("open 123456");
+        servers.download("/downloadApplet?pin=123456", other / "params.json");
+        REQUIRE(agent.waitForExit(agent.start("../other/" + std::string(service), {"-regsvc"})) == 0u);
+        REQUIRE(shows("customers", "arrived"));
+        customer::play("close");
+        REQUIRE(Installation::waitFor([&] { return !std::filesystem::exists(other); }));
+    }
     servers.tell("reach 1 Anna");
     CHECK(customer::sees("ScreenSharingPaused Anna"));
 }
