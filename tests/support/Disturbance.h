@@ -25,7 +25,12 @@ inline std::mt19937 makeRandom() {
 // While it lives, each Installation gets a disk of its own, as CLIENT_DISK_MB says; that takes the rights of
 // root.
 struct OwnDisk {
+    // Programs with sanitizers are three times as large.
+#ifdef __SANITIZE_ADDRESS__
+    OwnDisk() { setenv("CLIENT_DISK_MB", "3000", 1); }
+#else
     OwnDisk() { setenv("CLIENT_DISK_MB", "1000", 1); }
+#endif
     ~OwnDisk() { unsetenv("CLIENT_DISK_MB"); }
 };
 
