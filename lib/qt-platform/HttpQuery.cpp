@@ -295,6 +295,8 @@ void HttpQuery::onReplyFinished() {
     // A redirection that is not followed brings a page instead of the file, and takes none.
     const auto status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     const bool isTooShort = _download && _download->size() < _leastDownloadBytes;
+    // It was somebody's page: the next try must not go on behind it.
+    if (isTooShort && error == Error::NoError && status / 100 == 2) _download->clear();
     // Nor does a server speak for the proxy.
     if ((error == Error::NoError && !_filePath.empty() && (status / 100 != 2 || isTooShort)) ||
         (error == Error::ProxyAuthenticationRequiredError && status != 0))

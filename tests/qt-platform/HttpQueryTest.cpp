@@ -364,6 +364,25 @@ TEST_CASE("A download goes on where it was cut, or begins again where the server
     CHECK((read(target) == content));
 }
 
+TEST_CASE("A page that comes in a file's place is no beginning of it") {
+    Service service("location /page { return 200 page; }");
+    const auto content = repeat("0123456789abcde\n", 1000);
+    write(service.file("data"), content);
+    const auto target = service.platform.folder() / "data";
+    const auto size = static_cast<std::int64_t>(content.size());
+    Query query(service.platform, service.address("/page"));
+    query->limitDownload(size, size);
+    query->downloadFile(target.string());
+    CHECK(query.wait() == Error::UnknownContentError);
+
+    query.results.clear();
+    query.errors.clear();
+    query->setUrl(service.address("/data"));
+    query->downloadFile(target.string());
+    CHECK(query.wait() == std::nullopt);
+    CHECK((read(target) == content));
+}
+
 TEST_CASE("An upload sends the file with its name") {
     Service service(R"(
         dav_methods PUT;

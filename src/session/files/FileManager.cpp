@@ -14,9 +14,6 @@ using common::FileProblem;
 using common::FileTransferInfo;
 using Status = FileTransferInfo::Status;
 
-// The customer has agreed to a file of the size that he was told, and not to one that fills the disk. The
-// service rounds it.
-constexpr std::int64_t sizeTolerance = 1 << 20;
 constexpr std::int64_t kibibyte = 1024;
 
 FileTransferInfo describe(const std::filesystem::path& path, TransferType type) {
@@ -132,9 +129,11 @@ void FileManager::downloadFile(const FileTransferInfo& file, const Place& place,
     if (!query) return;
     _logger.debug("Downloading file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Get);
-    query->limitDownload(file.size + sizeTolerance, file.size);
-    // The service rounds it down.
-    query->expectDownload(file.size + kibibyte);
+    // The service rounds it down. What has another size is not what the customer has agreed to, but may be
+    // somebody's page, or fill the disk.
+    const auto mostBytes = file.size + kibibyte;
+    query->limitDownload(mostBytes, file.size);
+    query->expectDownload(mostBytes);
     if (place.mayReplace) query->enableReplacing();
     query->setDownloadProgressHandler(std::move(onProgress));
     query->downloadFile(place.path);
