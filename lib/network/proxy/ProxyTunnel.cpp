@@ -6,6 +6,7 @@
 #include "network/http/HTTPCookieStore.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "network/socket/SocketStream.h"
+#include "system/ConsoleUser.h"
 
 namespace network {
 namespace {
@@ -54,7 +55,11 @@ ProxyTunnel::ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string pro
 
 void ProxyTunnel::connectToProxy() {
     _socket->open(_proxyHost, _proxyPort, [self = shared_from_this()](ErrorCode code) {
-        code == ErrorCode::NoError ? self->ask() : self->_completion(code);
+        if (code == ErrorCode::NoError) return self->ask();
+        // When nobody is signed in, it is the last user's. The computer may have left its network since.
+        if (!common::util::AsConsoleUser().isMissing()) return self->_completion(code);
+        const auto& socket = self->_socket;
+        socket->open(socket->host(), socket->port(), self->_completion);
     });
 }
 
