@@ -245,7 +245,14 @@ void stopAndDeleteService(const std::wstring& wideName) {
         return;
     }
     SERVICE_STATUS status{};
-    if (ControlService(service.get(), SERVICE_CONTROL_STOP, &status)) {
+    bool isStopping = ControlService(service.get(), SERVICE_CONTROL_STOP, &status);
+    // One on its way up takes no control yet. Deleted then, it would run until the computer restarts, and be
+    // gone for good.
+    for (int i = 0; !isStopping && GetLastError() == ERROR_SERVICE_CANNOT_ACCEPT_CTRL && i < polls; ++i) {
+        Sleep(pollInterval);
+        isStopping = ControlService(service.get(), SERVICE_CONTROL_STOP, &status);
+    }
+    if (isStopping) {
         waitForStop(service.get(), name.c_str(), polls, logger,
                     [&](DWORD) { logger.debug("Unable to stop service (name=\"%s\")", name.c_str()); });
     } else {
