@@ -371,11 +371,14 @@ TEST_CASE("Diagnostics do what they say, and neither they nor garbage end the se
     CHECK(client.waitForLog(service, "(peer_connection.cc"));
     isSeen();
 
-    for (const auto* const command : {"media_fatal_error", "sim_crash_rc"}) {
+    for (const auto& [command, next] :
+         {std::pair("media_fatal_error", red), std::pair("sim_crash_rc", yellow)}) {
         INFO(command);
         const auto process = client.waitForProcess(service);
         diagnose(command);
         client.waitForProcess(service, process);
-        isSeen();
+        // The page keeps the last picture until it gets another.
+        patches.paint(400, 300, next);
+        page.sees("800x600", 416, 316, next);
     }
 }
