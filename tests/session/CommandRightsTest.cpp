@@ -255,18 +255,10 @@ TEST_CASE("What the windows have only written down counts as soon as they are go
 }
 
 TEST_CASE("Who has come to see the screen may do no more, until the customer hears of more") {
-    using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     using SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType;
     TestSession test;
     const auto begins = [](RemoteAccessType type) {
-        constexpr auto remoteAccess =
-            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload;
-        return Event{"2", 2, remoteAccess, [type](Builder& builder) {
-                         const auto started = CreateStarted(builder).Union();
-                         return CreateRemoteAccessEventPayload(builder, RemoteAccessEvent::Started, started,
-                                                               type)
-                             .Union();
-                     }};
+        return remoteAccess("2", 2, remoteaccess::RemoteAccessEvent::Started, {}, type);
     };
     test.connect();
     test.receive(accepted({pickedUp("1", 1), begins(RemoteAccessType::RemoteView)}));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,7 @@
 namespace servicemessages {
 
 namespace events = SolvaneProtocol::Session::SessionEvents;
+namespace remoteaccess = SolvaneProtocol::Session::RemoteAccessEvents;
 namespace commands = SolvaneProtocol::Customer::CustomerCommands;
 using Builder = flatbuffers::FlatBufferBuilder;
 using Bytes = std::vector<std::uint8_t>;
@@ -70,6 +72,20 @@ inline Event chat(std::string id, std::int64_t seconds, events::MessageSource so
     return {std::move(id), seconds, events::SessionEvent::ChatMessageReceived,
             [source, text](Builder& builder) {
                 return events::CreateChatMessageReceived(builder, source, builder.CreateString(text)).Union();
+            }};
+}
+// What happens to the screen that one side shows the other.
+inline Event remoteAccess(std::string id, std::int64_t seconds, remoteaccess::RemoteAccessEvent type,
+                          std::optional<remoteaccess::RemoteAccessParty> party = {},
+                          SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType kind = {}) {
+    return {std::move(id), seconds,
+            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload,
+            [type, party, kind](Builder& builder) {
+                flatbuffers::Offset<remoteaccess::RemoteAccessInitiator> who;
+                if (party) who = remoteaccess::CreateRemoteAccessInitiator(builder, *party);
+                // The other tables hold no more.
+                const auto table = remoteaccess::CreateStarted(builder, who).Union();
+                return remoteaccess::CreateRemoteAccessEventPayload(builder, type, table, kind).Union();
             }};
 }
 

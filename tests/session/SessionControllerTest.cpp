@@ -264,13 +264,7 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
         return test.rights->stands(consent::Obstacle::Paused);
     };
     const auto happens = [&](RemoteAccessEvent type) {
-        constexpr auto remoteAccess =
-            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload;
-        test.receive(Event{
-            "1", 1, remoteAccess, [type](Builder& builder) {
-                const auto table = CreatePaused(builder).Union();
-                return CreateRemoteAccessEventPayload(builder, type, table).Union();
-            }}.live());
+        test.receive(remoteAccess("1", 1, type).live());
         return test.rights->stands(consent::Obstacle::Paused);
     };
     // There is none yet that could heed it.
@@ -289,26 +283,14 @@ TEST_CASE("A pause that was said to a former process is not taken back by what t
     test.rights->say(consent::No::Paused);
     test.startProcess();
     test.connect();
-    test.receive(Event{
-        "1", 1, events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload,
-        [](Builder& builder) {
-            const auto table = CreateResumed(builder).Union();
-            return CreateRemoteAccessEventPayload(builder, RemoteAccessEvent::Resumed, table).Union();
-        }}.live());
+    test.receive(remoteAccess("1", 1, RemoteAccessEvent::Resumed).live());
     CHECK(test.rights->stands(consent::Obstacle::Paused));
 }
 
 TEST_CASE("The service hears that the customer goes on, also when that is said while the link is away") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     TestSession test;
-    const auto event = [](RemoteAccessEvent type) {
-        constexpr auto remoteAccess =
-            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload;
-        return Event{"2", 2, remoteAccess, [type](Builder& builder) {
-                         const auto table = CreatePaused(builder).Union();
-                         return CreateRemoteAccessEventPayload(builder, type, table).Union();
-                     }};
-    };
+    const auto event = [](RemoteAccessEvent type) { return remoteAccess("2", 2, type); };
     // Since the last call.
     const auto told = [&] {
         std::string told;
@@ -371,13 +353,7 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
         bool doesTechnicianShare = false;
     };
     const auto technicianShares = [](std::string id, RemoteAccessEvent type) {
-        constexpr auto remoteAccess =
-            events::SessionEvent::SolvaneProtocol_Session_RemoteAccessEvents_RemoteAccessEventPayload;
-        return Event{std::move(id), 1, remoteAccess, [type](Builder& builder) {
-                         const auto who = CreateRemoteAccessInitiator(builder, RemoteAccessParty::Technician);
-                         const auto table = CreateStarted(builder, who).Union();
-                         return CreateRemoteAccessEventPayload(builder, type, table).Union();
-                     }};
+        return remoteAccess(std::move(id), 1, type, RemoteAccessParty::Technician);
     };
     const auto start = technicianShares("2", RemoteAccessEvent::Started);
     const auto end = technicianShares("3", RemoteAccessEvent::Ended);
