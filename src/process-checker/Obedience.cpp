@@ -24,8 +24,7 @@ constexpr int mostTriesToReach = 25;
 SharingStateResponse::State customersWord() {
     using State = SharingStateResponse::State;
     if (CustomersWord().stands(No::Ended)) return State::Ended;
-    const bool isPaused = CustomersWord().stands(No::Paused) || CustomersWord().stands(No::Declined);
-    return isPaused ? State::Paused : State::Open;
+    return CustomersWord().refuses() ? State::Paused : State::Open;
 }
 
 } // namespace
@@ -38,6 +37,10 @@ void ProcessCheckerApplication::hearCustomer() {
     repeat([this](int) { return _isWordWatched = watchWord(); }, questionPeriod);
 }
 
+void ProcessCheckerApplication::onSharingState(SharingStateResponse::State state) {
+    if (state >= customersWord()) _questionsLeft = 0;
+}
+
 bool ProcessCheckerApplication::watchWord() {
     if (_finalQuit || _questionsLeft == 0) return false;
     // It shows nothing any more on its way down.
@@ -46,7 +49,7 @@ bool ProcessCheckerApplication::watchWord() {
     const bool isAsked = _ipcController->sendSync(ApplicationType::Attended,
                                                   persistence::json_serialize(SharingStateRequest{}));
     // An agent lives on without a session.
-    if (!isAsked && _bundle.mainComponent().type != ApplicationType::Attended) return false;
+    if (!isAsked && isAgent()) return false;
     _triesToReach = isAsked ? 0 : _triesToReach + 1;
     if (isAsked ? --_questionsLeft > 0 : _triesToReach < mostTriesToReach) return true;
     _triesToReach = 0;
@@ -55,10 +58,6 @@ bool ProcessCheckerApplication::watchWord() {
     _bundle.killMainComponent();
     _machine.raiseEvent(Event::MainApplicationStopped);
     return false;
-}
-
-void ProcessCheckerApplication::handle(const SharingStateResponse& answer) {
-    if (answer.state >= customersWord()) _questionsLeft = 0;
 }
 
 } // namespace solvane::processchecker

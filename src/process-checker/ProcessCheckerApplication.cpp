@@ -58,6 +58,7 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
       _mainEnd(scheduler.mainLoop(), [this] { push([this] { monitorProcesses(); }); }),
       _uiEnd(scheduler.mainLoop(), [this] { push([this] { monitorProcesses(); }); }) {
     addTransitions();
+    addMessages();
     _machine.setDelegate(this);
 }
 
@@ -257,7 +258,8 @@ void ProcessCheckerApplication::monitorProcesses() {
     if (_pauseChecking) return;
     if (_mainEnd.isRunning(main.processId) || isRunning(main)) {
         if (!isUiRunning) keepUiRunning();
-        return _uiEnd.follow(ui.processId);
+        _uiEnd.follow(ui.processId);
+        return;
     }
     if (!main.isRestartDue()) return;
     _logger.info("Application suddenly stopped.");
@@ -334,9 +336,8 @@ bool ProcessCheckerApplication::watchStopping(int polls) {
 
 bool ProcessCheckerApplication::hasSessionEnded() const {
     // An agent has sessions one after the other, and stays.
-    return _bundle.mainComponent().type == ApplicationType::Attended &&
-           common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadOnly)
-               ->getBool(param::SessionEnded, false);
+    return !isAgent() && common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadOnly)
+                             ->getBool(param::SessionEnded, false);
 }
 
 bool ProcessCheckerApplication::hasServiceCome() const {

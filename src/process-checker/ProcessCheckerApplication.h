@@ -11,7 +11,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
-#include "interprocess/IpcMessage.h"
+#include "interprocess/IpcMessageHandlers.h"
 #include "process-checker/ProcessApplicationState.h"
 #include "system/ApplicationBundle.h"
 #include "system/CtrlAltDelSender.h"
@@ -49,6 +49,7 @@ private:
     using Priority = common::ITaskQueue::TaskPriority;
 
     void addTransitions();
+    void addMessages();
     State OnApplicationStopped();
     State OnApplicationStoppedSessionChanged(common::SessionChangeEvent change);
     State OnApplicationStoppedIpcDisconnected(std::string peer);
@@ -74,18 +75,13 @@ private:
     void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
-    template <typename... Records>
-    void dispatch(const interprocess::ipcmessages::IpcMessage& message);
-    void handle(const interprocess::ipcmessages::MediaSessionCreating&);
-    void handle(const interprocess::ipcmessages::MediaSessionCreated&);
-    void handle(const interprocess::ipcmessages::QuitRequest& request);
-    void handle(const interprocess::ipcmessages::DiagCommand& command);
-    void handle(const interprocess::ipcmessages::UpdateStatusChanged& update);
-    void handle(const interprocess::ipcmessages::SharingStateResponse& answer);
-    void handle(const interprocess::ipcmessages::ProcessVersionResponse&) { _silence = 0; }
+    void onQuitRequest(const interprocess::ipcmessages::QuitRequest& request);
+    void onUpdate(const interprocess::ipcmessages::UpdateStatusChanged& update);
+    void obey(const interprocess::ipcmessages::DiagCommand& command);
 
     // Sees to it that the main process obeys.
     void hearCustomer();
+    void onSharingState(interprocess::ipcmessages::SharingStateResponse::State state);
     bool watchWord();
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
@@ -137,6 +133,7 @@ private:
     Machine _machine;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
+    interprocess::IpcMessageHandlers _messages;
     std::vector<common::events::IEventBus::Connection> _subscriptions;
 
     common::util::ProcessEnd _mainEnd;

@@ -20,12 +20,6 @@ constexpr int removalPolls = 15;
 // An update that has neither failed nor replaced us by then has failed.
 constexpr std::int64_t longestUpdate = 300'000;
 
-bool isCustomersWord(const IpcMessage& message) {
-    return std::holds_alternative<ScreenShare>(message) ||
-           std::holds_alternative<CustomerCloseRequest>(message) ||
-           std::holds_alternative<RemoteControlPermissionResponse>(message);
-}
-
 } // namespace
 
 void ProcessCheckerApplication::addTransitions() {
@@ -254,42 +248,38 @@ void ProcessCheckerApplication::onIpcClientDisconnected(const std::string& name)
     push([this, name] { _machine.raiseEvent(Event::IpcDisconnected, name); });
 }
 
-// Whoever is linked to us can send anything. Only the main process has a say here, and an agent's speaks with
-// two names: its own and that of the session that it runs. The customer can pause the session, say no to it
-// and end it.
-void ProcessCheckerApplication::onIpcClientMessageReceived(const helper::ApplicationType& from,
+void ProcessCheckerApplication::onIpcClientMessageReceived(const ApplicationType& from,
                                                            const std::string& json) {
     _logger.debug("onIpcClientMessageReceived %s ", common::maskJson(json).c_str());
+    // An agent speaks with two names: its own and that of the session that it runs.
+    const bool isAgentsSession = isAgent() && from == ApplicationType::Attended;
+    _messages.handle(isAgentsSession ? _bundle.mainComponent().type : from, json, _logger);
+}
+
+void ProcessCheckerApplication::addMessages() {
+    // The customer can pause the session, say no to it and end it.
+    constexpr auto ui = ApplicationType::AttendedUi;
+    _messages.on<ScreenShare>(ui, [this](const auto&) { hearCustomer(); });
+    _messages.on<RemoteControlPermissionResponse>(ui, [this](const auto&) { hearCustomer(); });
+    _messages.on<CustomerCloseRequest>(ui, [this](const auto&) { hearCustomer(); });
+
     const auto main = _bundle.mainComponent().type;
-    const auto message = persistence::json_deserialize(json);
-    if (from == ApplicationType::AttendedUi && message && isCustomersWord(*message)) return hearCustomer();
-    if (from != main && !(isAgent() && from == ApplicationType::Attended)) {
-        return _logger.warning("A message from %s is ignored", helper::toString(from));
-    }
-    if (message) {
-        dispatch<MediaSessionCreating, MediaSessionCreated, QuitRequest, DiagCommand, UpdateStatusChanged,
-                 SharingStateResponse, ProcessVersionResponse>(*message);
-    }
+    _messages.on<SharingStateResponse>(main, [this](const auto& answer) { onSharingState(answer.state); });
+    _messages.on<ProcessVersionResponse>(main, [this](const auto&) { _silence = 0; });
+    _messages.on<MediaSessionCreating>(main, [this](const auto&) {
+        _logger.info("Media session creating started.");
+        push([this] { _machine.raiseEvent(Event::MediaCreating); });
+    });
+    _messages.on<MediaSessionCreated>(main, [this](const auto&) {
+        _logger.info("Media session created successfully.");
+        push([this] { _machine.raiseEvent(Event::MediaCreated); });
+    });
+    _messages.on<QuitRequest>(main, [this](const auto& request) { onQuitRequest(request); });
+    _messages.on<UpdateStatusChanged>(main, [this](const auto& update) { onUpdate(update); });
+    _messages.on<DiagCommand>(main, [this](const auto& command) { obey(command); });
 }
 
-template <typename... Records>
-void ProcessCheckerApplication::dispatch(const IpcMessage& message) {
-    (interprocess::ipcmessages::dispatch<Records>(&message,
-                                                  [this](const Records& record) { handle(record); }),
-     ...);
-}
-
-void ProcessCheckerApplication::handle(const MediaSessionCreating&) {
-    _logger.info("Media session creating started.");
-    push([this] { _machine.raiseEvent(Event::MediaCreating); });
-}
-
-void ProcessCheckerApplication::handle(const MediaSessionCreated&) {
-    _logger.info("Media session created successfully.");
-    push([this] { _machine.raiseEvent(Event::MediaCreated); });
-}
-
-void ProcessCheckerApplication::handle(const QuitRequest& request) {
+void ProcessCheckerApplication::onQuitRequest(const QuitRequest& request) {
     // What is to be uninstalled is not started again, whatever the request says: its folder is being removed.
     // Nor is what has been stopped for good while the main process was about to ask for less.
     _finalQuit |= request.finalQuit || request.uninstallNecessary;
@@ -314,7 +304,7 @@ void ProcessCheckerApplication::handle(const QuitRequest& request) {
         Priority::Highest);
 }
 
-void ProcessCheckerApplication::handle(const DiagCommand& command) {
+void ProcessCheckerApplication::obey(const DiagCommand& command) {
     if (const auto* setting = std::get_if<SetLogLevel>(&command.command)) {
         const auto level = static_cast<common::ILogger::Level>(setting->level);
         if (level <= common::ILogger::Level::None) common::Logger::setLevel(level);
@@ -324,7 +314,7 @@ void ProcessCheckerApplication::handle(const DiagCommand& command) {
     }
 }
 
-void ProcessCheckerApplication::handle(const UpdateStatusChanged& update) {
+void ProcessCheckerApplication::onUpdate(const UpdateStatusChanged& update) {
     if (!isAgent()) return;
     _logger.info("Stop monitoring guarded processes");
     using Status = UpdateStatusChanged::Status;

@@ -50,7 +50,9 @@ RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& schedu
                      return ScreenCapturerFactory::create(params, onError, useFallback);
                  }),
       _rights(rights),
-      _watch(*this, *_channelQueue, _logger, _metrics) {}
+      _watch(*this, *_channelQueue, _logger, _metrics) {
+    addMessages();
+}
 
 RCApplication::~RCApplication() {
     stop();
@@ -98,48 +100,42 @@ void RCApplication::post(std::function<void()> work) {
 // -- The session
 
 void RCApplication::onIpcMessage(const std::string& json) {
-    const auto received = persistence::json_deserialize(json);
-    if (!received || _isQuitting) return;
-    const auto* const message = &*received;
-    dispatch<QuitRequest>(message, [this](const auto&) { quit(); }) ||
-        dispatch<StopRemoteControl>(message, [this](const auto&) { quit(); }) ||
-        dispatch<InputFailStateRequest>(message, [this](const auto&) { checkInputFailure(); }) ||
-        dispatch<ConsoleStateChangedRequest>(
-            message, [this](const auto& request) { onConsoleState(request.state); }) ||
-        dispatch<DiagCommand>(message, [this](const auto& command) { onDiagnostics(command); }) ||
-        dispatch<ProxyInfo>(message,
-                            [this](const ProxyInfo& proxy) {
-                                _logger.info("ProxyInfo received from the Service");
-                                _proxy = std::make_shared<qdmmedialib::ProxyInfo>(
-                                    proxy.address.data(), proxy.address.size(), proxy.port, proxy.user.data(),
-                                    proxy.user.size(), proxy.password.data(), proxy.password.size(),
-                                    qdmmedialib::ProxyType::Http);
-                            }) ||
-        dispatch<StartRemoteControlRequest>(message,
-                                            [this](const auto&) {
-                                                _logger.info("Start remote control request received.");
-                                                post([this] { startRemoteControl(); });
-                                            }) ||
-        dispatch<ForcePasteRequest>(message,
-                                    [this](const auto&) {
-                                        _logger.debug("Force paste request received");
-                                        if (_input && _rights.may(Right::Control)) _input->forcePaste();
-                                        // The technician's next keys wait for it.
-                                        sendPing();
-                                    }) ||
-        dispatch<MediaOffer>(message, [this](const auto& offer) { onMediaOffer(offer.message); }) ||
-        dispatch<VideoBandwidthEstimateRequest>(message,
-                                                [this](const VideoBandwidthEstimateRequest& request) {
-                                                    if (!_media) return;
-                                                    _media->setVideoBandwidthEstimate(request.minKbps,
-                                                                                      request.maxKbps);
-                                                }) ||
-        dispatch<VideoMaxQuantizationRequest>(message,
-                                              [this](const VideoMaxQuantizationRequest& request) {
-                                                  if (_media) _media->setVideoMaxQuantization(request.maxQp);
-                                              }) ||
-        // There is nothing that could blank the screen.
-        dispatch<ScreenBlankingCommand>(message,
+    if (!_isQuitting) _messages.handle(helper::ApplicationType::Attended, json, _logger);
+}
+
+void RCApplication::addMessages() {
+    constexpr auto session = helper::ApplicationType::Attended;
+    _messages.on<QuitRequest>(session, [this](const auto&) { quit(); });
+    _messages.on<StopRemoteControl>(session, [this](const auto&) { quit(); });
+    _messages.on<InputFailStateRequest>(session, [this](const auto&) { checkInputFailure(); });
+    _messages.on<ConsoleStateChangedRequest>(session,
+                                             [this](const auto& request) { onConsoleState(request.state); });
+    _messages.on<DiagCommand>(session, [this](const auto& command) { onDiagnostics(command); });
+    _messages.on<ProxyInfo>(session, [this](const ProxyInfo& proxy) {
+        _logger.info("ProxyInfo received from the Service");
+        _proxy = std::make_shared<qdmmedialib::ProxyInfo>(
+            proxy.address.data(), proxy.address.size(), proxy.port, proxy.user.data(), proxy.user.size(),
+            proxy.password.data(), proxy.password.size(), qdmmedialib::ProxyType::Http);
+    });
+    _messages.on<StartRemoteControlRequest>(session, [this](const auto&) {
+        _logger.info("Start remote control request received.");
+        post([this] { startRemoteControl(); });
+    });
+    _messages.on<ForcePasteRequest>(session, [this](const auto&) {
+        _logger.debug("Force paste request received");
+        if (_input && _rights.may(Right::Control)) _input->forcePaste();
+        // The technician's next keys wait for it.
+        sendPing();
+    });
+    _messages.on<MediaOffer>(session, [this](const auto& offer) { onMediaOffer(offer.message); });
+    _messages.on<VideoBandwidthEstimateRequest>(session, [this](const auto& request) {
+        if (_media) _media->setVideoBandwidthEstimate(request.minKbps, request.maxKbps);
+    });
+    _messages.on<VideoMaxQuantizationRequest>(session, [this](const auto& request) {
+        if (_media) _media->setVideoMaxQuantization(request.maxQp);
+    });
+    // There is nothing that could blank the screen.
+    _messages.on<ScreenBlankingCommand>(session,
                                         [this](const auto&) { sendIpcMessage(ScreenBlankingResult{false}); });
 }
 

@@ -9,7 +9,7 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "consent/TechnicianRights.h"
-#include "interprocess/IpcMessage.h"
+#include "interprocess/IpcMessageHandlers.h"
 #include "remote-control/CapturerKeeper.h"
 #include "remote-control/ChannelWatch.h"
 #include "remote-control/IRCApplication.h"
@@ -72,6 +72,7 @@ private:
     void reportChannelFailure(FatalError::Type type, const char* message) override;
 
     // What the session asks for.
+    void addMessages();
     void startRemoteControl();
     void onMediaOffer(const std::string& message);
     void onConsoleState(interprocess::ipcmessages::ConsoleStateChangedRequest::State state);
@@ -99,6 +100,7 @@ private:
     common::Logger _logger{"RcApplication"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     const helper::ApplicationType _host;
+    interprocess::IpcMessageHandlers _messages;
     const std::unique_ptr<common::ITaskQueue> _queue;
     const std::unique_ptr<common::ITaskQueue> _channelQueue;
 
