@@ -13,8 +13,8 @@ class ProcessEnd {
 public:
     ProcessEnd(IMainLoop& loop, std::function<void()> onEnd);
 
-    // The process that counts from now on. One that has ended already is not told.
-    void follow(DWORD processId);
+    // The process that counts from now on. False when its end will not be told, since it may be over.
+    bool follow(DWORD processId);
     // Costs next to nothing, unlike a look at a process that has to be found first.
     bool isRunning(DWORD processId) const;
 

@@ -202,15 +202,11 @@ void Elevation::onStarted(Start start, bool hasUsedPassword) {
     }
     _start = std::move(start);
     sendWaitingForUacIfEnabled();
-    const auto id = GetProcessId(_start.launcher->get());
-    _launcherEnd.follow(id);
-    if (!_launcherEnd.isRunning(id)) onLauncherEnded();
+    if (!_launcherEnd.follow(GetProcessId(_start.launcher->get()))) onLauncherEnded();
 }
 
 void Elevation::onLauncherEnded() {
-    // Both ways of noticing may notice.
     const auto start = std::exchange(_start, {});
-    if (!start.launcher) return;
     DWORD exitCode = 0xFFFFFFFF;
     GetExitCodeProcess(start.launcher->get(), &exitCode);
     _logger.debug("Secondary service exited with exit code: %d, calling callback", exitCode);

@@ -117,9 +117,8 @@ void UnattendedInstaller::install(const Request& request) {
                                 "path: %s",
                                 path.c_str());
                             _installer = installer;
-                            const auto id = GetProcessId(installer.process->get());
-                            _installerEnd.follow(id);
-                            if (!_installerEnd.isRunning(id)) onInstallerEnded();
+                            if (!_installerEnd.follow(GetProcessId(installer.process->get())))
+                                onInstallerEnded();
                         });
         });
 }
@@ -141,9 +140,7 @@ UnattendedInstaller::Installer UnattendedInstaller::startInstaller(const std::fi
 }
 
 void UnattendedInstaller::onInstallerEnded() {
-    // Both ways of noticing may notice.
     const auto installer = std::exchange(_installer, {});
-    if (!installer.process) return;
     DWORD code = 0;
     GetExitCodeProcess(installer.process->get(), &code);
     onEnd(code == 0 ? std::string() : "The unattended installer failed with code " + std::to_string(code));
