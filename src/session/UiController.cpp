@@ -18,10 +18,6 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-bool isUi(const std::string& name) {
-    return helper::toApplicationType(name) == ApplicationType::AttendedUi;
-}
-
 // In the order of the hindrances; the first one is none.
 constexpr common::SystemMessage hindranceMessages[] = {
     common::SystemMessage(),
@@ -132,7 +128,7 @@ void UiController::onSessionControllerOpenWebsite(const std::string& browser, co
     if (!common::util::opensInBrowser(url))
         return _logger.warning("'%s' is no web address and stays closed", shown.c_str());
     _logger.info("request open url: '%s'", shown.c_str());
-    sendToPresent(OpenUrlRequest{browser, url});
+    sendIfThere(OpenUrlRequest{browser, url});
 }
 
 void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
@@ -159,12 +155,11 @@ void UiController::tellClipboard() {
 
 void UiController::onSessionControllerSetClipboardText(const std::string& text, bool forcePaste) {
     _logger.debug("Sending Paste request to ui.");
-    sendToPresent(SetTextClipboardRequest{text, forcePaste});
+    sendIfThere(SetTextClipboardRequest{text, forcePaste});
 }
 
 void UiController::onIpcClientConnected(const std::string& name) {
-    if (!isUi(name)) return;
-    _isUiThere = true;
+    if (helper::toApplicationType(name) != ApplicationType::AttendedUi) return;
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     if (_connection) setConnection(*_connection);
@@ -174,17 +169,8 @@ void UiController::onIpcClientConnected(const std::string& name) {
     _session.sendChatHistory();
 }
 
-void UiController::onIpcLinkLost(const std::string& name) {
-    if (isUi(name)) _isUiThere = false;
-}
-
 bool UiController::sendIfThere(const IpcMessage& message) {
     return _ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(message));
-}
-
-void UiController::sendToPresent(const IpcMessage& message) {
-    if (!_isUiThere) return _logger.warning("There is nobody to do it for");
-    _ipcController.send(ApplicationType::AttendedUi, persistence::json_serialize(message));
 }
 
 } // namespace solvane::service

@@ -35,7 +35,6 @@ private:
 
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
-    void onIpcLinkLost(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
         _messages.handle(from, json, _logger);
     }
@@ -43,9 +42,8 @@ private:
     void setConnection(Connection connection);
     void tellAccess();
     void tellClipboard();
-    // For what a technician wants done: it is not for whoever signs in later.
-    void sendToPresent(const interprocess::ipcmessages::IpcMessage& message);
-    // For what a user interface is told anyway when it comes. False when there is none.
+    // False when there is no user interface. One that comes later is told how things stand; what a technician
+    // wants done is not for whoever signs in then.
     bool sendIfThere(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
@@ -54,7 +52,6 @@ private:
     common::Logger _logger{"UiController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     interprocess::IpcMessageHandlers _messages;
-    bool _isUiThere = false;
     // As the user interface was told; nothing before the first link.
     std::optional<Connection> _connection;
     const std::shared_ptr<const network::INetworkConnectivity> _way;

@@ -97,17 +97,11 @@ TEST_CASE("A text is pasted at once or never: later, other windows are in front"
         test.session->notify(&ISessionControllerClient::onSessionControllerSetClipboardText, text, isForced);
         return std::exchange(test.links.toUi, {}).size();
     };
-    const auto areThere = [&](bool isLinked) {
-        test.links.notify(isLinked ? &interprocess::IIpcControllerClient::onIpcClientConnected
-                                   : &interprocess::IIpcControllerClient::onIpcLinkLost,
-                          helper::toString(helper::ApplicationType::AttendedUi));
-        test.links.toUi.clear();
-    };
     for (const bool isForced : {true, false}) {
-        areThere(true);
+        test.links.hasUi = true;
         CHECK(paste("password", isForced) == 1);
         // Whoever signs in next may be somebody else.
-        areThere(false);
+        test.links.hasUi = false;
         CHECK(paste("password", isForced) == 0);
     }
 }
