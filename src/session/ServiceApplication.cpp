@@ -55,7 +55,9 @@ bool tellLostFiles(ChatLog& chat) {
 // windows of its own.
 void keepOutOfAgents() {
     for (const auto& folder : helper::findNeighbours(ApplicationType::Unattended)) {
-        if (!std::filesystem::exists(folder / common::sessionFile))
+        // It may not be for this user to look.
+        std::error_code unknown;
+        if (!std::filesystem::exists(folder / common::sessionFile, unknown))
             consent::CustomersWord(folder / common::util::getAppDataFolder().filename())
                 .add(consent::No::Paused);
     }
