@@ -42,8 +42,5 @@ bool LockFile::lock() const {
 bool LockFile::tryLock() const {
     return apply(_file, LOCK_EX | LOCK_NB);
 }
-void LockFile::unlock() const {
-    apply(_file, LOCK_UN);
-}
 
 } // namespace platform

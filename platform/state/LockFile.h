@@ -5,7 +5,7 @@
 namespace platform {
 
 // A lock between the processes of the machine, one file each in the machine's folder. It is free when its
-// holder unlocks it, destroys the object or dies. Each object is a party of its own, also within a process.
+// holder destroys the object or dies. Each object is a party of its own, also within a process.
 class LockFile {
 public:
     explicit LockFile(std::string_view name);
@@ -16,7 +16,6 @@ public:
     // Both fail only when the machine's folder can't be written.
     bool lock() const;
     bool tryLock() const;
-    void unlock() const;
 
 private:
     const int _file;

@@ -15,8 +15,6 @@
 namespace solvane::unattended {
 namespace {
 
-// In whole hours since 1970, as all that is compared here.
-
 constexpr std::int64_t hour = 3'600'000;
 constexpr std::int64_t requestDelay = 31'000;
 constexpr std::int64_t answerLimit = 331'000;
@@ -73,6 +71,7 @@ ModuleToken::ModuleToken(common::IParams& params, common::ITaskQueue& queue, com
       _request(std::move(request)),
       _file(common::util::getModuleDirectory() / "externalmodules" / "token.txt") {}
 
+// In whole hours since 1970, as all that is compared here.
 std::int64_t ModuleToken::expiry() const {
     return _params.getInt(param::ExternalModuleTokenExpDate, 0);
 }
