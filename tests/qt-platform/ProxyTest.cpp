@@ -330,6 +330,8 @@ TEST_CASE("Both network clients find the same proxy, wherever and however it was
         std::string proxy;
     };
     const std::string service = "https://service.test/", set = "proxy.test:3128";
+    std::string manyStars;
+    for (int i = 0; i < 30; ++i) manyStars += "*a";
     const auto [environment, exceptionsThere, user, exceptions, url, proxy] = GENERATE_COPY(values<Case>({
         {"", "", "", "", service, ""},
         {"", "", set, "", service, set},
@@ -347,6 +349,8 @@ TEST_CASE("Both network clients find the same proxy, wherever and however it was
         {"", "", set, "*.test", service, ""},
         {"", "", set, "10.*;Service.Test", service, ""},
         {"", "", set, "test;*.example;other*", service, set},
+        {"", "", set, "s*v*ce.*t", service, ""},
+        {"", "", set, manyStars + 'b', "https://" + std::string(60, 'a') + "/", set},
         {"", "", set, "<local>", "https://service/", ""},
         {"", "", set, "<local>", service, set},
         {"", "", set, "", "https://127.0.0.1/", ""},

@@ -104,14 +104,17 @@ std::vector<std::string> splitList(const std::string& list) {
 
 // With a "*" for any text.
 bool isLike(std::string_view text, std::string_view pattern) {
-    const auto star = pattern.find('*');
+    auto star = pattern.find('*');
     if (star == pattern.npos) return text == pattern;
     if (text.substr(0, star) != pattern.substr(0, star)) return false;
-    pattern.remove_prefix(star + 1);
-    for (auto rest = star; rest <= text.size(); ++rest) {
-        if (isLike(text.substr(rest), pattern)) return true;
+    // The first place of each piece between two stars leaves most for the others.
+    for (; star != pattern.npos; star = pattern.find('*')) {
+        const auto at = text.find(pattern.substr(0, star));
+        if (at == text.npos) return false;
+        text.remove_prefix(at + star);
+        pattern.remove_prefix(star + 1);
     }
-    return false;
+    return text.size() >= pattern.size() && text.substr(text.size() - pattern.size()) == pattern;
 }
 
 bool isException(const std::string& host, const std::string& exceptions) {
