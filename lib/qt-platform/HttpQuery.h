@@ -132,6 +132,8 @@ private:
     QPointer<QNetworkReply> _reply;
     // Stays while the way is cut.
     std::unique_ptr<DownloadedFile> _download;
+    // As the server calls it.
+    QByteArray _downloadedVersion;
     // The reply's.
     SentFile* _upload = nullptr;
     bool _wasStopped = false;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <filesystem>
 #include <iterator>
+#include <utility>
 
 #include <QFileInfo>
 #include <QLoggingCategory>
@@ -53,6 +55,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     }
     const auto done = _download->size();
     _request.setRawHeader("Range", done > 0 ? "bytes=" + QByteArray::number(done) + '-' : QByteArray());
+    _request.setRawHeader("If-Range", done > 0 ? _downloadedVersion : QByteArray());
     // A place in the file would be none in what is packed.
     _request.setRawHeader("Accept-Encoding", "identity");
     _request.setTransferTimeout(longestDownloadPauseMs);
@@ -62,8 +65,12 @@ void HttpQuery::internalDownloadFile(const QString& path) {
         const bool isRest =
             statusOf(*reply) == httpPartialContent &&
             reply->rawHeader("Content-Range").startsWith("bytes " + QByteArray::number(done) + '-');
-        // Not every server can go on in the middle.
-        if (statusOf(*reply) / 100 == 2 && !isRest) _download->clear();
+        if (statusOf(*reply) / 100 != 2 || isRest) return;
+        // Not every server can go on in the middle, and none does when it has another file there by now.
+        _download->clear();
+        _downloadedVersion = reply->rawHeader("ETag");
+        // A weak one tells versions apart that differ in their meaning, and not in their bytes.
+        if (_downloadedVersion.startsWith("W/")) _downloadedVersion.clear();
     });
     connect(reply, &QNetworkReply::downloadProgress, this,
             [this, reply, done](qint64 received, qint64 total) {

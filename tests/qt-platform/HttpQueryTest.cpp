@@ -332,8 +332,9 @@ TEST_CASE("A download takes its place when it is whole") {
     CHECK(countFiles(folder) == 1);
 }
 
-TEST_CASE("A download goes on where it was cut, or begins again where the server can't go on") {
-    const bool canGoOn = GENERATE(true, false);
+TEST_CASE("A download goes on where it was cut, or begins again where the server can't go on with the same") {
+    const auto [path, isSame] =
+        GENERATE(table<std::string, bool>({{"/data", true}, {"/whole", true}, {"/data", false}}));
     Service service(
         "location /slow { limit_rate 100k; alias FOLDER/files/data; } location /whole { max_ranges 0; alias "
         "FOLDER/files/data; }");
@@ -348,6 +349,8 @@ TEST_CASE("A download goes on where it was cut, or begins again where the server
     service.server->stop();
     CHECK(query.wait() == Error::RemoteHostClosedError);
     CHECK_FALSE(fs::exists(target));
+    const auto next = isSame ? content : repeat("another file!\n", 200'000);
+    if (!isSame) write(service.file("data"), next);
     service.server->start();
 
     // What comes with a refusal is no part of it.
@@ -359,9 +362,9 @@ TEST_CASE("A download goes on where it was cut, or begins again where the server
         return query.wait();
     };
     CHECK(goOn("/missing") == Error::ContentNotFoundError);
-    CHECK(goOn(canGoOn ? "/data" : "/whole") == std::nullopt);
-    CHECK(query->responseHeader("Content-Range").empty() == !canGoOn);
-    CHECK((read(target) == content));
+    CHECK(goOn(path) == std::nullopt);
+    CHECK(query->responseHeader("Content-Range").empty() != (path == "/data" && isSame));
+    CHECK((read(target) == next));
 }
 
 TEST_CASE("A page that comes in a file's place is no beginning of it") {
