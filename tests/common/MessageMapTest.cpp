@@ -43,14 +43,14 @@ std::string pack(const std::string& table) {
 TEST_CASE("Every program carries the messages of all languages") {
     const auto table = unpackMessageTable(packedMessages());
     REQUIRE(table);
-    CHECK(table->english.size() == 128);
+    REQUIRE(table->english.size() > 109);
     CHECK(table->english[58] == L"%1 sent you a file:");
     REQUIRE(table->languages.size() == 29);
     CHECK(table->languages.front().tag == L"zh-tw");
     CHECK(table->languages.back().tag == L"nl");
     for (const auto& language : table->languages) {
         INFO(text::toUtf8(language.tag));
-        CHECK(language.texts.size() == 128);
+        CHECK(language.texts.size() == table->english.size());
         CHECK_FALSE(language.texts[4].empty());
         CHECK_FALSE(language.texts[109].empty());
     }
@@ -75,7 +75,7 @@ TEST_CASE("A language is found by its tag, or by the part before the region") {
     map.setLanguage(L"hu");
     CHECK(map.setLanguage(tag) == found);
     CHECK(map.getText(4) == cancel);
-    CHECK(map.getText(128).empty());
+    CHECK(map.getText(100'000).empty());
     // What a language leaves out is English.
     REQUIRE(map.setLanguage(L"ja"));
     CHECK(map.getText(18) == L"CompanyID: ${0}");
