@@ -26,11 +26,17 @@ enum class SystemMessage : std::int32_t {
     ClockWrong,
     CertificateWrong,
     ServersSilent,
+    // The same, for good.
     SupportKeyUnknown,
+    SessionEnded,
 };
 
 constexpr bool isHindrance(SystemMessage message) {
-    return message >= SystemMessage::NoNetwork && message <= SystemMessage::SupportKeyUnknown;
+    return message >= SystemMessage::NoNetwork;
+}
+
+constexpr bool isForGood(SystemMessage message) {
+    return message >= SystemMessage::SupportKeyUnknown;
 }
 
 // Said while it is so, and no part of what has happened.

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "common/AllowedHosts.h"
+#include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
@@ -15,6 +16,7 @@
 #include "remote-control/RCApplication.h"
 #include "system/ClientProcess.h"
 #include "system/SystemInformation.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace solvane::service {
@@ -48,7 +50,13 @@ bool tellLostFiles(ChatLog& chat) {
         chat.add({file, false});
         isAnyLost = true;
     }
-    return isAnyLost;
+    if (!isAnyLost) return false;
+    chat.add(SystemMessage{common::util::getCurrentTimeMillis(),
+                           common::util::generateUuid(),
+                           common::SystemMessageType::Alert,
+                           common::SystemMessage::SessionEnded,
+                           {}});
+    return true;
 }
 
 // Who has sent a technician away is not to see them come back by an agent. One that is in a session has

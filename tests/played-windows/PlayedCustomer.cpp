@@ -38,6 +38,7 @@ const char* toString(common::SystemMessage message) {
         "CertificateWrong",
         "ServersSilent",
         "SupportKeyUnknown",
+        "SessionEnded",
     };
     return text::nameOf(message, names);
 }

@@ -396,6 +396,7 @@ TEST_CASE("When the technician ends the session, the customer reads which file i
     CHECK(customer::sees("file InProgress report.pdf"));
     session.technician("end 1");
     CHECK(customer::sees("file Failed report.pdf"));
+    CHECK(customer::sees("system SessionEnded"));
     customer::play("close");
     CHECK(Installation::waitFor([&] { return session.client.running("VeyradeskUi.exe").empty(); },
                                 std::chrono::seconds(15)));

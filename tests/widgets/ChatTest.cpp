@@ -423,6 +423,20 @@ TEST_CASE_METHOD(ChatFixture,
     CHECK(lines().last().startsWith("This support key is no longer valid."));
 }
 
+TEST_CASE_METHOD(ChatFixture,
+                 "once the session is over, the customer reads what was lost, and writes no more") {
+    window.show();
+    const auto report = file("out", "", "report.pdf", 2048);
+    chat.addFile(report, false);
+    chat.addMessage("Ann", "Goodbye", false, 0, false);
+    CHECK(find<QTextEdit>("userInput")->isEnabled());
+    chat.updateFile(after(report, Status::Failed, Problem::Lost));
+    chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionEnded, 0, {});
+    CHECK(lines() ==
+          QStringList{"Ann", "Goodbye", "Failed to send 'report.pdf' (2 KB).", "Session disconnecting..."});
+    CHECK_FALSE(find<QTextEdit>("userInput")->isEnabled());
+}
+
 TEST_CASE_METHOD(ChatFixture, "a line that is not in the chat yet stands below it, once") {
     window.show();
     chat.showUnsentLines({"is it working?"});

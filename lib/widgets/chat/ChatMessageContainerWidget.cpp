@@ -133,10 +133,9 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
 
 void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, const QString& text) {
     // Only one thing is in the way, the latest. Without a session there is nothing that could come back.
-    const bool isLast = message == common::SystemMessage::SupportKeyUnknown;
     const auto isFormer = [&](const auto& notice) {
-        return notice.first != message &&
-               (isLast || (common::isHindrance(notice.first) && common::isHindrance(message)));
+        return notice.first != message && (common::isForGood(message) || (common::isHindrance(notice.first) &&
+                                                                          common::isHindrance(message)));
     };
     _linkNotices.erase(std::remove_if(_linkNotices.begin(), _linkNotices.end(), isFormer),
                        _linkNotices.end());
@@ -145,6 +144,10 @@ void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, co
     if (std::any_of(_linkNotices.begin(), _linkNotices.end(), isSame)) return;
     _linkNotices.emplace_back(message, text);
     showPresent();
+}
+
+bool ChatMessageContainerWidget::isOver() const {
+    return !_linkNotices.empty() && common::isForGood(_linkNotices.back().first);
 }
 
 void ChatMessageContainerWidget::endLinkNotices() {
@@ -234,11 +237,17 @@ void ChatMessageContainerWidget::updateFile(const common::FileTransferInfo& info
         const bool isNews = former.status != item.info().status || former.problem != item.info().problem;
         if (!isNews) return;
         if (!item.isUnderWay()) {
-            transfer->result->setText(item.text());
-            transfer->result->setIcon(_theme.asset(info.status == common::FileTransferInfo::Status::Finished
-                                                       ? "Chat.SystemMessage.Success"
-                                                       : "Chat.SystemMessage.Fail"));
-            transfer->result->show();
+            auto* result = transfer->result;
+            // Whoever had it has gone, perhaps long after it was offered: nobody would look there.
+            if (info.problem == common::FileProblem::Lost) {
+                result = createSystemMessageItem(info.time);
+                finishAdding(ChatItemType::System);
+            }
+            result->setText(item.text());
+            result->setIcon(_theme.asset(info.status == common::FileTransferInfo::Status::Finished
+                                             ? "Chat.SystemMessage.Success"
+                                             : "Chat.SystemMessage.Fail"));
+            result->show();
         } else if (info.status == common::FileTransferInfo::Status::InProgress) {
             return;
         }

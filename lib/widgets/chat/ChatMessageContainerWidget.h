@@ -29,6 +29,8 @@ public:
     bool isSendingFile() const;
     // In either direction.
     bool isAnyFileUnderWay() const;
+    // Nobody reads any more what the customer writes.
+    bool isOver() const;
     // The link is back.
     void endLinkNotices();
 

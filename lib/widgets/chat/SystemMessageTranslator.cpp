@@ -26,6 +26,7 @@ QString SystemMessageTranslator::translateSystemMessage(common::SystemMessage me
         {SystemMessage::CertificateWrong, "QMSG_WAY_CERTIFICATE"},
         {SystemMessage::ServersSilent, "QMSG_WAY_SERVERS"},
         {SystemMessage::SupportKeyUnknown, "QMSG_WAY_SUPPORT_KEY"},
+        {SystemMessage::SessionEnded, "QMSG_SESSION_DISCONNECTING"},
     };
     const auto key = keys.find(message);
     if (key == keys.end()) {
