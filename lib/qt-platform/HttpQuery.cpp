@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include <QFileInfo>
 #include <boost/assert.hpp>
 
 #include "qt-platform/Posting.h"
@@ -241,6 +242,9 @@ bool HttpQuery::prepare() {
     _responseBody.clear();
     _responseHeaders.clear();
     _wasStopped = false;
+    _isSuccess.reset();
+    // Whoever answers in the service's place would keep the connection, and get the next try too.
+    _request.setRawHeader("Connection", "close");
     _network->way().SetHindrance(network::Hindrance::None);
 
     // Qt would also read the computer's own files.
@@ -266,6 +270,12 @@ void HttpQuery::follow(QNetworkReply* reply) {
 
 void HttpQuery::onReadyRead() {
     const auto bytes = _reply->readAll();
+    if (!_isSuccess) {
+        // A technician's file may be one.
+        const bool mayBePage =
+            _download && QFileInfo(_filePath.c_str()).suffix().contains("htm", Qt::CaseInsensitive);
+        _isSuccess = isSuccess(*_reply, mayBePage ? QByteArray() : bytes);
+    }
     if (_download) return takeDownloaded(bytes);
     _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
     if (_responseBody.size() <= mostAnswerBytes) return;
@@ -292,21 +302,25 @@ void HttpQuery::onReplyFinished() {
 
     auto error = toError(reply->error());
     if (error == Error::OperationCanceledError && !_wasStopped) error = Error::TimeoutError;
-    // A redirection that is not followed brings a page instead of the file, and takes none.
     const auto status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    const bool isTooShort = _download && _download->size() < _leastDownloadBytes;
-    // It was somebody's page: the next try must not go on behind it.
-    if (isTooShort && error == Error::NoError && status / 100 == 2) _download->clear();
-    // Nor does a server speak for the proxy.
-    if ((error == Error::NoError && !_filePath.empty() && (status / 100 != 2 || isTooShort)) ||
+    bool hasSucceeded = _isSuccess.value_or(isSuccess(*reply, {}));
+    if (error == Error::NoError && hasSucceeded && _download && _download->size() < _leastDownloadBytes) {
+        // It was somebody's page: the next try must not go on behind it.
+        _download->clear();
+        hasSucceeded = false;
+    }
+    // No server speaks for the proxy.
+    if ((error == Error::NoError && !hasSucceeded) ||
         (error == Error::ProxyAuthenticationRequiredError && status != 0))
         error = Error::UnknownContentError;
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
         auto& way = _network->way();
-        if (status == 0) way.SetHindrance(findHindrance(reply->error(), _sslErrors, way.GetHindrance()));
         // What has begun well may end for many reasons.
-        if (status >= 400) way.SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
+        if (status == 0)
+            way.SetHindrance(findHindrance(reply->error(), _sslErrors, way.GetHindrance()));
+        else if (!hasSucceeded)
+            way.SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
     }
     finish(_filePath.empty() ? error : finishFile(error));
 }

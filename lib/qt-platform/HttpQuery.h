@@ -4,6 +4,7 @@
 #include <future>
 #include <limits>
 #include <memory>
+#include <optional>
 
 #include <QNetworkReply>
 #include <QNetworkRequest>
@@ -137,5 +138,7 @@ private:
     // The reply's.
     SentFile* _upload = nullptr;
     bool _wasStopped = false;
+    // Known from its first bytes on.
+    std::optional<bool> _isSuccess;
     QList<QSslError> _sslErrors;
 };

@@ -82,7 +82,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
 
 void HttpQuery::takeDownloaded(const QByteArray& bytes) {
     // The page that comes with a refusal is no part of the file.
-    if (statusOf(*_reply) / 100 != 2) return;
+    if (!*_isSuccess) return;
     const auto announced = _reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
     if (std::max<std::int64_t>(_download->size() + bytes.size(), announced) > _mostDownloadBytes) {
         qCCritical(category, "the file is longer than allowed");

@@ -73,7 +73,7 @@ public:
     virtual void setSslErrorsHandler(SslErrorsHandler handler) = 0;
     virtual void setBody(const std::string& body) = 0;
     virtual void setContentType(const std::string& contentType) = 0;
-    // Without it a redirection is the answer. Never from HTTPS to HTTP.
+    // Without it a redirection is UnknownContentError, as somebody's page is. Never from HTTPS to HTTP.
     virtual void enableRedirects() = 0;
     // A download that turns out longer ends with OperationCanceledError. Without it there is no limit.
     // A shorter one than that is not the file, but somebody's page: UnknownContentError.

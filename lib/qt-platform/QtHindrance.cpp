@@ -48,3 +48,12 @@ Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError
             return orServers(told);
     }
 }
+
+bool isSuccess(const QNetworkReply& reply, const QByteArray& beginning) {
+    const auto status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const auto type = reply.header(QNetworkRequest::ContentTypeHeader).toString();
+    // Some servers call each answer a page that has no other type.
+    const bool isPage =
+        type.startsWith("text/html", Qt::CaseInsensitive) && beginning.trimmed().startsWith('<');
+    return status / 100 == 2 && !isPage;
+}

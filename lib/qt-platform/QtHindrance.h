@@ -12,3 +12,7 @@ network::Hindrance findHindrance(QAbstractSocket::SocketError error, const QList
                                  network::Hindrance told);
 network::Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError>& sslErrors,
                                  network::Hindrance told);
+
+// Whether the service has done what it was asked for. Networks that want their users to sign in first answer
+// in its place, with a page or the way to one, and it never sends a page itself.
+bool isSuccess(const QNetworkReply& reply, const QByteArray& beginning);

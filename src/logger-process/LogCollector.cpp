@@ -15,6 +15,7 @@
 #include "logger-process/JsonDataTypes.h"
 #include "logger-process/SessionParams.h"
 #include "logger-process/UpdaterLog.h"
+#include "qt-platform/QtHindrance.h"
 #include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -42,9 +43,9 @@ int statusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }
 
-// Only a success confirms a batch. A redirection may lead to the sign-in page of a hotel.
-QNetworkReply::NetworkError errorOf(const QNetworkReply& reply) {
-    const bool isConfirmed = statusOf(reply) / 100 == 2;
+// Only a success confirms a batch.
+QNetworkReply::NetworkError errorOf(QNetworkReply& reply) {
+    const bool isConfirmed = isSuccess(reply, reply.readAll());
     return reply.error() == QNetworkReply::NoError && !isConfirmed ? QNetworkReply::UnknownContentError
                                                                    : reply.error();
 }
@@ -171,7 +172,7 @@ void LogCollector::sendRequest() {
     });
 }
 
-void LogCollector::onRequestFinished(std::uint64_t number, const QNetworkReply& reply) {
+void LogCollector::onRequestFinished(std::uint64_t number, QNetworkReply& reply) {
     auto request = std::move(_runningRequests.extract(number).mapped());
     const bool isFinal = request.kind == PendingRequest::Kind::Final;
     const auto error = errorOf(reply);

@@ -62,7 +62,7 @@ private:
     void onSendTimer();
 
     void sendRequest();
-    void onRequestFinished(std::uint64_t number, const QNetworkReply& reply);
+    void onRequestFinished(std::uint64_t number, QNetworkReply& reply);
     void onRequestError(std::uint64_t number, PendingRequest request, QNetworkReply::NetworkError error,
                         const QNetworkReply& reply);
     void reportFailure(const std::string& error) const;

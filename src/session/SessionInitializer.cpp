@@ -45,17 +45,14 @@ std::string requestBody(const std::string& pin) {
     return persistence::toJsonText(body);
 }
 
-// Also tells who answers when it is not the service.
-Hindrance readReply(const std::string& reply, std::string& sessionId, std::string& websocketUrl) {
+bool readReply(const std::string& reply, std::string& sessionId, std::string& websocketUrl) {
     rapidjson::Document document;
-    if (!persistence::parseJson(reply, document)) return Hindrance::SignInPage;
-    const bool isComplete = document.IsObject() &&
-                            persistence::JsonObjectReader(document)
-                                .readString("SessionId", sessionId)
-                                .readString("WebsocketUrl", websocketUrl)
-                                .ok() &&
-                            !sessionId.empty() && common::isServiceAddress(websocketUrl);
-    return isComplete ? Hindrance::None : Hindrance::Servers;
+    return persistence::parseJson(reply, document) && document.IsObject() &&
+           persistence::JsonObjectReader(document)
+               .readString("SessionId", sessionId)
+               .readString("WebsocketUrl", websocketUrl)
+               .ok() &&
+           !sessionId.empty() && common::isServiceAddress(websocketUrl);
 }
 
 } // namespace
@@ -149,11 +146,9 @@ void SessionInitializer::onError(IHttpQuery::Error error) {
 
 void SessionInitializer::onReply(const std::string& reply) {
     std::string sessionId, websocketUrl;
-    const auto hindrance = readReply(reply, sessionId, websocketUrl);
-    if (hindrance == Hindrance::None) return end(created, websocketUrl, sessionId);
+    if (readReply(reply, sessionId, websocketUrl)) return end(created, websocketUrl, sessionId);
     // A reply may hold somebody's session: its length is all that a log may know.
     _logger.error("session request failed with bad response: %zu bytes", reply.size());
-    way().SetHindrance(hindrance);
     tryAgain();
 }
 

@@ -198,6 +198,19 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
 
     service.tell("back");
 
+    // The network wants the customer to sign in first, and answers everything with that page.
+    const auto note = technicianSends("note.txt");
+    service.tell("answer 200");
+    customer::play("take " + quoted(folder / "taken note"));
+    CHECK(customer::sees("file InProgress note.txt, cut"));
+    customerSends("signed-out");
+    CHECK(customer::sees("file InProgress signed-out, cut"));
+    service.tell("back");
+    isWhole("signed-out", "abc");
+    CHECK(customer::sees("file Finished note.txt"));
+    CHECK(hears("FileTransferFinished", note));
+    CHECK(bytesOf(folder / "taken note") == "note.txt");
+
     // What is wrong with a file, and both sides read of it.
     const auto askFor = [&](const fs::path& file) {
         session.technician(

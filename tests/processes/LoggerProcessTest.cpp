@@ -154,7 +154,8 @@ TEST_CASE("Events of several processes arrive in their order and in their own wo
 }
 
 TEST_CASE("Nothing is lost while the server can't take it") {
-    const auto* const failure = GENERATE("refuse", "answer 403", "answer 503", "answer 302", "silent");
+    const auto* const failure =
+        GENERATE("refuse", "answer 403", "answer 503", "answer 302", "answer 200", "silent");
     CAPTURE(failure);
     LoggerTest test;
     test.server.tell(failure);

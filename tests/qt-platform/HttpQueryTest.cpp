@@ -16,6 +16,7 @@
 #include <thread>
 #include <utility>
 
+#include "network/proxy/INetworkConnectivity.h"
 #include "support/HeldFile.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
@@ -219,11 +220,22 @@ TEST_CASE("Every failure has its name and one end") {
     if (address == "/404") CHECK(query->responseText().find("404 Not Found") != std::string::npos);
 }
 
+TEST_CASE("Who answers one request does not get the next by keeping the connection") {
+    Service service("location / { return 200 $connection; }");
+    const auto ask = [&] {
+        Query query(service.platform, service.address("/"));
+        query->execute();
+        CHECK(query.wait() == std::nullopt);
+        return query->responseText();
+    };
+    CHECK(ask() != ask());
+}
+
 TEST_CASE("A redirection is followed when it is asked for") {
     Service service("location /from { return 302 /to; } location /to { return 200 there; }");
     Query direct(service.platform, service.address("/from"));
     direct->execute();
-    CHECK(direct.wait() == std::nullopt);
+    CHECK(direct.wait() == Error::UnknownContentError);
     CHECK(direct->responseHeader("Location") == service.address("/to"));
 
     Query redirected(service.platform, service.address("/from"));
@@ -384,6 +396,40 @@ TEST_CASE("A page that comes in a file's place is no beginning of it") {
     query->downloadFile(target.string());
     CHECK(query.wait() == std::nullopt);
     CHECK((read(target) == content));
+}
+
+TEST_CASE("A page is nothing that the service would say, unless a technician has sent it") {
+    const std::string page = "\n<html>Welcome to our hotel!</html>";
+    Service service("default_type text/html; location /page { return 200 '" + page +
+                    "'; } location /word { return 200 OK; }");
+    struct Case {
+        std::string path, file;
+        bool isServices;
+    };
+    const auto [path, file, isServices] = GENERATE(values<Case>({
+        {"/page", "notes.txt", false},
+        {"/word", "notes.txt", true},
+        {"/page", "offer.html", true},
+    }));
+    INFO(path << ' ' << file);
+    const auto expected = [](bool isGood) {
+        return isGood ? std::nullopt : std::optional(Error::UnknownContentError);
+    };
+    const auto place = service.platform.folder() / file;
+    Query download(service.platform, service.address(path));
+    download->downloadFile(place.string());
+    CHECK(download.wait() == expected(isServices));
+    CHECK(fs::exists(place) == isServices);
+
+    write(place, "What the customer sends");
+    Query upload(service.platform, service.address(path));
+    upload->transferFile(place.string());
+    CHECK(upload.wait() == expected(path == "/word"));
+    Query request(service.platform, service.address(path));
+    request->execute();
+    CHECK(request.wait() == expected(path == "/word"));
+    const auto& way = *service.platform->getProxyAuthenticator()->connectivity();
+    CHECK((way.GetHindrance() == network::Hindrance::SignInPage) == (path == "/page"));
 }
 
 TEST_CASE("An upload sends the file with its name") {

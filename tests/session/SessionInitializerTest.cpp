@@ -62,12 +62,13 @@ TEST_CASE("A PIN leads to a session of the service, and nowhere else") {
         {R"({"SessionId":4711,"WebsocketUrl":"wss://127.0.0.1/session"})", Hindrance::Servers},
         {R"(["SessionId"])", Hindrance::Servers},
         {"<html>Welcome to our hotel!</html>", Hindrance::SignInPage},
-        {"", Hindrance::SignInPage},
+        {"", Hindrance::Servers},
     }));
     INFO(reply);
     TestPlatform platform;
     trustAuthority();
-    const auto server = startNginx(answering(std::string("return 200 '") + reply + "';"));
+    const auto server =
+        startNginx(answering(std::string("default_type text/html; return 200 '") + reply + "';"));
     Admission admission(platform);
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
     REQUIRE(platform.runUntil([&] { return admission.status != -1 || admission.silences > 0; }));
