@@ -240,8 +240,7 @@ void ServiceApplication::initSession() {
     constexpr int created = 201;
     _initializer = std::make_unique<SessionInitializer>(
         _platform, *_ipcController, _scheduler.createTaskQueue("SessionInitializer"),
-        // For the customer, that is a link that is lost.
-        [this] { _session.notify(&ISessionControllerClient::onSessionControllerConnecting, true); });
+        [this] { _session.notify(&ISessionControllerClient::onSessionControllerConnecting, false); });
     const bool isRequested = _initializer->requestSessionParameters(
         _sessionParams.getWebsiteUrl(), _sessionParams.getPinCode(),
         [this](int status, const std::string& websocketUrl, const std::string& sessionId) {
@@ -259,7 +258,7 @@ void ServiceApplication::onNoSession() {
     if (_sessionParams.isSessionFromUA())
         return _session.stopSession(common::AttendedStopReasonType::InitFailed);
     _platform.getProxyAuthenticator()->connectivity()->SetHindrance(network::Hindrance::SupportKey);
-    _session.notify(&ISessionControllerClient::onSessionControllerConnecting, true);
+    _session.notify(&ISessionControllerClient::onSessionControllerConnecting, false);
 }
 
 // Called on the Qt thread.

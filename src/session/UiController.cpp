@@ -82,29 +82,29 @@ UiController::~UiController() {
 }
 
 void UiController::onSessionControllerConnecting(bool isReconnecting) {
-    if (!isReconnecting) return;
     const auto hindrance = _way->GetHindrance();
     const bool isNew =
         hindrance != network::Hindrance::None && std::exchange(_hindrance, hindrance) != hindrance;
-    if (isNew || _connection != Connection::Reconnecting) setConnection(Connection::Reconnecting);
+    const bool isLost = isReconnecting && _connection != Connection::Reconnecting;
+    if (isLost) _connection = Connection::Reconnecting;
+    if (isNew || isLost) tellConnection();
 }
 
 void UiController::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                                 const std::string&) {
     _hindrance = network::Hindrance::None;
-    if (_connection != Connection::Connected) setConnection(Connection::Connected);
+    if (std::exchange(_connection, Connection::Connected) != Connection::Connected) tellConnection();
 }
 
 // What it means for the customer is no part of the chat: it is said while it lasts.
-void UiController::setConnection(Connection connection) {
-    _connection = connection;
+void UiController::tellConnection() {
     const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
         sendIfThere(SystemMessage{
             common::util::getCurrentTimeMillis(), common::util::generateUuid(), type, message, {}});
     };
-    const bool isLost = connection == Connection::Reconnecting;
+    const bool isLost = _connection == Connection::Reconnecting;
     if (isLost) tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
-    sendIfThere(AttendedConnectionState{connection});
+    if (_connection) sendIfThere(AttendedConnectionState{*_connection});
     if (isLost) tell(common::SystemMessageType::Success, common::SystemMessage::SessionReconnecting);
     if (_hindrance != network::Hindrance::None)
         tell(common::SystemMessageType::Alert, hindranceMessages[static_cast<std::size_t>(_hindrance)]);
@@ -162,7 +162,7 @@ void UiController::onIpcClientConnected(const std::string& name) {
     if (helper::toApplicationType(name) != ApplicationType::AttendedUi) return;
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
-    if (_connection) setConnection(*_connection);
+    tellConnection();
     tellAccess();
     _isClipboardToldShared.reset();
     tellClipboard();

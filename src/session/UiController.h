@@ -39,7 +39,7 @@ private:
         _messages.handle(from, json, _logger);
     }
 
-    void setConnection(Connection connection);
+    void tellConnection();
     void tellAccess();
     void tellClipboard();
     // False when there is no user interface. One that comes later is told how things stand; what a technician
@@ -52,7 +52,7 @@ private:
     common::Logger _logger{"UiController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     interprocess::IpcMessageHandlers _messages;
-    // As the user interface was told; nothing before the first link.
+    // Nothing before there is a session that could be lost.
     std::optional<Connection> _connection;
     const std::shared_ptr<const network::INetworkConnectivity> _way;
     // As the customer was told.

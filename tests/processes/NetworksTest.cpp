@@ -103,7 +103,9 @@ TEST_CASE("Who can't reach the servers reads what the matter is, and gets in onc
     Customer customer;
     customer.start(impostor.address());
     customer.readsOf(Hindrance::Servers);
-    impostor.become("return 200 '<html>Welcome to our hotel!</html>';");
+    // There is no session yet that could come back.
+    CHECK(customer.reader.text().find("econnecting") == std::string::npos);
+    impostor.become("default_type text/html; return 200 '<html>Welcome to our hotel!</html>';");
     customer.readsOf(Hindrance::SignInPage);
     impostor.become("return 403 '<html>Your company does not allow this.</html>';");
     customer.readsOf(Hindrance::Blocked);

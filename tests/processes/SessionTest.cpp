@@ -316,7 +316,7 @@ TEST_CASE("A customer who comes before the servers are back waits for them, and 
     backend.download("/downloadApplet?pin=123456", client.folder() / "params.json");
     backend.tell("answer 503");
     REQUIRE(client.waitForExit(client.start(service)) == 0u);
-    REQUIRE(customer::sees("connection lost"));
+    REQUIRE(customer::sees("system ServersSilent"));
     backend.tell("refuse 5");
     backend.tell("back");
     REQUIRE(Installation::waitFor([&] { return contains(backend.tell("customers"), "arrived"); }));
