@@ -6,17 +6,11 @@
 #include <sstream>
 
 #include "network/URL.h"
+#include "network/http/HTTPHeaders.h"
 #include "text/IgnoreCase.h"
 
 namespace network {
 namespace {
-
-std::string trimmed(const std::string& text) {
-    constexpr auto blanks = " \t\r\n\v\f";
-    const auto start = text.find_first_not_of(blanks);
-    if (start == std::string::npos) return {};
-    return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-}
 
 // "Thu, 01 Jan 1970 00:00:00 GMT"
 std::optional<std::time_t> ParseHTTPDate(const std::string& text) {
@@ -58,13 +52,13 @@ HTTPCookieStore::Cookie HTTPCookieStore::parse(const std::string& line) {
     std::istringstream parts(line);
     std::string part;
     std::getline(parts, part, ';');
-    part = trimmed(part);
+    part = Trimmed(part);
     const auto equals = part.find('=');
     cookie.name = part.substr(0, equals);
     cookie.value = equals == std::string::npos ? part : part.substr(equals + 1);
 
     while (std::getline(parts, part, ';')) {
-        part = trimmed(part);
+        part = Trimmed(part);
         const auto sign = std::min(part.find('='), part.size());
         const auto name = common::toLowerAscii(part.substr(0, sign));
         const auto value = part.substr(std::min(sign + 1, part.size()));

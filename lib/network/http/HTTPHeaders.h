@@ -19,4 +19,12 @@ inline std::string FindHeader(const HTTPHeaders& headers, const std::string& nam
     return {};
 }
 
+// Of a part of a header: without the blanks around it.
+inline std::string Trimmed(const std::string& text) {
+    constexpr auto blanks = " \t\r\n\v\f";
+    const auto start = text.find_first_not_of(blanks);
+    if (start == std::string::npos) return {};
+    return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
+}
+
 } // namespace network

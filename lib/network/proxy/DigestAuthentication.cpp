@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "network/http/HTTPHeaders.h"
 #include "text/Base64.h"
 #include "text/IgnoreCase.h"
 #include "text/Random.h"
@@ -11,21 +12,14 @@
 namespace network {
 namespace {
 
-constexpr auto blanks = " \r\n\t";
 constexpr std::size_t clientNonceLength = 8;
-
-std::string trimmed(const std::string& text) {
-    const auto start = text.find_first_not_of(blanks);
-    if (start == std::string::npos) return {};
-    return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-}
 
 // name=value, name="value"; the first of a name counts.
 std::map<std::string, std::string> toParameters(const std::string& text) {
     std::map<std::string, std::string> parameters;
     for (std::size_t start = 0; start < text.size();) {
         const auto nameEnd = std::min(text.find_first_of("=,", start), text.size());
-        const auto name = trimmed(text.substr(start, nameEnd - start));
+        const auto name = Trimmed(text.substr(start, nameEnd - start));
         auto end = nameEnd;
         std::string value;
         if (end < text.size() && text[end] == '=') {
@@ -36,7 +30,7 @@ std::map<std::string, std::string> toParameters(const std::string& text) {
                 value = text.substr(end + 1, closing - end - 1);
                 end = std::min(text.find(',', closing), text.size());
             } else {
-                value = trimmed(text.substr(valueStart, end - valueStart));
+                value = Trimmed(text.substr(valueStart, end - valueStart));
             }
         }
         parameters.emplace(name, value);
