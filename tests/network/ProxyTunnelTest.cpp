@@ -5,6 +5,9 @@
 #include "network/proxy/NetworkConnectivity.h"
 #include "network/proxy/ProxyPasswords.h"
 #include "network/proxy/ProxyRelay.h"
+#include "platform/machine/SessionChanges.h"
+#include "platform/state/Sessions.h"
+#include "support/ActAs.h"
 #include "support/HostPrograms.h"
 #include "support/LogLines.h"
 #include "support/ServerProcess.h"
@@ -133,6 +136,23 @@ TEST_CASE("A proxy is answered again when only its question was too old, but not
     CHECK(client.ask("http://service.test/").status == 407);
     CHECK(requests == expected);
     CHECK(proxy.connections() == 1);
+}
+
+TEST_CASE("A service goes past the last user's proxy where that is gone, but past nobody's who is there") {
+    NetworkClient client;
+    const RawServer server([](RawServer::Socket& socket) {
+        RawServer::readHead(socket);
+        RawServer::say(socket, "HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
+    });
+    setUserProxy("127.0.0.1:1");
+    const auto ask = [&] {
+        const ActAs service(platform::systemIdentity());
+        // Leads to this computer too, but not past the proxy.
+        return client.ask("http://0.0.0.0:" + std::to_string(server.port())).status;
+    };
+    CHECK(ask() != 200);
+    REQUIRE(platform::signOut(platform::consoleSession()->id));
+    CHECK(ask() == 200);
 }
 
 TEST_CASE("The way is the one that the user has set now") {
