@@ -30,7 +30,7 @@ public:
     void SwapAltCmdKeys(bool isOn) override { _server->SwapAltCmdKeys(isOn); }
     void SetRawScancodeMode(bool isOn) override { _server->SetRawScancodeMode(isOn); }
     bool ReleasePressedButtons() override { return _server->ReleasePressedButtons(); }
-    bool IsHolding() const override { return _server->IsHolding(); }
+    bool IsHolding() override { return _server->IsHolding(); }
 
 private:
     const std::unique_ptr<IQDMTerminalInputServer> _server;

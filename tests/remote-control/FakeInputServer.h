@@ -28,7 +28,7 @@ struct FakeInputServer final : IQDMTerminalInputServer {
         log += "release ";
         return true;
     }
-    bool IsHolding() const override { return isHolding; }
+    bool IsHolding() override { return isHolding; }
 
     DWORD note(char kind, std::initializer_list<int> values) {
         if (result != QDMSuccess) return result;

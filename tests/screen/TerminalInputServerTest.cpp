@@ -121,7 +121,7 @@ TEST_CASE("The next program lets go of what a killed one has held") {
     CHECK(keyboard() == before);
 }
 
-TEST_CASE("The customer's own hand wins, but for the end of what is held") {
+TEST_CASE("The customer's own hand wins, and finds nothing pressed") {
     const TestMachine machine;
     const MachineScreen screen;
     const CustomerHand customer;
@@ -134,17 +134,16 @@ TEST_CASE("The customer's own hand wins, but for the end of what is held") {
 
     // A wheel that is not turned does nothing.
     const auto isRefused = [&] { return technician.mouse(Mouse::Wheel, 0, 0, 0) == QDMLocallyOverridden; };
-    customer.moveMouse(50, 0);
-    REQUIRE(Installation::waitFor(isRefused));
     const auto start = std::chrono::steady_clock::now();
+    customer.moveMouse(50, 0);
+    REQUIRE(Installation::waitFor([&] { return !technician.server->IsHolding(); }));
+    CHECK(witness.next("-b1 -50 ") == "-b1 -50 ");
+    CHECK(isRefused());
     CHECK(technician.mouse(Mouse::Move, 0) == QDMLocallyOverridden);
     CHECK(technician.key(keyA, true) == QDMLocallyOverridden);
     CHECK(technician.mouse(Mouse::Press, Mouse::Right) == QDMLocallyOverridden);
-    CHECK(technician.mouse(Mouse::Release, Mouse::Right) == QDMLocallyOverridden);
-    CHECK(technician.key(shift, false) == QDMSuccess);
-    CHECK(technician.mouse(Mouse::Release, Mouse::Left, 300, 300) == QDMSuccess);
     // The pointer stays where the customer has it.
-    CHECK(witness.next("-50 -b1 ") == "-50 -b1 ");
+    CHECK(technician.mouse(Mouse::Release, Mouse::Left, 300, 300) == QDMLocallyOverridden);
 
     while (isRefused()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     CHECK(std::chrono::steady_clock::now() - start > std::chrono::milliseconds(1900));

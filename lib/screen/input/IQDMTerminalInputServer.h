@@ -41,7 +41,7 @@ public:
     // Whether the customer's own mouse and keyboard do anything.
     virtual void EnableLocalInput(bool isEnabled) = 0;
     // While it is on, as it is in the beginning, nothing counts that comes within two seconds after the
-    // customer has touched something. The end of what is held always does.
+    // customer has touched something, and what is held then is released.
     virtual void SetLocalInputPriority(bool isOn) = 0;
     virtual DWORD OnKeyboardEvent(const CQDMKeyboardEventArgs& event) = 0;
     virtual DWORD OnMouseEvent(const CQDMMouseEventArgs& event) = 0;
@@ -52,7 +52,7 @@ public:
     // Also keys, and also drops what waits.
     virtual bool ReleasePressedButtons() = 0;
     // Whether a key or a button is down that somebody has to release.
-    virtual bool IsHolding() const = 0;
+    virtual bool IsHolding() = 0;
 };
 
 std::unique_ptr<IQDMTerminalInputServer> CreateTerminalInputServer();

@@ -95,8 +95,19 @@ bool CQDMTerminalInputServer::isRunning() const {
     return _state == State::Running;
 }
 
-bool CQDMTerminalInputServer::isOverridden() const {
-    return _hasLocalPriority && GetTickCount64() - _hook.GetLastLocalTick() <= overrideMs;
+// A button that stayed down would swallow the customer's clicks.
+bool CQDMTerminalInputServer::yields() {
+    const bool isOverridden = _hasLocalPriority && GetTickCount64() - _hook.GetLastLocalTick() <= overrideMs;
+    if (isOverridden == std::exchange(_hasYielded, isOverridden)) return isOverridden;
+    QDMLog(QDMLogLevel::Debug, tag, facility,
+           isOverridden ? "Terminal mouse input is overridden by local input!"
+                        : "Terminal mouse input override by local input is finished!");
+    if (isOverridden) dropAndRelease();
+    return isOverridden;
+}
+
+bool CQDMTerminalInputServer::IsHolding() {
+    return !yields() && (_buttonsDown || !_keysDown.empty());
 }
 
 void CQDMTerminalInputServer::add(Event event) {
@@ -114,13 +125,12 @@ DWORD CQDMTerminalInputServer::OnKeyboardEvent(const CQDMKeyboardEventArgs& even
     if (!isRunning()) return QDMFailure;
     constexpr int down = 1, kind = 6;
     const std::pair key(event.action & kind, event.key > 0 ? event.key : -event.character);
-    const bool isRelease = !(event.action & down);
-    // The end of what we hold always counts.
-    if (!(isRelease && _keysDown.erase(key)) && isOverridden()) {
+    if (yields()) {
         QDMLog(QDMLogLevel::Debug, tag, facility, "The keyboard input is locally overridden.");
         return QDMLocallyOverridden;
     }
-    if (!isRelease) _keysDown.insert(key);
+    _keysDown.erase(key);
+    if (event.action & down) _keysDown.insert(key);
     if (_keysDown.size() > mostKeys) ReleasePressedButtons();
     add(QDMKeyboardPacket{event.action, event.key, event.character, event.modifier});
     if (event.wait) awaitAll();
@@ -135,22 +145,12 @@ DWORD CQDMTerminalInputServer::OnMouseEvent(const CQDMMouseEventArgs& event) {
                event.action, event.button, event.x, event.y, event.wait);
         return QDMFailure;
     }
-    const bool isOurs = event.action == Args::Release && _buttonsDown & event.button;
-    if (event.action == Args::Release) _buttonsDown &= ~event.button;
-    const bool isNowOverridden = isOverridden();
-    if (isNowOverridden != std::exchange(_isMouseOverridden, isNowOverridden)) {
-        QDMLog(QDMLogLevel::Debug, tag, facility,
-               isNowOverridden ? "Terminal mouse input is overridden by local input!"
-                               : "Terminal mouse input override by local input is finished!");
-    }
-    if (isNowOverridden && !isOurs) return QDMLocallyOverridden;
+    if (yields()) return QDMLocallyOverridden;
     if (event.action == Args::Press) _buttonsDown |= event.button;
+    if (event.action == Args::Release) _buttonsDown &= ~event.button;
 
     constexpr DWORD toPlace = MOUSEEVENTF_ABSOLUTE | MOUSEEVENTF_VIRTUALDESK;
-    // A button that is let go must not take the pointer out of the customer's hand.
-    if (event.action != Args::Wheel && !isNowOverridden) {
-        add(QDMMouseInput{toPlace | MOUSEEVENTF_MOVE, event.x, event.y});
-    }
+    if (event.action != Args::Wheel) add(QDMMouseInput{toPlace | MOUSEEVENTF_MOVE, event.x, event.y});
     if (event.action == Args::Wheel) {
         add(QDMMouseInput{MOUSEEVENTF_WHEEL | (event.x ? MOUSEEVENTF_HWHEEL : 0), event.x, event.y});
     } else if (const auto flag = flagOf(event.button, event.action == Args::Press); event.action && flag) {

@@ -32,7 +32,7 @@ public:
     void SwapAltCmdKeys(bool isOn) override { _isAltCmdSwapped = isOn; }
     void SetRawScancodeMode(bool isOn) override { _isRaw = isOn; }
     bool ReleasePressedButtons() override;
-    bool IsHolding() const override { return _buttonsDown || !_keysDown.empty(); }
+    bool IsHolding() override;
 
 private:
     enum class State { Stopped, Running, Stopping };
@@ -41,7 +41,7 @@ private:
     using Lock = std::unique_lock<std::mutex>;
 
     bool isRunning() const;
-    bool isOverridden() const;
+    bool yields();
     void add(Event event);
     void awaitAll();
     std::size_t dropAndRelease();
@@ -60,8 +60,8 @@ private:
     // by its kind and its number, or else its character.
     std::set<std::pair<int, int>> _keysDown;
     int _buttonsDown = 0;
-    // So that it is logged once.
-    bool _isMouseOverridden = false;
+    // To the customer's own hand.
+    bool _hasYielded = false;
 
     // Used on the input thread only.
     QDMInputDesktop _desktop;
