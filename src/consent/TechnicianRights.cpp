@@ -137,14 +137,17 @@ const std::string& TechnicianRights::show(Question question) {
 bool TechnicianRights::hear(Question question, Answer answer, const std::optional<std::string>& id) {
     // It would allow the one, and refuses everything else.
     if (question == Question::Control && answer == Answer::Silence && _isCustomerAway) return false;
+    const bool wasAsked = isAsked(question);
     if (!_answers.take(question, id, answer)) return false;
     if (question == Question::Control && answer == Answer::No) say(No::Declined);
-    if (question == Question::Control && answer == Answer::Yes) {
+    applyAnswers();
+    const bool isAnswered = !isAsked(question);
+    // A yes to somebody else takes back nothing that was said against who helps now.
+    if (question == Question::Control && answer == Answer::Yes && wasAsked && isAnswered) {
         takeBack(No::Declined);
         takeBack(No::Paused, _pauses);
     }
-    applyAnswers();
-    return true;
+    return isAnswered;
 }
 
 } // namespace consent

@@ -83,13 +83,12 @@ public:
     void passUnasked(Question question);
     // Whether it is to be on the screen.
     bool isAsked(Question question) const;
-    // The customer has it before them, or has gone away from it.
-    bool isUnanswered(Question question) const {
-        return isAsked(question) && _answers.isUnanswered(question);
-    }
+    // The customer has it before them, or has gone away from it, in whoever's name.
+    bool isUnanswered(Question question) const { return _answers.isUnanswered(question); }
     // The id that the answer has to have.
     const std::string& show(Question question);
-    // Whether the answer counts. No time runs out for somebody who can't read the question.
+    // Whether who helps now has an answer with it: it counts for the one in whose name the question was. No
+    // time runs out for somebody who can't read it.
     bool hear(Question question, Answer answer, const std::optional<std::string>& id = {});
     // As the windows say it.
     template <typename Response>

@@ -95,7 +95,6 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
             return send(ComposeLoginScreenEvent(Told::Locked));
         case SessionChangeEvent::Unlocked:
             send(ComposeLoginScreenEvent(Told::Unlocked));
-            // What was open has had no time behind the lock.
             return askCustomer();
         case SessionChangeEvent::SignedIn:
             return send(ComposeLoginScreenEvent(Told::SignedIn));

@@ -260,7 +260,6 @@ private:
     bool _isPauseTold = false;
     // The customer has ended it, also by a word to the process before this one.
     bool _isOver = false;
-    bool _isControlAsked = false;
     // Whether the service has to hear it, until it has it for certain: a link may die with what was sent
     // last.
     struct {

@@ -16,9 +16,8 @@ SessionController::State SessionController::askForFiles() {
         return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
     if (_logonScreen.isUserAway()) return declineFiles();
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
-    if (_rights.isAsked(Question::Files)) return _machine.state();
     if (!_rights.require(Question::Files)) return onFilesAnswer();
-    notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    askCustomer();
     return _machine.state();
 }
 

@@ -82,7 +82,6 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory();
-    // What the customer has not answered, the one who was asked can't answer any more.
     askCustomer();
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
@@ -128,10 +127,16 @@ void SessionController::onRejected() {
 
 // -- The customer's answers
 
+// One question at a time, until it is answered: one that others could replace could never be.
 void SessionController::askCustomer() {
-    if (_rights.isAsked(Question::Control))
+    if (_rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Ended) ||
+        _logonScreen.isUserAway())
+        return;
+    if (_rights.isAsked(Question::Control)) {
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, _rights.technician());
-    if (_rights.isAsked(Question::Files)) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    } else if (_rights.isAsked(Question::Files)) {
+        notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    }
 }
 
 void SessionController::remoteControlAnswered() {
@@ -193,9 +198,7 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 
 void SessionController::onRightsChanged() {
     if (_isChatKnown) welcomeReader();
-    // Somebody else has signed in, or helps.
-    const bool wasAsked = std::exchange(_isControlAsked, _rights.isAsked(Question::Control));
-    if (_isControlAsked && !wasAsked) askCustomer();
+    askCustomer();
     if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
         sendRemoteControlState();
     if (isPauseOn() != _isPauseTold) _machine.raiseEvent(Event::CustomerScreenShareStateChanged);

@@ -246,16 +246,11 @@ SessionController::State SessionController::onProxyPassword(ProxyPasswordRespons
 SessionController::State SessionController::askForRemoteControl(std::string technician) {
     _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonScreen.state()));
     report(tags::healthSessionRemoteControlPermissionRequest);
-    // Asked again and again, it could never be answered. And who has locked the screen has not said yes,
-    // whatever name the question bears now.
-    const bool isSame = technician == _rights.technician() || _logonScreen.isUserAway();
-    if (isSame && _rights.isUnanswered(Question::Control)) return _machine.state();
     forgetPermissionAnswer();
-    // Once is enough.
-    _isControlAsked = true;
     // Only who is asked for. A technician who helps could take another one's name, and with it his rights.
     _rights.setTechnician(technician);
-    if (_logonScreen.isUserAway()) {
+    // Who has locked the screen before an answer has not said yes, in whoever's name the question was.
+    if (_logonScreen.isUserAway() && !_rights.isUnanswered(Question::Control)) {
         _rights.passUnasked(Question::Control);
         send(ComposeRemoteControlPermissionResponse(true, true));
         return _machine.state();

@@ -112,15 +112,18 @@ void UiController::tellConnection() {
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
     _logger.debug("Sending request for remote control permission");
-    // The session asks again when a user interface comes.
-    sendIfThere(RemoteControlPermissionRequest{technician, _rights.show(Question::Control)});
+    ask(RemoteControlPermissionRequest{technician, _rights.show(Question::Control)});
 }
 
 void UiController::onSessionControllerFileBrowserPermissionRequest() {
     _logger.debug("Sending file browser permission request.");
-    // As above. Until then the technician may have to sign in. The windows say when it is closed.
-    if (sendIfThere(FileBrowserPermissionRequest{_rights.show(Question::Files)}))
-        _rights.set(consent::Obstacle::QuestionOpen, true);
+    ask(FileBrowserPermissionRequest{_rights.show(Question::Files)});
+}
+
+// The session asks again when a user interface comes. Until then the technician may have to sign in. The
+// windows say when the question is closed.
+void UiController::ask(const IpcMessage& question) {
+    if (sendIfThere(question)) _rights.set(consent::Obstacle::QuestionOpen, true);
 }
 
 void UiController::onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) {

@@ -40,6 +40,7 @@ private:
     }
 
     void tellConnection();
+    void ask(const interprocess::ipcmessages::IpcMessage& question);
     void tellAccess();
     void tellClipboard();
     // False when there is no user interface. One that comes later is told how things stand; what a technician

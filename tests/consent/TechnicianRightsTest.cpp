@@ -148,13 +148,10 @@ TEST_CASE("A locked screen gives no technician what another one was asked for, o
         CHECK(gate.rights->isUnanswered(Question::Control));
         CHECK(gate.allowed() == "");
     }
-    // She has been allowed it.
+    // She has been allowed it. But it can't be had in her name.
     gate.rights->setTechnician("Anna");
-    CHECK_FALSE(gate.rights->isUnanswered(Question::Control));
     CHECK(gate.allowed() == "control files");
-    // But whoever asks says so.
-    gate.rights->passUnasked(Question::Control);
-    CHECK(gate.allowed() == "control ");
+    CHECK(gate.rights->isUnanswered(Question::Control));
 }
 
 TEST_CASE("Only who has said no has a rest, a longer one each time") {
@@ -194,4 +191,20 @@ TEST_CASE("A yes to the technician ends a pause that was there before the questi
     gate.rights->say(No::Paused);
     CHECK(gate.rights->hear(Question::Control, Answer::Yes, id));
     CHECK(gate.allowed() == "");
+}
+
+TEST_CASE("A yes to one technician ends no pause for another one who helps meanwhile") {
+    Gate gate;
+    gate.meet("Paula", "Ben");
+    gate.rights->require(Question::Control);
+    CHECK(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->say(No::Paused);
+    gate.rights->setTechnician("Anna");
+    gate.rights->require(Question::Control);
+    const auto id = gate.rights->show(Question::Control);
+    gate.rights->setTechnician("Ben");
+    gate.rights->hear(Question::Control, Answer::Yes, id);
+    CHECK(gate.allowed() == "");
+    gate.rights->takeBack(No::Paused);
+    CHECK(gate.allowed() == "control ");
 }

@@ -122,7 +122,7 @@ TEST_CASE("Who locks the screen has not said yes") {
     std::this_thread::sleep_for(22s);
     CHECK_FALSE(isAnswered());
     // By whatever name.
-    for (const auto* const name : {"Eve", "Zoe"}) backend.tell(std::string("ask 1 ") + name);
+    for (const auto* const name : {"Zoe", "Eve"}) backend.tell(std::string("ask 1 ") + name);
     backend.tell("resume 1");
     CHECK_FALSE(restarts());
     client.play("unlock");
@@ -132,6 +132,28 @@ TEST_CASE("Who locks the screen has not said yes") {
     // Now it does.
     CHECK(Installation::waitFor(isAnswered, 30s));
     CHECK(restarts());
+}
+
+TEST_CASE("Technicians who ask in turn keep nobody from answering") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    session.backend.tell("pick-up 1 Anna");
+    const auto isAskedFor = [](const std::string& name) {
+        return !outputOf("xdotool search --onlyvisible --name '" + name + "' 2> /dev/null").empty();
+    };
+    session.backend.tell("ask 1 Eve");
+    REQUIRE(Installation::waitFor([&] { return isAskedFor("Eve"); }));
+    // Longer than it takes to read.
+    for (int i = 0; i < 10; ++i) {
+        for (const auto* const name : {"Eve", "Zoe"}) {
+            session.backend.tell(std::string("ask 1 ") + name);
+            std::this_thread::sleep_for(150ms);
+        }
+    }
+    CHECK(isAskedFor("Eve"));
+    CHECK_FALSE(isAskedFor("Zoe"));
+    runOnHost("xdotool key Tab Tab Return");
+    CHECK(Installation::waitFor([&] { return isAskedFor("Zoe"); }));
+    CHECK_FALSE(isAskedFor("Eve"));
 }
 
 TEST_CASE("What a technician clicks and types in the customer's chat does nothing there") {

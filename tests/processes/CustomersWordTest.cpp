@@ -227,6 +227,8 @@ TEST_CASE("Who says no while the service hangs, and then crashes, has said no") 
     std::this_thread::sleep_for(5s);
     CHECK(sight.lastAfter(declined) < 0s);
 
+    // The new process has not heard the answer, and has asked once more.
+    customer::play("decline");
     // By another one, whose question was not there before.
     ask("Sam");
     customer::play("allow");

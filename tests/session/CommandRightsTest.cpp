@@ -22,10 +22,13 @@ namespace {
 
 // Writes down whatever a command leads to.
 struct Witness final : ISessionControllerClient {
-    explicit Witness(ISessionController& session) : session(session) { session.addObserver(this); }
-    ~Witness() override { session.removeObserver(this); }
+    explicit Witness(TestSession& test) : test(test) { test.session->addObserver(this); }
+    ~Witness() override { test.session->removeObserver(this); }
 
-    void onSessionControllerFileBrowserPermissionRequest() override { seen += "question "; }
+    void onSessionControllerFileBrowserPermissionRequest() override {
+        seen += "question ";
+        test.rights->set(Obstacle::QuestionOpen, true);
+    }
     void onSessionControllerOpenWebsite(const std::string&, const std::string&) override { seen += "page "; }
     void onSessionControllerSetClipboardText(const std::string&, bool) override { seen += "clipboard "; }
     void onSessionControllerRebootRequest(int) override { seen += "restart "; }
@@ -41,12 +44,12 @@ struct Witness final : ISessionControllerClient {
     void onSessionControllerInjectV4Credentials() override { seen += "sign-in "; }
     void onSessionControllerStartScreenBlanking() override { seen += "blank "; }
 
-    ISessionController& session;
+    TestSession& test;
     std::string seen;
 };
 
 std::string tryEverything(TestSession& test) {
-    Witness witness(*test.session);
+    Witness witness(test);
     test.fileManager.calls.clear();
     test.fileManager.files.clear();
     const auto send = [&](auto create) {
@@ -198,7 +201,7 @@ TEST_CASE("A command that comes with a question and the pick-up does not run ahe
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    Witness witness(*test.session);
+    Witness witness(test);
     // The main thread has been busy: all of it waits.
     const auto arrives = [&](const Bytes& message) { test.link->delegate()->onMessage(message); };
     arrives(hold("2", 2).live());

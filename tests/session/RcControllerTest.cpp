@@ -22,10 +22,11 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
                                         platform.scheduler());
     const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
     const auto connect = [&] {
-        test.rights->set(consent::Obstacle::QuestionOpen, false);
         test.links.notify(&interprocess::IIpcControllerClient::onIpcClientConnected,
                           helper::toString(helper::ApplicationType::AttendedUi));
         sessionTasks.settle();
+        // One has been answered, or has gone with the former windows.
+        test.rights->set(consent::Obstacle::QuestionOpen, false);
         const auto told = std::exchange(test.links.toUi, {});
         return std::count_if(told.begin(), told.end(), [](const auto& message) {
             return std::holds_alternative<FileBrowserPermissionRequest>(message) ||

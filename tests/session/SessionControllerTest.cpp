@@ -5,6 +5,7 @@
 #include <catch2/catch.hpp>
 
 #include "session/TestSession.h"
+#include "session/UiController.h"
 #include "support/LogCapture.h"
 
 using namespace servicemessages;
@@ -335,7 +336,9 @@ TEST_CASE("The service hears that the customer goes on, also when that is said w
     test.connect();
     test.receive(accepted({pickedUp("1", 1), event(RemoteAccessEvent::Paused)}));
     CHECK(told() == "");
-    test.rights->require(Question::Control);
+    // Who has just been refused does not get another question yet.
+    test.rights->setTechnician("Ben");
+    REQUIRE(test.rights->require(Question::Control));
     test.answer(Question::Control, consent::Answer::Yes);
     CHECK(told() == "resume ");
 }
@@ -465,15 +468,9 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     CHECK(test.takeAnswers() == "");
 }
 
-TEST_CASE("However often a technician asks, the customer has the time to answer") {
-    struct Customer final : ISessionControllerClient {
-        void onSessionControllerRemoteControlPermissionRequest(const std::string& technician) override {
-            asked += technician + ' ';
-        }
-        std::string asked;
-    } customer;
+TEST_CASE("Whoever else asks, a question stands until it is answered, and only the next one is theirs") {
     TestSession test;
-    test.session->addObserver(&customer);
+    const UiController windows(test.links, *test.session, *test.rights, test.way);
     test.connect();
     test.receive(accepted({}));
     const auto ask = [&](const char* name) {
@@ -481,14 +478,42 @@ TEST_CASE("However often a technician asks, the customer has the time to answer"
         const auto technician = question.CreateString(name);
         test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, technician)));
     };
-    for (int i = 0; i < 3; ++i) ask("Eve");
-    CHECK(customer.asked == "Eve ");
-    // Somebody else has come first.
-    ask("Zoe");
-    CHECK(customer.asked == "Eve Zoe ");
-    test.answer(consent::Question::Control, consent::Answer::No);
-    CHECK(test.takeAnswers() == "1");
-    test.session->removeObserver(&customer);
+    std::string asked;
+    QuestionId id;
+    const auto look = [&] {
+        for (const auto& message : std::exchange(test.links.toUi, {})) {
+            const auto* const question = std::get_if<RemoteControlPermissionRequest>(&message);
+            if (!question) continue;
+            asked += question->agentName + ' ';
+            id = question->questionId;
+        }
+        return asked;
+    };
+    const auto answer = [&](bool isNo) {
+        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                          ApplicationType::AttendedUi,
+                          persistence::json_serialize(RemoteControlPermissionResponse{isNo, false, id}));
+        test.rights->set(consent::Obstacle::QuestionOpen, false);
+        test.settle();
+    };
+    const auto isAllowed = [&] { return !test.rights->stands(consent::Obstacle::Asked); };
+
+    for (const auto* const name : {"Anna", "Anna", "Zoe", "Anna", "Kim"}) ask(name);
+    CHECK(look() == "Anna ");
+    const bool isNo = GENERATE(false, true);
+    answer(isNo);
+    CHECK(test.takeAnswers() == "");
+    CHECK_FALSE(isAllowed());
+    CHECK(look() == "Anna Kim ");
+    // Also by a hand-over.
+    test.receive(pickedUp("1", 1, "Ben").live());
+    CHECK(look() == "Anna Kim ");
+    answer(false);
+    CHECK_FALSE(isAllowed());
+    CHECK(look() == "Anna Kim Ben ");
+    answer(false);
+    CHECK(isAllowed());
+    CHECK(test.takeAnswers() == "0");
 }
 
 TEST_CASE("Reports about the computer go out only while a technician helps") {
