@@ -1,8 +1,9 @@
 // A service as small as it can be, which notes what happens to it:
 //
-//     TestService LOG [deaf]
+//     TestService LOG [deaf|slow]
 //
-// A deaf one ignores that it should stop. The custom control 200 makes it crash, and 202 end with an error.
+// A deaf one ignores that it should stop, and a slow one takes some seconds to start. The custom control 200
+// makes it crash, and 202 end with an error.
 
 #include <cstdlib>
 #include <fstream>
@@ -67,7 +68,9 @@ void serviceMain(DWORD count, LPWSTR* arguments) {
 
 int main(int count, char** arguments) {
     logFile = count > 1 ? arguments[1] : "";
-    isDeaf = count > 2 && std::string(arguments[2]) == "deaf";
+    const std::string manner = count > 2 ? arguments[2] : "";
+    isDeaf = manner == "deaf";
+    if (manner == "slow") Sleep(3000);
     const SERVICE_TABLE_ENTRYW table[] = {{const_cast<LPWSTR>(L""), serviceMain}, {nullptr, nullptr}};
     if (StartServiceCtrlDispatcherW(table)) return 0;
     const auto error = GetLastError();

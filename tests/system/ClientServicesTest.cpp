@@ -1,6 +1,7 @@
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <fstream>
+#include <future>
 #include <sstream>
 
 #include "common/Folders.h"
@@ -134,6 +135,20 @@ TEST_CASE("A service that ignores its stop is deleted all the same, and does not
     CHECK(machine.waitFor([&] { return machine.running("services.exe").empty(); }));
     CHECK(machine.running().empty());
     CHECK(startService(L"Deaf") == StartResult::Disabled);
+}
+
+TEST_CASE("A service on its way up is not deleted before it has stopped") {
+    const ServiceMachine machine;
+    const ServiceHandle service(machine.create(L"Slow", "slow"));
+    // It comes back only when the service has.
+    const auto start = std::async(std::launch::async, [] {
+        const ActAs administrator(platform::systemIdentity());
+        startService(L"Slow");
+    });
+    REQUIRE(machine.waitFor([&] { return machine.state(service.get()) == SERVICE_START_PENDING; }));
+    stopAndDeleteService(L"Slow");
+    CHECK_FALSE(FindService(L"Slow"));
+    CHECK(machine.notes(L"Slow", 3) == std::vector<std::string>{"main [Slow]", "control 1", "stopped"});
 }
 
 TEST_CASE("The process checker registers itself as administrator") {
