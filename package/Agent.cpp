@@ -56,6 +56,8 @@ public:
 private:
     void clear() const {
         std::error_code ignored;
+        // All at once: whoever finds them there puts them back.
+        fs::rename(common::util::replacedPrograms(path.parent_path()), path / "done", ignored);
         fs::remove_all(path, ignored);
     }
 };
@@ -94,7 +96,7 @@ public:
         constexpr int polls = 600;
         using Result = common::ProcessMutex::CreateResult;
         for (int i = 0; i < polls; ++i) {
-            if (_mutex.emplace("VeyradeskPackage" + text::toUtf8(serviceName), 0).create() !=
+            if (_mutex.emplace(common::util::packageMutex(text::toUtf8(serviceName)), 0).create() !=
                 Result::AlreadyExists)
                 return;
             // Who waits must not be taken for who is at work.
@@ -284,7 +286,8 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     const Staging staging(folder);
     unpackPrograms(staging.path);
     replacePrograms(staging.path, folder);
-    // If this process ends before it starts the service again, Windows does.
+    // If this process ends before it starts the service again, Windows does; and the process checker takes
+    // back what nobody has proved.
     common::serviceutils::StopService(
         serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
     // Not before: an agent that runs writes down what it knows.
@@ -292,7 +295,7 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     if (comesToWork(serviceName, folder)) return;
     if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was removed meanwhile: " + name);
     logger.error("The new programs do not work here, and the former ones come back");
-    replacePrograms(staging.path / "old", folder);
+    common::util::undoUpdate(folder);
     common::serviceutils::StopService(
         serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
     startAgain(serviceName, folder);

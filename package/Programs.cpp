@@ -6,6 +6,7 @@
 
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "system/AgentPrograms.h"
 #include "system/ApplicationType.h"
 #include "system/SignedArchive.h"
 #include "text/Text.h"
@@ -43,7 +44,7 @@ void unpackPrograms(const fs::path& folder) {
 }
 
 void replacePrograms(const fs::path& newOnes, const fs::path& folder) {
-    const auto oldOnes = newOnes / "old";
+    const auto oldOnes = common::util::replacedPrograms(folder);
     fs::create_directory(oldOnes);
     std::vector<fs::path> names;
     for (const auto& file : fs::directory_iterator(newOnes)) {

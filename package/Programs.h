@@ -10,7 +10,8 @@ namespace package {
 void unpackPrograms(const std::filesystem::path& folder);
 
 // Puts the files of one folder in the place of those in another, or leaves these as they were and throws.
-// Both lie on the same disk. Programs may run meanwhile: they go on as what they are.
+// Both lie on the same disk. Programs may run meanwhile: they go on as what they are. Those that give way can
+// come back by common::util::undoUpdate.
 void replacePrograms(const std::filesystem::path& newOnes, const std::filesystem::path& folder);
 
 } // namespace package

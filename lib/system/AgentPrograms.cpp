@@ -35,4 +35,20 @@ std::string newestAgentVersion() {
     return newest;
 }
 
+std::filesystem::path replacedPrograms(const std::filesystem::path& folder) {
+    return folder / "update" / "old";
+}
+
+bool undoUpdate(const std::filesystem::path& folder) {
+    const auto replaced = replacedPrograms(folder);
+    std::error_code error;
+    for (const auto& program : std::filesystem::directory_iterator(replaced, error))
+        std::filesystem::rename(program, folder / program.path().filename(), error);
+    return std::filesystem::remove(replaced, error);
+}
+
+std::string packageMutex(const std::string& serviceName) {
+    return "VeyradeskPackage" + serviceName;
+}
+
 } // namespace common::util

@@ -2,11 +2,14 @@
 
 #include <utility>
 
+#include "common/Folders.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "process-checker/RestartAfterReboot.h"
+#include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/CrashHandler.h"
+#include "system/ProcessMutex.h"
 #include "system/ProcessState.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
@@ -170,6 +173,10 @@ void ProcessCheckerApplication::startMainApplication() {
         _logger.warning("Main component is running already, stopping it before start a new one.");
         return waitForQuitApplicationWithTimeout(3);
     }
+    if (isService() && isAgent() && takeBackUpdate()) {
+        _finalQuit = true;
+        return quitAfterUi();
+    }
     ++_quitWait;
     ++_update;
     _silence = 0;
@@ -186,6 +193,15 @@ void ProcessCheckerApplication::startMainApplication() {
     _pauseChecking = false;
     _logger.trace("Start application, _pauseChecking: False");
     _machine.raiseEvent(Event::MainApplicationStarted);
+}
+
+// As long as its package is there, that one decides. Windows then starts the former programs.
+bool ProcessCheckerApplication::takeBackUpdate() {
+    common::ProcessMutex package(common::util::packageMutex(_params.getValue(param::ServiceName)), 0);
+    if (package.existsElsewhere() || !common::util::undoUpdate(common::util::getModuleDirectory()))
+        return false;
+    _logger.warning("An update was cut short, and the former programs come back");
+    return true;
 }
 
 void ProcessCheckerApplication::waitForQuitApplicationWithTimeout(int seconds) {

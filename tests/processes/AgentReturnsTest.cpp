@@ -111,7 +111,17 @@ TEST_CASE("A package whose agent ends at once on this computer leaves the former
         << contentsOf(built("tools/next-updater.exe")) << contentsOf(archive);
     std::filesystem::permissions(package, std::filesystem::perms::owner_all);
     sign(package);
-    CHECK_FALSE(reach.installs("1001", package));
+    auto installation = std::async(std::launch::async, [&] { return reach.installs("1001", package); });
+    const bool isKilled = GENERATE(false, true);
+    if (isKilled) {
+        const auto replaced = reach.folder() / "update" / "old" / agent;
+        REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(replaced); }));
+        REQUIRE(reach.lists({"1 ", "away"}));
+        REQUIRE(reach.says("run"));
+        for (const auto process : common::wts::FindProcessesByPath(package))
+            kill(static_cast<pid_t>(process), SIGKILL);
+    }
+    CHECK_FALSE(installation.get());
     CHECK(reach.isBack());
     CHECK(reach.installs("1001", built("tools/next-updater.exe")));
     CHECK(reach.isBack());
