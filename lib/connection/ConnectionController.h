@@ -26,6 +26,7 @@ public:
     void start(const std::string& url) override;
     void stop() override;
     void restart() override;
+    bool wasRefused() const override { return _connection->wasRefused(); }
     void sendMessage(const Bytes& message, Completion completion) override;
     bool isBehind() const override { return _connection->isBehind(); }
     void sendQuickViewUpdate(const Bytes& message, const std::string& text, Completion completion) override;

@@ -61,6 +61,8 @@ public:
     // For good: a stopped link does not start again.
     virtual void stop() = 0;
     virtual void restart() = 0;
+    // Whether somebody answered the last attempt with a no, in place of opening the link.
+    virtual bool wasRefused() const { return false; }
 
     virtual void sendMessage(const Bytes& message, Completion completion) = 0;
     // Whether the last long message is still on its way.

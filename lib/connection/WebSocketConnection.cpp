@@ -106,6 +106,10 @@ bool WebSocketConnection::hasReachedServers() const {
     return std::find(std::begin(before), std::end(before), _way->GetHindrance()) == std::end(before);
 }
 
+bool WebSocketConnection::wasRefused() const {
+    return _way->GetHindrance() == network::Hindrance::Blocked;
+}
+
 void WebSocketConnection::sendMessage(const Bytes& message, Completion completion) {
     _completions.push_back(std::move(completion));
     _socket->sendBinaryMessage(message);

@@ -35,6 +35,7 @@ public:
     void connect(const std::string& url) override;
     void disconnect() override;
     bool hasReachedServers() const override;
+    bool wasRefused() const override;
     void setDisconnectReason(DisconnectReason reason) override { _disconnectReason = reason; }
 
     void sendMessage(const Bytes& message, Completion completion) override;

@@ -34,7 +34,7 @@ constexpr auto authenticationLimit = 60 * second;
 constexpr auto longestStop = 5 * second;
 constexpr std::int32_t secondsForProxyPassword = 60;
 // The device's token may have been renewed without our hearing of it, or be newer than what the servers
-// remember. So each third time in a row the agent introduces itself with the company's, as at first.
+// remember. So after two refusals the agent introduces itself with the company's, as at first.
 constexpr int triesPerIntroduction = 3;
 
 } // namespace
@@ -152,6 +152,8 @@ void SessionController::reconnect() {
 void SessionController::onConnected(const std::string&, std::uint16_t, const std::wstring&,
                                     const std::wstring&) {
     ++_connection;
+    // Until they say otherwise.
+    ++_refusals;
     _device.sendDeviceInfo();
     tellTray(LinkState::Online);
     _taskQueue->push(
@@ -165,7 +167,8 @@ void SessionController::onConnected(const std::string&, std::uint16_t, const std
 
 void SessionController::onDisconnected(bool willReconnect, bool fatalError) {
     ++_connection;
-    if (!std::exchange(_isAuthenticated, false)) ++_refusals;
+    _isAuthenticated = false;
+    if (_connectionController->wasRefused()) ++_refusals;
     buildConnectionHeader();
     if (fatalError) _stopReason = StopType::FatalErrorOccurred;
     tellTray(LinkState::Offline);

@@ -19,6 +19,7 @@ public:
     void start(const std::string& url) override { _link->start(url); }
     void stop() override { _link->stop(); }
     void restart() override { _link->restart(); }
+    bool wasRefused() const override { return _link->wasRefused(); }
     void sendMessage(const common::Bytes& message, Completion completion) override {
         _link->sendMessage(message, std::move(completion));
     }

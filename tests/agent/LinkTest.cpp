@@ -46,7 +46,9 @@ struct FakeLink final : common::IConnectionController {
         calls.push_back("secondary " + secondary);
     }
     void requestStart(std::int32_t) override {}
+    bool wasRefused() const override { return isBlocked; }
 
+    bool isBlocked = false;
     std::vector<std::string> calls;
     std::vector<std::string> sent;
     std::string header;
@@ -330,20 +332,29 @@ TEST_CASE("An agent whose token the servers do not take introduces itself now an
     agent.params.setValue("DeviceToken", "device-1");
     agent.controller->start("https://agents.test");
     std::string tokens;
-    const auto refuse = [&](int times) {
-        for (; times > 0; --times) {
+    const auto tryThrice = [&](const auto& meet) {
+        for (int i = 0; i < 3; ++i) {
             tokens += agent.link->header.find("company-token") == std::string::npos ? 'd' : 'c';
+            meet();
             agent.servers->onDisconnected(true, false);
         }
     };
-    refuse(7);
-    CHECK(tokens == "ddcddcd");
+    const auto nobody = [] {};
+    const auto silence = [&] { agent.connect(); };
+    tryThrice(nobody);
+    tryThrice(silence);
+    tryThrice(nobody);
+    CHECK(tokens == "dddddcddd");
+    agent.link->isBlocked = true;
+    tryThrice(nobody);
+    agent.link->isBlocked = false;
+    CHECK(tokens == "dddddcdddddc");
     agent.connect();
     agent.say(R"({"Type":"DeviceTokenAccepted"})");
     // The end of a good link is no refusal.
     agent.servers->onDisconnected(true, false);
-    refuse(3);
-    CHECK(tokens == "ddcddcdddc");
+    tryThrice(silence);
+    CHECK(tokens == "dddddcdddddcddc");
 }
 
 TEST_CASE("A session that is being prepared counts like one that runs") {
