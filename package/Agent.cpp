@@ -16,6 +16,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
+#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "common/params/ProcessParams.h"
 #include "common/params/RegistryParams.h"
@@ -239,6 +240,9 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
     common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
                                 common::IParams::AccessLevel::ReadWrite);
     if (!file.setValues(values)) throw std::runtime_error("The settings can't be written");
+    // The agent's first start writes it, and looks there when its own file is lost.
+    if (const auto mandatory = folder / "mandatory.json"; fs::exists(mandatory))
+        common::MandatoryParams::write(*fresh, text::toWide(mandatory.string()));
 }
 
 // Windows starts a service again that has been at work, but none that ends on its way there. False also when

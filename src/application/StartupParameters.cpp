@@ -114,8 +114,9 @@ void StartupParameters::keepInFile() {
         params->setValue(param::InstallationId, util::generateRandomString(10));
     if (!params->hasValue(param::Salt)) params->setValue(param::Salt, util::generateRandomString(16));
     for (const auto* const row : param::Parameter::all()) {
-        if (row->copied == param::Always && params->hasValue(*row))
-            params->setValue(*row, params->getValue(*row));
+        // An agent that has lost its file has the settings from "mandatory.json", which may be lost next.
+        const bool isKept = row->copied == param::Always || (isAgent(type) && row->isSetBy(param::Installer));
+        if (isKept && params->hasValue(*row)) params->setValue(*row, params->getValue(*row));
     }
 }
 

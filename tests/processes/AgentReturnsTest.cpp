@@ -166,6 +166,26 @@ TEST_CASE("Who installs an agent again repairs it") {
     CHECK(reach.service.tell("devices").find("\n2 ") == std::string::npos);
 }
 
+TEST_CASE("An agent that loses one of its files, and later the other, finds the servers") {
+    const InstalledReach reach;
+    const auto returnsWithout = [&](const char* file) {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
+        REQUIRE(reach.lists({"1 ", "away"}));
+        REQUIRE(std::filesystem::remove(reach.folder() / file));
+        common::serviceutils::startService(Reach::serviceOf("1001"));
+        return reach.isBack();
+    };
+    // They have moved since its first start.
+    common::JsonFileParams(text::toWide((reach.folder() / "mandatory.json").string()),
+                           common::IParams::AccessLevel::ReadWrite)
+        .setValue("WebsiteUrl", "https://127.0.0.1:9");
+    reach.install("1001");
+    REQUIRE(reach.isBack());
+    CHECK(returnsWithout("unattended.json"));
+    CHECK(returnsWithout("mandatory.json"));
+}
+
 TEST_CASE("Whoever is installed after a removal that was cut short stays") {
     const InstalledReach reach;
     const auto isNew = [&](const std::string& device) {

@@ -16,12 +16,12 @@ MandatoryParams::MandatoryParams(const std::wstring& path) {
     }
 }
 
-bool MandatoryParams::write(const IParams& params) {
+bool MandatoryParams::write(const IParams& params, const std::wstring& path) {
     std::map<std::string, std::string> values;
     for (const auto* const row : param::Parameter::all()) {
         if (row->copied != param::Never && params.hasValue(*row)) values[row->name] = params.getValue(*row);
     }
-    return JsonFileParams(fileName, AccessLevel::ReadWrite).setValues(values);
+    return JsonFileParams(path, AccessLevel::ReadWrite).setValues(values);
 }
 
 std::string MandatoryParams::getValue(const std::string& key, const std::string& defaultValue) const {

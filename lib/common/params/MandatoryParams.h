@@ -12,8 +12,9 @@ namespace common {
 class MandatoryParams final : public IParams {
 public:
     explicit MandatoryParams(const std::wstring& path = fileName);
-    // Writes the file of the current work folder, once and for all.
-    static bool write(const IParams& params);
+    // Writes what is known into the file. What it has of these keys gives way: an agent may be installed
+    // anew.
+    static bool write(const IParams& params, const std::wstring& path = fileName);
 
     using IParams::getValue;
     using IParams::hasValue;
