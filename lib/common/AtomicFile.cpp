@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "common/ScopedHandle.h"
+#include "platform/system/OwnFolder.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -40,8 +41,9 @@ bool writeAll(HANDLE file, std::string_view content) {
 }
 
 bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former) {
-    if (ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr)) return true;
-    return GetLastError() == ERROR_FILE_NOT_FOUND &&
+    // It gets the rights of the file that was there, but not those of another user's.
+    return (platform::isOwnFile(text::toUtf8(path)) &&
+            ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr)) ||
            MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
 }
 

@@ -11,15 +11,20 @@
 
 #include "platform/state/Accounts.h"
 #include "support/ActAs.h"
+#include "support/Customer.h"
 #include "support/ForkedProcess.h"
 #include "support/InstalledAgent.h"
+#include "support/MachineScreen.h"
+#include "support/ParameterFile.h"
+#include "support/ServerProcess.h"
+#include "support/StandIn.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
 constexpr uid_t stranger = 65534;
-constexpr uid_t customer = 1000;
+constexpr uid_t owner = 1000;
 
 constexpr const char* names[] = {
     "CachedEvents.log",
@@ -71,7 +76,7 @@ TEST_CASE("A stranger's folders under the names of the client's own files keep n
     });
     // Without the rights of root, what is not one's own can't be removed.
     const bool isRoot = GENERATE(true, false);
-    if (!isRoot) REQUIRE((setgid(customer) == 0 && setuid(customer) == 0));
+    if (!isRoot) REQUIRE((setgid(owner) == 0 && setuid(owner) == 0));
 
     const Installation client;
     fs::permissions(client.machine().folder(), fs::perms::others_exec, fs::perm_options::add);
@@ -90,6 +95,29 @@ TEST_CASE("A stranger's folders under the names of the client's own files keep n
     CHECK(client.waitForLog("VeyradeskService", "AttendedUi", "srv"));
     CHECK(client.waitForLog("VeyradeskUi", "onConnected to Attended"));
     CHECK_THAT(client.log("VeyradeskService.exe", "srv"), !Catch::Contains("The customer has ended"));
+}
+
+TEST_CASE("A stranger's parameter files beside the program say nothing") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    const StandIn servers;
+    const Installation client;
+    const MachineScreen screen;
+    trustAuthority();
+    servers.tell("open 123456");
+    servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
+    for (const auto* const name : {"mandatory.json", "pc.json", "unattended.json"}) {
+        const auto file = client.folder() / name;
+        std::ofstream(file)
+            << R"({"Salt":"theirs","InstallationId":"theirs","NoDel":"1","WorkFolder":"/","ApplicationType":"4"})";
+        REQUIRE(chown(file.c_str(), stranger, stranger) == 0);
+    }
+    REQUIRE(client.waitForExit(client.start("VeyradeskService.exe", {"-regsvc"})) == 0u);
+    const auto arrives = [&] { return servers.tell("customers").find("arrived") != std::string::npos; };
+    CHECK(Installation::waitFor(arrives));
+    CHECK(parameterIn(client.folder() / "params.json", "InstallationId") != "theirs");
+    customer::play("close");
+    CHECK(Installation::waitFor([&] { return !fs::exists(client.folder()); }));
 }
 
 TEST_CASE("A stranger who holds the client's mutexes keeps nobody from help, nor the agent's service") {

@@ -11,6 +11,7 @@
 #include <sstream>
 
 #include "common/AtomicFile.h"
+#include "platform/system/OwnFolder.h"
 #include "text/Number.h"
 #include "text/Text.h"
 #include "text/json/Json.h"
@@ -101,6 +102,8 @@ void JsonFileParams::load() {
     }
     if (path.empty()) {
         _logger.error("The input file path is empty.");
+    } else if (std::filesystem::exists(path, ignored) && !platform::isOwnFile(path)) {
+        _logger.error("Another user of the computer has put it there, so it says nothing: %s", path.c_str());
     } else {
         auto content = readFile(path);
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
