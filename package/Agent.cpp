@@ -352,8 +352,9 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
 }
 
 void update(const std::wstring& serviceName, const fs::path& folder) {
-    // The servers say what a new package begins with, and could name any service of the computer.
-    if (!common::util::hasOwnSigner(programOf(serviceName)))
+    // The servers say what a new package begins with, and could name any service of the computer. That of a
+    // support session has no agent's file beside it.
+    if (!fs::exists(folder / common::agentFile) || !common::util::hasOwnSigner(programOf(serviceName)))
         throw std::runtime_error("This is no agent's service: " + text::toUtf8(serviceName));
     const Turn turn(serviceName);
     replaceAgent(serviceName, folder);

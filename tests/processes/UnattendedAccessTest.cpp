@@ -92,11 +92,21 @@ TEST_CASE("Whoever names a service for an update changes nothing but an agent") 
         CloseServiceHandle(service);
         CloseServiceHandle(manager);
     }
-    const auto update =
-        built("tools/unattended-updater.exe") + " -serviceId Printer -wd '" + folder.string() + '\'';
-    CHECK(std::system(update.c_str()) != 0);
+    const auto updates = [](const std::string& service, const std::filesystem::path& place) {
+        const auto update = built("tools/unattended-updater.exe") + " -serviceId " + service + " -wd '" +
+                            place.string() + '\'';
+        return std::system(update.c_str()) == 0;
+    };
+    CHECK_FALSE(updates("Printer", folder));
     CHECK(std::filesystem::exists(folder / "update"));
     CHECK_FALSE(std::filesystem::exists(folder / agent));
+
+    // Nor a support session, though that is the client's own.
+    const auto& session = reach.machine;
+    REQUIRE(session.waitForExit(session.start("VeyradeskService.exe", {"-regsvc"})) == 0u);
+    const auto process = session.waitForProcess("VeyradeskProcessChecker.exe");
+    CHECK_FALSE(updates("VDKRemoteSupport_attended", session.folder()));
+    CHECK(session.waitForProcess("VeyradeskProcessChecker.exe") == process);
 }
 
 TEST_CASE("A computer is within reach from the installation of its agent on, whatever happens to it") {
