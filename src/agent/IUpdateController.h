@@ -22,7 +22,6 @@ public:
     virtual bool hasDownloadedUpdate() const = 0;
     virtual bool isInProgress() const = 0;
     virtual std::wstring getFilePath() const = 0;
-    virtual std::string getDownloadedVersion() const = 0;
 
     virtual void setState(State state) = 0;
     virtual State getState() const = 0;

@@ -83,10 +83,12 @@ void SelfUpdate::start(const std::string& version, const std::string& url) {
 }
 
 void SelfUpdate::onDownloaded(bool ok) {
+    // Also what was no update, or won't start: it may be offered again at once.
+    _params.setValue(param::LastUpdateVersion, _controller->getVersion());
+    _params.setValue(param::UpdateTryCount, std::to_string(_params.getInt(param::UpdateTryCount, 0) + 1));
     if (!ok) _logger.error("downloadAndInstallUpdate failed.");
     if (!_controller->hasDownloadedUpdate()) return reset();
     _controller->setState(State::Downloaded);
-    _params.setValue(param::LastUpdateVersion, _controller->getDownloadedVersion());
     _queue.push([this](bool&, std::uint32_t) { installWhenIdle(); });
 }
 
@@ -109,9 +111,6 @@ void SelfUpdate::install() {
     _controller->setState(State::Installing);
     tellProcessChecker(UpdateStatusChanged::Status::Started);
     _controller->installUpdate(text::toWide(_params.getValue(param::ServiceName)), [this](bool ok) {
-        // Also one that can't start: the process checker starts the agent anew for it, which may be offered
-        // it again.
-        _params.setValue(param::UpdateTryCount, std::to_string(_params.getInt(param::UpdateTryCount, 0) + 1));
         if (ok) return _logger.info("unattended update started successfully.");
         tellProcessChecker(UpdateStatusChanged::Status::Failed);
         reset();

@@ -17,7 +17,6 @@ public:
     bool hasDownloadedUpdate() const override { return !_downloadedVersion.empty(); }
     bool isInProgress() const override { return _state != State::Idle && _state != State::Installed; }
     std::wstring getFilePath() const override;
-    std::string getDownloadedVersion() const override { return _downloadedVersion; }
 
     void setState(State state) override { _state = state; }
     State getState() const override { return _state; }

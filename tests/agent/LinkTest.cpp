@@ -88,8 +88,9 @@ struct FakeApplets final : IAppletController {
 
 struct FakeUpdates final : IUpdateController {
     void downloadUpdate(const std::string&, const std::string& version, Completion completion) override {
-        downloaded = version;
-        completion(true);
+        ++downloads;
+        if (isNewer) downloaded = version;
+        completion(isNewer);
     }
     void installUpdate(const std::wstring&, Completion completion) override {
         installed.push_back(std::exchange(downloaded, {}));
@@ -98,7 +99,6 @@ struct FakeUpdates final : IUpdateController {
     bool hasDownloadedUpdate() const override { return !downloaded.empty(); }
     bool isInProgress() const override { return false; }
     std::wstring getFilePath() const override { return {}; }
-    std::string getDownloadedVersion() const override { return downloaded; }
     void setState(State value) override { state = value; }
     State getState() const override { return state; }
     void setVersion(const std::string& value) override { version = value; }
@@ -107,7 +107,8 @@ struct FakeUpdates final : IUpdateController {
     State state = State::Idle;
     std::string version, downloaded;
     std::vector<std::string> installed;
-    bool canStart = true;
+    int downloads = 0;
+    bool isNewer = true, canStart = true;
 };
 
 struct FakeModules final : IExternalFeatureModuleController {
@@ -482,17 +483,18 @@ TEST_CASE("An update waits for the jobs of the agent's helpers, and an uninstall
     }
 }
 
-TEST_CASE("An update that can't start is left alone after some tries, until the next day") {
+TEST_CASE("An update that can't start, or is none, is left alone after some tries, until the next day") {
     Agent agent;
     agent.updates->canStart = false;
+    agent.updates->isNewer = GENERATE(true, false);
     agent.controller->checkForUpdate();
     const auto triesOf = [&](int offers) {
-        const auto before = agent.updates->installed.size();
+        const auto before = agent.updates->downloads;
         for (int offer = 0; offer < offers; ++offer) {
             agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"u","NewVersion":"6"})");
             agent.pass(0);
         }
-        return agent.updates->installed.size() - before;
+        return agent.updates->downloads - before;
     };
     CHECK(triesOf(30) == 20);
     agent.pass(24 * 3'600'000);
