@@ -1,5 +1,6 @@
 #include "agent/AppletController.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "common/AtomicFile.h"
@@ -23,8 +24,9 @@ std::string sessionFileFrom(const std::string& answer) {
     rapidjson::Document document;
     if (answer.size() > mostBytes || !persistence::parseJson(answer, document) || !document.IsObject())
         return {};
-    while (document.EraseMember(param::Salt.name)) {
-    }
+    document.EraseMember(std::remove_if(document.MemberBegin(), document.MemberEnd(),
+                                        [](const auto& member) { return member.name == param::Salt.name; }),
+                         document.MemberEnd());
     return persistence::toJsonText(document) + '\n';
 }
 
