@@ -229,20 +229,21 @@ bool forceKillServiceProcesses(const std::filesystem::path& folder) {
     return true;
 }
 
-void stopAndDeleteService(const std::wstring& wideName) {
+bool stopAndDeleteService(const std::wstring& wideName) {
     constexpr int polls = 11;
     Logger logger("stopAndDeleteService");
     logger.info("stop and remove service entry");
     const auto manager = openManager();
     if (!manager) {
         logger.error("Unable to open service control manager (error='%d')", GetLastError());
-        return;
+        return false;
     }
     const auto name = text::toUtf8(wideName);
     const ServiceHandle service(OpenServiceW(manager.get(), wideName.c_str(), SERVICE_ALL_ACCESS));
     if (!service) {
-        logger.warning("Unable to open service (name=\"%s\", error=\"%d\")", name.c_str(), GetLastError());
-        return;
+        const auto error = GetLastError();
+        logger.warning("Unable to open service (name=\"%s\", error=\"%d\")", name.c_str(), error);
+        return error == ERROR_SERVICE_DOES_NOT_EXIST;
     }
     SERVICE_STATUS status{};
     bool isStopping = ControlService(service.get(), SERVICE_CONTROL_STOP, &status);
@@ -258,8 +259,9 @@ void stopAndDeleteService(const std::wstring& wideName) {
     } else {
         logger.debug("Unable to stop service (name=\"%s\", error=\"%d\")", name.c_str(), GetLastError());
     }
-    deleteService(service.get(), name.c_str(), logger);
+    if (!deleteService(service.get(), name.c_str(), logger)) return false;
     deleteSafeModeEntry(wideName, logger);
+    return true;
 }
 
 bool deleteServiceEntry(const std::wstring& wideName) {

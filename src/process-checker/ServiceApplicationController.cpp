@@ -71,7 +71,7 @@ ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
     }
     if (_params.getBool(param::delsvc, false)) {
         _logger.info("remove service entries");
-        common::serviceutils::stopAndDeleteService(_serviceName);
+        exitCode = common::serviceutils::stopAndDeleteService(_serviceName) ? 0 : 1;
         return ProcessCheckerMode::Exit;
     }
     if (_params.getBool(param::Service, false)) {

@@ -12,6 +12,8 @@
 #include "support/Built.h"
 #include "support/InstalledAgent.h"
 #include "system/ApplicationLauncher.h"
+#include "system/ElevatedStart.h"
+#include "system/ServiceRegistration.h"
 #include "system/Services.h"
 
 using common::serviceutils::CustomControl;
@@ -121,6 +123,17 @@ TEST_CASE("One start registers the client, and its service brings and ends the r
     Customer::stopService();
     CHECK(client.waitForNobody());
     CHECK(contains(client.play("services"), "stopped"));
+
+    // Only an administrator can remove it.
+    const Installation::Arguments removal{"-delsvc", "-ApplicationType", "1"};
+    CHECK(client.waitForExit(client.start(processChecker, removal)) == 1u);
+    CHECK(contains(client.play("services"), "stopped"));
+    client.play("set consent accept");
+    common::ScopedHandle elevated;
+    REQUIRE(common::util::startElevated(client.folder() / processChecker, L"-delsvc -ApplicationType 1",
+                                        elevated));
+    CHECK(common::util::waitForProcessExitCodeWithTimeout(elevated.get(), 60'000) == 0);
+    CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
 }
 
 TEST_CASE("A service stops although its main process hangs") {
