@@ -14,6 +14,7 @@
 #include <iterator>
 #include <thread>
 
+#include "support/Contents.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -24,11 +25,6 @@ namespace {
 
 std::wstring wide(const fs::path& path) {
     return text::toWide(path.string());
-}
-
-std::string contentOf(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
 }
 
 mode_t modeOf(const fs::path& path) {
@@ -48,12 +44,12 @@ TEST_CASE("A file is replaced whole, for nobody else to read") {
     const auto path = machine.folder() / "Gerät.json";
 
     REQUIRE(common::replaceFile(wide(path), std::string("one\0two", 7)));
-    CHECK(contentOf(path) == std::string("one\0two", 7));
+    CHECK(contentsOf(path) == std::string("one\0two", 7));
     CHECK(modeOf(path) == 0600);
 
     fs::permissions(path, fs::perms(0664));
     REQUIRE(common::replaceFile(wide(path), "three"));
-    CHECK(contentOf(path) == "three");
+    CHECK(contentsOf(path) == "three");
     CHECK(modeOf(path) == 0660);
     CHECK(filesIn(machine.folder()) == 1);
 }
@@ -75,7 +71,7 @@ TEST_CASE("A disk that fills up leaves the old file and nothing beside it") {
     int status = -1;
     REQUIRE(waitpid(child, &status, 0) == child);
     CHECK(status == 0);
-    CHECK(contentOf(path) == "old");
+    CHECK(contentsOf(path) == "old");
     CHECK(filesIn(machine.folder()) == 1);
 }
 
@@ -95,18 +91,18 @@ TEST_CASE("A file with a spare one is replaced on a full disk too") {
     for (const std::size_t size : {10'000, 1, 16'384, 0}) {
         const std::string text(size, 'y');
         CHECK(common::replaceFileFromSpare(wide(path), text));
-        const auto content = contentOf(path);
+        const auto content = contentsOf(path);
         CHECK((content.substr(0, size) == text));
         CHECK(content.find_first_not_of(' ', size) == std::string::npos);
         CHECK(modeOf(path) == 0600);
     }
-    const auto last = contentOf(path);
+    const auto last = contentsOf(path);
     CHECK_FALSE(common::replaceFileFromSpare(wide(path), std::string(100'000, 'z')));
-    CHECK((contentOf(path) == last));
+    CHECK((contentsOf(path) == last));
     CHECK(common::replaceFileFromSpare(wide(path), "again"));
-    CHECK(contentOf(path).substr(0, 6) == "again ");
+    CHECK(contentsOf(path).substr(0, 6) == "again ");
     // Nothing of what was there before.
-    CHECK(contentOf(text::toUtf8(common::spareOf(wide(path)))).find_first_not_of(' ') == std::string::npos);
+    CHECK(contentsOf(text::toUtf8(common::spareOf(wide(path)))).find_first_not_of(' ') == std::string::npos);
 
     // Nor does anybody else get the room of one that is removed.
     const auto other = disk / "other.json";

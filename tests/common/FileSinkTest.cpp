@@ -2,21 +2,16 @@
 
 #include <catch2/catch.hpp>
 #include <fstream>
-#include <iterator>
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
+#include "support/Contents.h"
 #include "support/TestMachine.h"
 #include "text/Random.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-
-std::string read(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 common::LogRecord recordOf(const std::string& message) {
     common::LogRecord record;
@@ -36,13 +31,13 @@ TEST_CASE("a log file gets whole lines that end with CR LF, also after somebody 
     sink.flush();
     auto line = first.toLine(23);
     line.replace(line.find('\n'), 1, "\r\n");
-    CHECK(read(path) == "\r\n\r\n" + line + "\r\n");
+    CHECK(contentsOf(path) == "\r\n\r\n" + line + "\r\n");
 
     fs::rename(path, folder.folder() / "taken.log");
     const auto second = recordOf("three");
     sink.write(second, 23);
     sink.flush();
-    CHECK(read(path) == second.toLine(23) + "\r\n");
+    CHECK(contentsOf(path) == second.toLine(23) + "\r\n");
 }
 
 TEST_CASE("only a log file above 1 MiB makes way, to the first free name") {
@@ -57,7 +52,7 @@ TEST_CASE("only a log file above 1 MiB makes way, to the first free name") {
     common::FileSink{path};
     CHECK_FALSE(fs::exists(path));
     CHECK(fs::file_size(folder.folder() / "Ui.srv_0002.log") == 1'048'577);
-    CHECK(read(folder.folder() / "Ui.srv_0001.log") == "older");
+    CHECK(contentsOf(folder.folder() / "Ui.srv_0001.log") == "older");
 }
 
 TEST_CASE("a log has an end, and the oldest files go") {
@@ -75,7 +70,7 @@ TEST_CASE("a log has an end, and the oldest files go") {
     for (const auto& file : fs::directory_iterator(folder.folder())) kept += file.file_size();
     CHECK(kept > most / 2);
     CHECK(kept < most + most / 10);
-    CHECK_THAT(read(path), Catch::EndsWith("last\r\n"));
+    CHECK_THAT(contentsOf(path), Catch::EndsWith("last\r\n"));
     CHECK(fs::exists(folder.folder() / "Ui_side.log"));
 }
 
@@ -88,6 +83,6 @@ TEST_CASE("the process's log file is named after the program and begins with wha
     common::Logger::shutdown();
 
     CHECK(path == common::util::getAppDataFolder() / (program + ".srv.log"));
-    CHECK_THAT(read(path), Catch::StartsWith("\r\n\r\n[ ") && Catch::EndsWith("] - early\r\n"));
+    CHECK_THAT(contentsOf(path), Catch::StartsWith("\r\n\r\n[ ") && Catch::EndsWith("] - early\r\n"));
     fs::remove(path);
 }

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 
+#include "support/Contents.h"
 #include "support/LogLines.h"
 #include "support/ManualTaskQueue.h"
 #include "support/ServerProcess.h"
@@ -15,11 +16,6 @@
 namespace fs = std::filesystem;
 
 namespace {
-
-std::string read(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 // A downloader with a server, and a clock that the test moves.
 struct Downloads {
@@ -80,7 +76,7 @@ TEST_CASE("A download gets the name that the server gives, and stays in its fold
     CHECK(downloads.results[0].success == !name.empty());
     CHECK(downloads.results[0].file == (name.empty() ? fs::path() : downloads.folder / name));
     CHECK(downloads.files() == !name.empty());
-    if (!name.empty()) CHECK(read(downloads.results[0].file) == "content");
+    if (!name.empty()) CHECK(contentsOf(downloads.results[0].file) == "content");
 }
 
 TEST_CASE("A download that fails is tried six times, and told once") {
@@ -89,7 +85,7 @@ TEST_CASE("A download that fails is tried six times, and told once") {
     // The server writes its log when it has answered.
     const auto hasTried = [&](int times) {
         return downloads.platform.runUntil([&] {
-            const auto requests = read(downloads.server.folder() / "requests");
+            const auto requests = contentsOf(downloads.server.folder() / "requests");
             return std::count(requests.begin(), requests.end(), '\n') == times;
         });
     };

@@ -9,6 +9,7 @@
 #include <functional>
 #include <iterator>
 
+#include "support/Contents.h"
 #include "support/ForkedProcess.h"
 #include "support/TestMachine.h"
 
@@ -17,11 +18,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr uid_t stranger = 65534;
-
-std::string read(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 bool save(const fs::path& path, const std::string& text, bool mayReplace = true,
           const std::function<void()>& meanwhile = {}) {
@@ -52,10 +48,10 @@ TEST_CASE("a file is there when it is whole, and nothing stays of one that is no
     const auto folder = machine.folder() / "files";
     fs::create_directories(folder / "inner");
     REQUIRE(save(folder / "new", "one"));
-    CHECK(read(folder / "new") == "one");
+    CHECK(contentsOf(folder / "new") == "one");
     REQUIRE(chmod((folder / "new").c_str(), 0640) == 0);
     REQUIRE(save(folder / "new", "two"));
-    CHECK(read(folder / "new") == "two");
+    CHECK(contentsOf(folder / "new") == "two");
     CHECK((fs::status(folder / "new").permissions() == fs::perms(0640)));
 
     // The user's own links are his ways.
@@ -63,10 +59,10 @@ TEST_CASE("a file is there when it is whole, and nothing stays of one that is no
     fs::create_symlink(folder / "inner", folder / "there");
     fs::create_symlink("later", folder / "inner/not yet");
     CHECK(save(folder / "link", "three"));
-    CHECK(read(folder / "new") == "three");
+    CHECK(contentsOf(folder / "new") == "three");
     CHECK(fs::is_symlink(folder / "link"));
     CHECK(save(folder / "there/../inner/not yet", "four"));
-    CHECK(read(folder / "inner/later") == "four");
+    CHECK(contentsOf(folder / "inner/later") == "four");
     CHECK(canRead(folder / "there/not yet"));
 
     CHECK_FALSE(save(folder / "inner", "x"));
@@ -107,12 +103,12 @@ TEST_CASE("a file replaces none that nobody has agreed to lose") {
     CHECK(save(place, "hers", false));
     // She has agreed to lose this one, and not what is there by the end.
     CHECK(save(place, "late", true, [&] { write("hers again"); }));
-    CHECK(read(place) == "hers again");
-    CHECK(read(folder / "report (2).pdf") == "ours");
-    CHECK(read(folder / "report (3).pdf") == "another");
-    CHECK(read(folder / "report (4).pdf") == "late");
+    CHECK(contentsOf(place) == "hers again");
+    CHECK(contentsOf(folder / "report (2).pdf") == "ours");
+    CHECK(contentsOf(folder / "report (3).pdf") == "another");
+    CHECK(contentsOf(folder / "report (4).pdf") == "late");
     CHECK(save(place, "agreed", true));
-    CHECK(read(place) == "agreed");
+    CHECK(contentsOf(place) == "agreed");
     CHECK(countFiles(folder) == 4);
 
     platform::NewFile tooLong(folder / "too long");
@@ -145,9 +141,9 @@ TEST_CASE("another user's links lead root nowhere, and his files are not given b
         CHECK_FALSE(save(folder / "folder/new", "x"));
         // It takes the link's place.
         CHECK(save(folder / "file", "saved"));
-        CHECK(read(folder / "file") == "saved");
+        CHECK(contentsOf(folder / "file") == "saved");
     }
-    CHECK(read(secret / "file") == "untouched");
+    CHECK(contentsOf(secret / "file") == "untouched");
     CHECK(countFiles(secret) == 1);
 
     std::ofstream(shared / "his") << "his";

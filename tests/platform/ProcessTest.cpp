@@ -14,6 +14,7 @@
 #include <catch2/catch.hpp>
 
 #include "psapi.h"
+#include "support/Contents.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -57,11 +58,6 @@ DWORD endOf(HANDLE process) {
     return exitCodeOf(process);
 }
 
-std::string contentOf(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 std::vector<DWORD> idsOf(std::wstring_view name) {
     WTS_PROCESS_INFOW* list = nullptr;
     DWORD count = 0;
@@ -83,7 +79,7 @@ TEST_CASE("A started program sees exactly its arguments") {
     const Program program(LR"(/bin/sh -c "printf '[%s]' \"$@\" > \"$0\"" )" + text::toWide(output.string()) +
                           arguments);
     CHECK(endOf(program.handle()) == 0);
-    CHECK(contentOf(output) == R"([][a b][say "hi"][C:\end\][back slash\][ümlaut])");
+    CHECK(contentsOf(output) == R"([][a b][say "hi"][C:\end\][back slash\][ümlaut])");
 }
 
 TEST_CASE("A process tells how it ended") {
@@ -108,8 +104,8 @@ TEST_CASE("An exit code can be read by those who are not the parent, also afterw
     // The shell that starts it is its parent, not this test.
     const Program parent(L"/bin/sh -c \"sleep 100 & echo $! > " + text::toWide(idFile.string()) +
                          L"; wait\"");
-    while (contentOf(idFile).find('\n') == std::string::npos) Sleep(5);
-    const auto id = static_cast<DWORD>(std::stoul(contentOf(idFile)));
+    while (contentsOf(idFile).find('\n') == std::string::npos) Sleep(5);
+    const auto id = static_cast<DWORD>(std::stoul(contentsOf(idFile)));
 
     const HANDLE process = OpenProcess(PROCESS_ALL_ACCESS, FALSE, id);
     REQUIRE(process);
@@ -138,7 +134,7 @@ TEST_CASE("A program of the client tells its whole exit code, even when its pare
     const Program parent(L"/bin/sh -c \"'" + self.wstring() + L"' '[.cut]' > /dev/null & echo $! > " +
                          idFile.wstring() + L'"');
     CHECK(endOf(parent.handle()) == 0);
-    const auto id = static_cast<DWORD>(std::stoul(contentOf(idFile)));
+    const auto id = static_cast<DWORD>(std::stoul(contentsOf(idFile)));
     const HANDLE process = OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, id);
     REQUIRE(process);
     CHECK(endOf(process) == 1223);

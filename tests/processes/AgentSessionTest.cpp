@@ -6,43 +6,24 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/Contents.h"
 #include "support/Customer.h"
-#include "support/InstalledAgent.h"
-#include "support/MachineScreen.h"
 #include "support/ParameterFile.h"
+#include "support/ReachedAgent.h"
 #include "support/SecretSearch.h"
-#include "support/StandIn.h"
 #include "support/UserProxy.h"
 
 namespace {
 
 constexpr auto secret = "Sch\u00f6ne+Gr\u00fc\u00dfe~5";
 
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
-
 std::string onlyWord(const std::string& line) {
     return line.substr(0, line.find('\n'));
 }
 
-// The service's address, under a name that only a proxy knows.
-std::string addressBehindProxy(const StandIn& servers) {
-    const auto url = servers.url();
-    return "https://service.test" + url.substr(url.rfind(':'));
-}
+struct Reach : ReachedAgent {
+    using ReachedAgent::ReachedAgent;
 
-struct Reach {
-    explicit Reach(const ServerProcess* proxy = nullptr, const std::string& more = {})
-        : client(proxy ? addressBehindProxy(servers) : servers.url(), more) {
-        trustAuthority();
-        if (proxy) setUserProxy("127.0.0.1:" + std::to_string(proxy->port()));
-        servers.tell("admit any");
-    }
-
-    bool shows(const std::string& question, const std::string& part) const {
-        return Installation::waitFor([&] { return contains(servers.tell(question), part); });
-    }
     // The person in front of it lets technicians sign in.
     void storeCredentials(const std::string& password) const {
         const auto user = onlyWord(client.play("get user"));
@@ -58,10 +39,6 @@ struct Reach {
         servers.tell("chat 1 " + line);
         return customer::sees("chat Anna: " + line);
     }
-
-    const StandIn servers;
-    const InstalledAgent client;
-    const MachineScreen screen;
 };
 
 } // namespace
@@ -130,8 +107,7 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
 
 TEST_CASE("A session that begins anew does so at once, however many there were before it") {
     const Reach reach;
-    REQUIRE(reach.client.waitForExit(reach.client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(reach.shows("devices", "Windows 10"));
+    reach.start();
     constexpr int sessions = 10;
     std::size_t from = 0;
     for (int session = 1; session <= sessions; ++session) {
@@ -156,8 +132,7 @@ TEST_CASE("A session that begins anew does so at once, however many there were b
 TEST_CASE("A computer that a technician restarts stays within reach, also if it does not restart") {
     const Reach reach;
     const auto& client = reach.client;
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(reach.shows("devices", "Windows 10"));
+    reach.start();
     reach.servers.tell("reach 1 Anna");
     REQUIRE(reach.shows("customers", "1 picked up by Anna"));
     const auto restart = [&](const std::string& whatComes) {
@@ -176,8 +151,7 @@ TEST_CASE("A computer that a technician restarts stays within reach, also if it 
 
 TEST_CASE("What one technician has not been told, the next one is not told either") {
     const Reach reach;
-    REQUIRE(reach.client.waitForExit(reach.client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(reach.shows("devices", "Windows 10"));
+    reach.start();
     reach.servers.tell("reach 1 Anna");
     REQUIRE(reach.shows("customers", "1 picked up by Anna"));
     REQUIRE(reach.reaches("Hello."));

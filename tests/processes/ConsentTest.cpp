@@ -8,8 +8,9 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/Contents.h"
 #include "support/Customer.h"
-#include "support/InstalledAgent.h"
+#include "support/ReachedAgent.h"
 #include "support/ScreenSession.h"
 #include "support/SupportSession.h"
 #include "support/TechnicianAtWork.h"
@@ -19,10 +20,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto service = "VeyradeskService.exe";
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
 
 // The window that the keys go to is a question: the chat has this width, and no question has.
 bool isQuestionOpen() {
@@ -205,20 +202,13 @@ TEST_CASE("What a technician clicks and types in the customer's chat does nothin
 }
 
 TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by the next session") {
-    const StandIn servers;
-    const InstalledAgent client(servers.url());
-    const MachineScreen screen;
-    trustAuthority();
-    servers.tell("admit any");
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    const auto shows = [&](const std::string& question, const std::string& part) {
-        return Installation::waitFor([&] { return contains(servers.tell(question), part); });
-    };
-    REQUIRE(shows("devices", "Windows 10"));
+    const ReachedAgent agent;
+    agent.start();
+    const auto& [servers, client, screen] = agent;
     int number = 0;
     const auto reach = [&](const std::string& technician) {
         servers.tell("reach 1 " + technician);
-        REQUIRE(shows("customers", std::to_string(++number) + " picked up by " + technician));
+        REQUIRE(agent.shows("customers", std::to_string(++number) + " picked up by " + technician));
         REQUIRE(customer::sees("connection there"));
     };
     // A page opens only for who may do something here.
@@ -249,7 +239,7 @@ TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by
     // By a colleague who takes the computer over.
     servers.tell("reach 1 Eve");
     servers.tell("take-over " + std::to_string(++number));
-    REQUIRE(shows("customers", std::to_string(number) + " picked up by Eve"));
+    REQUIRE(agent.shows("customers", std::to_string(number) + " picked up by Eve"));
     REQUIRE(customer::sees("connection there"));
     CHECK_FALSE(isLetIn());
     // Who has gone has no word left.

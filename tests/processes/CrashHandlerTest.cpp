@@ -12,6 +12,7 @@
 #include "common/params/JsonFileParams.h"
 #include "platform/security/OpenSsl.h"
 #include "support/Built.h"
+#include "support/Contents.h"
 #include "support/Installation.h"
 #include "support/ServerProcess.h"
 #include "system/CrashHandler.h"
@@ -73,11 +74,6 @@ TEST_CASE("crash", "[.]") {
 namespace {
 
 constexpr char handler[] = "VeyradeskCrashHandler.exe";
-
-std::string contentOf(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 // Takes crash reports.
 class MonitoringServer {
@@ -153,7 +149,7 @@ private:
 std::vector<std::string> reportsIn(const Installation& installation) {
     std::vector<std::string> reports;
     const auto folder = installation.folder() / "appdata" / "ServiceCrashReportDB" / "reports";
-    for (const auto& file : fs::directory_iterator(folder)) reports.push_back(contentOf(file));
+    for (const auto& file : fs::directory_iterator(folder)) reports.push_back(contentsOf(file));
     return reports;
 }
 

@@ -12,7 +12,7 @@
 
 #include "consent/CustomersWord.h"
 #include "support/Customer.h"
-#include "support/InstalledAgent.h"
+#include "support/ReachedAgent.h"
 #include "support/ScreenSession.h"
 #include "support/ServerProcess.h"
 
@@ -237,18 +237,11 @@ TEST_CASE("Who says no while the service hangs, and then crashes, has said no") 
 }
 
 TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits there") {
-    const StandIn servers;
-    const InstalledAgent client(servers.url());
-    const MachineScreen screen("800x600");
-    trustAuthority();
-    servers.tell("admit any");
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    const auto shows = [&](const std::string& question, const std::string& part) {
-        return Installation::waitFor([&] { return servers.tell(question).find(part) != std::string::npos; });
-    };
-    REQUIRE(shows("devices", "Windows 10"));
+    const ReachedAgent reached;
+    reached.start();
+    const auto& [servers, client, screen] = reached;
     servers.tell("reach 1 Anna");
-    REQUIRE(shows("customers", "picked up by Anna"));
+    REQUIRE(reached.shows("customers", "picked up by Anna"));
     REQUIRE(customer::sees("RemoteControlConnected Anna"));
     const auto obeys = [&](const std::string& word) {
         const auto hanging = client.waitForProcess(InstalledAgent::program);
@@ -258,30 +251,23 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     };
     obeys("pause");
     CHECK(customer::sees("ScreenSharingPaused Anna"));
-    CHECK(shows("customers", "picked up by Anna"));
+    CHECK(reached.shows("customers", "picked up by Anna"));
     obeys("close");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder() / "params.json"); }));
-    CHECK(shows("devices", "Windows 10"));
+    CHECK(reached.shows("devices", "Windows 10"));
     const auto agent = client.waitForProcess(InstalledAgent::program);
     std::this_thread::sleep_for(4s);
     CHECK(client.running(InstalledAgent::program) == std::vector{agent});
 }
 
 TEST_CASE("Who has stopped a technician in one client has not let them in by the agent") {
-    const StandIn servers;
-    const InstalledAgent agent(servers.url());
-    const MachineScreen screen("800x600");
-    trustAuthority();
-    servers.tell("admit any");
+    const ReachedAgent reached;
+    const auto& [servers, agent, screen] = reached;
     const auto other = agent.folder().parent_path() / "other";
     std::filesystem::create_directory(other);
     std::filesystem::copy(agent.folder(), other, std::filesystem::copy_options::recursive);
     std::filesystem::remove(other / "unattended.json");
-    REQUIRE(agent.waitForExit(agent.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    const auto shows = [&](const std::string& question, const std::string& part) {
-        return Installation::waitFor([&] { return servers.tell(question).find(part) != std::string::npos; });
-    };
-    REQUIRE(shows("devices", "Windows 10"));
+    reached.start();
 
     SECTION("By a pause") {
         // The played ones would take the place of the agent's.
@@ -295,7 +281,7 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
         servers.tell("open 123456");
         servers.download("/downloadApplet?pin=123456", other / "params.json");
         REQUIRE(agent.waitForExit(agent.start("../other/" + std::string(service), {"-regsvc"})) == 0u);
-        REQUIRE(shows("customers", "arrived"));
+        REQUIRE(reached.shows("customers", "arrived"));
         customer::play("close");
         REQUIRE(Installation::waitFor([&] { return !std::filesystem::exists(other); }));
     }

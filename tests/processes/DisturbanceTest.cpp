@@ -11,6 +11,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/Disturbance.h"
 #include "support/Painting.h"
@@ -159,7 +160,7 @@ public:
                                    "page/files?file=" + guidOf(name) + "'")
                                       .c_str()) == 0);
             }
-            CHECK((bytesOf(received) == bytesOf(_folder / name)));
+            CHECK((contentsOf(received) == contentsOf(_folder / name)));
         }
         const auto count = std::count_if(_names.begin(), _names.end(),
                                          [](const auto& name) { return name.rfind("his-", 0) == 0; });
@@ -168,11 +169,6 @@ public:
 
 private:
     static constexpr char windowsProgram[] = "VeyradeskUi.exe";
-
-    static std::string bytesOf(const fs::path& file) {
-        std::ifstream stream(file, std::ios::binary);
-        return {std::istreambuf_iterator<char>(stream), {}};
-    }
 
     fs::path add(const std::string& kind, std::size_t size) {
         const auto& name = _names.emplace_back(kind + std::to_string(++_count));

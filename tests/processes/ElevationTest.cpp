@@ -8,6 +8,7 @@
 #include <catch2/catch.hpp>
 
 #include "support/Browser.h"
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/SecretSearch.h"
 #include "support/SupportSession.h"
@@ -18,10 +19,6 @@ constexpr auto service = "VeyradeskService.exe";
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
 constexpr auto secret = "geheim";
 constexpr auto runOnce = "registry HKCU/Software/Microsoft/Windows/CurrentVersion/RunOnce";
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
 
 // In user mode, and somebody helps.
 struct HelpedCustomer : SupportSession {

@@ -8,15 +8,12 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/SecretSearch.h"
 #include "support/SupportSession.h"
 
 namespace {
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
 
 int count(const std::string& text, const std::string& part) {
     int number = 0;
@@ -102,8 +99,11 @@ TEST_CASE("Who pauses while unattended access is still on its way does not get i
     session.technician("late 3000");
     customer::play("allow");
     REQUIRE(session.says(R"("status": "Started")"));
+    // Who has said yes to it is not asked once more.
+    session.technician("install-agent 1");
     customer::play("pause");
     CHECK(session.says(R"("status": "Failed")"));
+    CHECK(count(customer::play("look"), "question UnattendedAccess") == 1);
     CHECK(session.client.running("VeyradeskUnattended.exe").empty());
 }
 

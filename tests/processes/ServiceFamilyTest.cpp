@@ -10,6 +10,7 @@
 #include "platform/state/Sessions.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
+#include "support/Contents.h"
 #include "support/InstalledAgent.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ElevatedStart.h"
@@ -68,10 +69,6 @@ struct Customer : Installation {
         REQUIRE(ControlService(service.get(), SERVICE_CONTROL_STOP, &status));
     }
 };
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
 
 // By the calls that every program has, and with no more rights than it takes.
 bool obeysUsers(const wchar_t* service) {

@@ -16,8 +16,8 @@
 #include "support/Activity.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
-#include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
+#include "support/ReachedAgent.h"
 #include "support/SecretSearch.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
@@ -33,10 +33,6 @@ namespace {
 constexpr auto service = "VeyradeskService.exe";
 constexpr auto userInterface = "VeyradeskUi.exe";
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
 
 constexpr std::pair once{1, 1};
 
@@ -481,18 +477,11 @@ TEST_CASE("Without a service, the client comes back with its user") {
 }
 
 TEST_CASE("A session of the agent keeps the customer's window alive by itself") {
-    const StandIn servers;
-    const InstalledAgent client(servers.url());
-    const MachineScreen screen;
-    trustAuthority();
-    servers.tell("admit any");
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    const auto shows = [&](const std::string& question, const std::string& part) {
-        return Installation::waitFor([&] { return servers.tell(question).find(part) != std::string::npos; });
-    };
-    REQUIRE(shows("devices", "Windows 10"));
+    const ReachedAgent reached;
+    reached.start();
+    const auto& [servers, client, screen] = reached;
     servers.tell("reach 1 Anna");
-    REQUIRE(shows("customers", "picked up by Anna"));
+    REQUIRE(reached.shows("customers", "picked up by Anna"));
     const auto first = client.waitForProcess(userInterface);
     client.play("sign-out");
     client.play("sign-in");

@@ -6,6 +6,7 @@
 #include <catch2/catch.hpp>
 
 #include "support/AnswerTimes.h"
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/SecretSearch.h"
 #include "support/StoredCredentials.h"
@@ -18,10 +19,6 @@ namespace {
 constexpr auto service = "VeyradeskService.exe";
 constexpr auto secret = "Zw\u00f6lf+Boxk\u00e4mpfer~7";
 constexpr auto credentialKey = "Kj!Schl\u00fcssel/9Qx";
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
 
 struct AwayCustomer : SupportSession {
     explicit AwayCustomer(const Installation::Arguments& arguments = {"-regsvc"})

@@ -9,6 +9,7 @@
 
 #include "support/ActAs.h"
 #include "support/Built.h"
+#include "support/Contents.h"
 #include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenReader.h"
@@ -25,10 +26,6 @@
 namespace {
 
 constexpr char secret[] = "Sesam-7731";
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
 
 std::string onlyWord(const std::string& text) {
     return text.substr(0, text.find_first_of(" \n"));

@@ -7,9 +7,10 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/Contents.h"
 #include "support/Customer.h"
-#include "support/InstalledAgent.h"
 #include "support/ParameterFile.h"
+#include "support/ReachedAgent.h"
 #include "support/SupportSession.h"
 
 namespace {
@@ -17,15 +18,6 @@ namespace {
 constexpr auto service = "VeyradeskService.exe";
 constexpr auto agentKey = "'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001'";
 constexpr auto package = "{12345678-9ABC-def0-1234-56789abcdef0}";
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
-
-std::string contentOf(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 // A server that the customer's computer trusts, and that is none of the service's. Sessions are open there,
 // too.
@@ -119,7 +111,7 @@ TEST_CASE("A technician's command changes how the client is watched, and never w
     REQUIRE(customer::sees("Anna: Are you back?"));
     session.technician("chat 1 /diag get_param ScreenCaptureFPS");
     CHECK(customer::sees("get_param no value for key"));
-    const auto stored = contentOf(parameters);
+    const auto stored = contentsOf(parameters);
     for (const auto* trace : {"attack", package, "1001", "ScreenCaptureFPS", "DrawMouseCursor", "\"xx\""}) {
         INFO(trace);
         CHECK_FALSE(contains(stored, trace));
@@ -205,12 +197,9 @@ TEST_CASE("Servers that have been taken over keep nobody from pausing and ending
 }
 
 TEST_CASE("Servers that have seen an agent's files keep nobody from pausing a session with it") {
-    const StandIn servers;
-    const InstalledAgent client(servers.url());
-    const MachineScreen screen;
-    trustAuthority();
-    servers.tell("admit any");
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    const ReachedAgent agent;
+    agent.start();
+    const auto& [servers, client, screen] = agent;
     REQUIRE(customer::sees("link online", customer::Place::Tray));
     const auto salt = parameterIn(client.folder() / "unattended.json", "Salt");
     REQUIRE_FALSE(salt.empty());
@@ -225,5 +214,5 @@ TEST_CASE("Servers that have seen an agent's files keep nobody from pausing a se
     client.waitForProcess(InstalledAgent::program, process);
     CHECK(std::chrono::steady_clock::now() - pause < std::chrono::seconds(12));
     CHECK(customer::sees("system RemoteControlConnected Anna"));
-    CHECK_FALSE(contains(contentOf(client.folder() / "params.json"), "theirs"));
+    CHECK_FALSE(contains(contentsOf(client.folder() / "params.json"), "theirs"));
 }

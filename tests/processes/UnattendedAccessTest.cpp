@@ -19,6 +19,7 @@
 #include "support/ActAs.h"
 #include "support/Browser.h"
 #include "support/Built.h"
+#include "support/Contents.h"
 #include "support/HelperPackage.h"
 #include "support/HiddenArchive.h"
 #include "support/InputWitness.h"
@@ -44,10 +45,6 @@
 namespace {
 
 constexpr auto agent = Reach::program;
-
-bool contains(const std::string& text, const std::string& part) {
-    return text.find(part) != std::string::npos;
-}
 
 // The process of the package that is at work there.
 pid_t updaterOf(const std::filesystem::path& folder) {

@@ -3,6 +3,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/ScopedHandle.h"
+#include "support/Contents.h"
 #include "support/TestMachine.h"
 #include "system/Cleanup.h"
 #include "text/Text.h"
@@ -11,11 +12,6 @@
 namespace {
 
 namespace fs = std::filesystem;
-
-std::string contentOf(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 fs::path makeFolder(const fs::path& path, const char* program) {
     fs::create_directories(path / "appdata");
@@ -45,7 +41,7 @@ TEST_CASE("The clean-up file removes the installation and then itself") {
     const auto folder = makeFolder(machine.folder() / "our client", "VeyradeskService.exe");
     const auto batch = machine.folder() / "cleanup0042.bat";
     REQUIRE(common::util::writeCleanupBatchFile(batch, folder));
-    const auto text = contentOf(batch);
+    const auto text = contentsOf(batch);
     CHECK(std::count(text.begin(), text.end(), '\n') == 8);
     CHECK(text.find("\r\n    rd /s /q \"" + folder.string() + "\"\r\n") != std::string::npos);
     CHECK(text.substr(text.rfind('\n') + 1) == "del \"" + batch.string() + '"');

@@ -7,6 +7,7 @@
 
 #include "platform/security/FileSignature.h"
 #include "support/Built.h"
+#include "support/Contents.h"
 #include "support/TestMachine.h"
 
 using common::util::getSignCertificate;
@@ -46,17 +47,12 @@ struct ProgramFolder : TestMachine {
     }
 };
 
-std::string read(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 } // namespace
 
 TEST_CASE("a signed program runs, and names its signer") {
     const ProgramFolder programs;
     const Signer signer;
-    const auto one = programs.write("true", read("/bin/true"), signer);
+    const auto one = programs.write("true", contentsOf("/bin/true"), signer);
     const auto other = programs.write("other", "another program", signer);
 
     std::filesystem::permissions(one, std::filesystem::perms::owner_all);
@@ -86,7 +82,7 @@ TEST_CASE("signing again replaces the signature") {
 
 TEST_CASE("a program with one changed, missing or added byte has no signer") {
     const ProgramFolder programs;
-    const auto content = read(programs.write("program", "a short program", Signer()));
+    const auto content = contentsOf(programs.write("program", "a short program", Signer()));
 
     for (std::size_t i = 0; i < content.size(); ++i) {
         auto changed = content;
