@@ -56,9 +56,10 @@ UnattendedInstaller::~UnattendedInstaller() {
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
                                                                       const std::string& arguments) {
     // One question is enough, and one installer: it may wait for an administrator's consent.
-    if (_request || _installer.process) return;
+    if (_isUnderWay) return;
     if (!_rights.require(Question::UnattendedAccess))
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
+    _isUnderWay = true;
     Request request{url, text::toWide(arguments) +
                              common::CommandLineParams::switchesFor(
                                  {&param::WtsStartingSessionId, &param::WtsStartingUsername}, _params)};
@@ -92,6 +93,7 @@ void UnattendedInstaller::unattendedPermissionAnswer(
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }
     if (answer.decline) {
+        _isUnderWay = false;
         _logger.warning("UnattendedPermissionAnswer: declined");
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }
@@ -147,6 +149,7 @@ void UnattendedInstaller::onInstallerEnded() {
 }
 
 void UnattendedInstaller::onEnd(const std::string& failure) {
+    _isUnderWay = false;
     if (failure.empty()) {
         _logger.info("Unattended access is installed");
     } else {

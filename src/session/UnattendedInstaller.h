@@ -69,6 +69,8 @@ private:
     interprocess::IIpcController& _ipcController;
     common::IParams& _params;
     common::Logger _logger{"UnattendedInstaller"};
+    // From the question to the installer's end, or a no.
+    bool _isUnderWay = false;
     // While the customer is being asked.
     std::optional<Request> _request;
     const std::unique_ptr<common::IDownloader> _downloader;
