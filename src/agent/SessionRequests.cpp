@@ -75,7 +75,6 @@ int SessionRequests::beginPreparation() {
     const int preparation = ++_preparation;
     _queue.push(
         [this, preparation](bool&, std::uint32_t) {
-            if (preparation != _preparation) return;
             giveUp(preparation, "The parameters of a session have not come in time");
         },
         longestPreparationMs);
@@ -100,7 +99,7 @@ void SessionRequests::prepare(int preparation, const std::optional<std::string>&
 }
 
 void SessionRequests::giveUp(int preparation, const std::string& reason, JoinFailure why) {
-    if (preparation != _preparation || isRunning()) return;
+    if (preparation != _preparation) return;
     _logger.error(reason);
     ++_preparation;
     _applets->forgetParams();
