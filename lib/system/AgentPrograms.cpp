@@ -17,7 +17,7 @@ std::filesystem::path agentsFolder() {
 }
 
 std::string agentKey(const std::string& company) {
-    return "SOFTWARE\\Veyradesk Remote Support Unattended\\" + company;
+    return std::string(agentsKey) + '\\' + company;
 }
 
 std::string agentVersion(const std::filesystem::path& folder) {

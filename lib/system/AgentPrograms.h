@@ -9,7 +9,8 @@ namespace common::util {
 // for programs.
 std::filesystem::path agentsFolder();
 
-// Where the registry keeps what one company's agent is known by.
+// Where the registry keeps what the agents share, and below it what one company's agent is known by.
+inline constexpr char agentsKey[] = "SOFTWARE\\Veyradesk Remote Support Unattended";
 std::string agentKey(const std::string& company);
 
 // Of the agent in a folder of its own; empty when none is there, or one that knows no version.

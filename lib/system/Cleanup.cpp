@@ -9,6 +9,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "fileapi.h"
+#include "system/AgentPrograms.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
@@ -18,8 +19,6 @@
 
 namespace common::util {
 namespace {
-
-constexpr char agentKey[] = "SOFTWARE\\Veyradesk Remote Support Unattended";
 
 bool isFailure(LSTATUS status) {
     return status != ERROR_SUCCESS && status != ERROR_FILE_NOT_FOUND;
@@ -31,19 +30,19 @@ void removeRegistryEntries(const std::string& companyId, Logger& logger) {
     } else {
         RegKey key;
         const auto opened =
-            RegOpenKeyExA(HKEY_LOCAL_MACHINE, agentKey, 0,
+            RegOpenKeyExA(HKEY_LOCAL_MACHINE, agentsKey, 0,
                           DELETE | KEY_ENUMERATE_SUB_KEYS | KEY_QUERY_VALUE | KEY_WOW64_64KEY, key.receive());
-        if (isFailure(opened)) logger.error("Failed to open registry key: %s, error: %d", agentKey, opened);
+        if (isFailure(opened)) logger.error("Failed to open registry key: %s, error: %d", agentsKey, opened);
         if (opened == ERROR_SUCCESS) {
             const auto deleted = RegDeleteTreeA(key.get(), companyId.c_str());
             if (isFailure(deleted)) {
-                logger.error("Failed to delete registry tree: %s\\%s, error: %d", agentKey, companyId.c_str(),
-                             deleted);
+                logger.error("Failed to delete registry tree: %s\\%s, error: %d", agentsKey,
+                             companyId.c_str(), deleted);
             }
         }
     }
     // Stays while another company's agent has entries there.
-    RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentKey, KEY_WOW64_64KEY, 0);
+    RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentsKey, KEY_WOW64_64KEY, 0);
 }
 
 std::filesystem::path findFreeName(const std::filesystem::path& folder) {

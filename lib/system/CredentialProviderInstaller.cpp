@@ -2,6 +2,7 @@
 
 #include "common/RegKey.h"
 #include "common/params/Parameters.h"
+#include "system/AgentPrograms.h"
 #include "system/Computer.h"
 #include "system/ObjectOwner.h"
 #include "system/Users.h"
@@ -19,7 +20,6 @@ constexpr LONG mostAgents = 100;
 
 // The machine forgets the agents' count with its last handle. So each count has a name, which an agent
 // remembers when it takes its place, for its next start.
-constexpr auto countKey = L"SOFTWARE\\Veyradesk Remote Support Unattended";
 constexpr auto countValue = L"CredentialProviderCount";
 
 constexpr auto providerKey =
@@ -131,16 +131,17 @@ bool CredentialProviderInstaller::tryInstall() {
 }
 
 void CredentialProviderInstaller::takePlace() {
+    const auto countKey = text::toWide(util::agentsKey);
     if (!_semaphore) {
         SetLastError(ERROR_SUCCESS);
         _semaphore = CreateSemaphoreW(nullptr, mostAgents, mostAgents, L"Global\\OstrelSolvaneCredProvSem");
         if (GetLastError() != ERROR_ALREADY_EXISTS)
-            writeValue(HKEY_LOCAL_MACHINE, countKey, countValue,
+            writeValue(HKEY_LOCAL_MACHINE, countKey.c_str(), countValue,
                        text::toWide(util::generateRandomString(10)));
     }
     util::RegKey key;
     std::string count;
-    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, countKey, 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) ==
+    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, countKey.c_str(), 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) ==
         ERROR_SUCCESS) {
         count = text::toUtf8(util::readText(key.get(), countValue).value_or(L""));
     }

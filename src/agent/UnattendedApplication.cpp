@@ -16,6 +16,7 @@
 #include "common/params/Parameters.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
+#include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/Computer.h"
 #include "system/CredentialProviderInstaller.h"
@@ -121,12 +122,11 @@ void UnattendedApplication::reportStart() {
 
 // Whoever installs the agent writes it there. Its lack shows only when a technician can't get in.
 void UnattendedApplication::checkPublicKey() {
-    const auto path =
-        L"SOFTWARE\\Veyradesk Remote Support Unattended\\" + text::toWide(_params.getValue(param::CompanyId));
+    const auto path = common::util::agentKey(_params.getValue(param::CompanyId));
     common::util::RegKey key;
-    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, path.c_str(), 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) !=
+    if (RegOpenKeyExA(HKEY_LOCAL_MACHINE, path.c_str(), 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) !=
         ERROR_SUCCESS) {
-        _logger.error("Cannot open registry key on path %s", text::toUtf8(path).c_str());
+        _logger.error("Cannot open registry key on path %s", path.c_str());
     } else if (RegQueryValueExW(key.get(), L"PublicKey", nullptr, nullptr, nullptr, nullptr) ==
                ERROR_SUCCESS) {
         return;

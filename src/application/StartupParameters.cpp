@@ -14,6 +14,7 @@
 #include "common/params/Parameters.h"
 #include "common/params/RegistryParams.h"
 #include "deployment/Settings.h"
+#include "system/AgentPrograms.h"
 #include "system/Services.h"
 #include "system/SystemInformation.h"
 #include "text/Random.h"
@@ -170,9 +171,9 @@ void StartupParameters::addRegistryLayer() {
         _logger.error("Parameter: %s is missing", "CompanyId");
         return;
     }
-    params->addLayer(std::make_unique<RegistryParams>(
-                         "SOFTWARE\\Veyradesk Remote Support Unattended\\" + companyId,
-                         std::make_unique<Logger>("RegistryParams"), IParams::AccessLevel::ReadWrite),
+    params->addLayer(std::make_unique<RegistryParams>(util::agentKey(companyId),
+                                                      std::make_unique<Logger>("RegistryParams"),
+                                                      IParams::AccessLevel::ReadWrite),
                      Registry);
 }
 
