@@ -74,7 +74,6 @@ TEST_CASE("Switches of the command line are found in any letter case") {
     CHECK(params.getValue("pin") == "008");
     CHECK(params.getBool(param::regsvc, false));
     CHECK(params.getValue("last") == "1");
-    CHECK_FALSE(params.setValue("a", "b"));
     CHECK(params.removeValue("Pin"));
     CHECK_FALSE(params.hasValue("pin"));
 }

@@ -16,9 +16,9 @@ bool isKey(const std::string& argument) {
 CommandLineParams::CommandLineParams(const std::vector<std::string>& arguments) {
     for (std::size_t i = 1; i < arguments.size(); ++i) {
         if (!isKey(arguments[i])) continue;
-        auto& value = _values[toLowerAscii(arguments[i].substr(1))];
-        const bool hasValue = i + 1 < arguments.size() && !isKey(arguments[i + 1]);
-        value = hasValue ? arguments[++i] : "1";
+        const auto key = toLowerAscii(arguments[i].substr(1));
+        const bool isValueNext = i + 1 < arguments.size() && !isKey(arguments[i + 1]);
+        setValue(key, isValueNext ? arguments[++i] : "1");
     }
 }
 
@@ -40,30 +40,6 @@ std::wstring CommandLineParams::switchesFor(std::initializer_list<const param::P
             switches += L" -" + text::toWide(parameter->name) + L' ' + text::quoted(text::toWide(argument));
     }
     return switches;
-}
-
-std::string CommandLineParams::getValue(const std::string& key, const std::string& defaultValue) const {
-    const auto found = _values.find(key);
-    return found == _values.end() ? defaultValue : found->second;
-}
-
-bool CommandLineParams::setValue(const std::string&, const std::string&, bool) {
-    return false;
-}
-
-bool CommandLineParams::hasValue(const std::string& key) const {
-    return _values.count(key) != 0;
-}
-
-bool CommandLineParams::removeValue(const std::string& key) {
-    _values.erase(key);
-    return true;
-}
-
-std::set<std::string> CommandLineParams::keys() const {
-    std::set<std::string> keys;
-    for (const auto& [key, value] : _values) keys.insert(key);
-    return keys;
 }
 
 } // namespace common

@@ -1,28 +1,10 @@
 #pragma once
 
-#include <map>
-
-#include "common/params/IParams.h"
-#include "text/IgnoreCase.h"
+#include "common/params/MemoryParams.h"
 
 namespace common {
 
-// What the client computed about the computer: "HostId". Its creator fills it; read-only for everybody else.
-class ComputerParams final : public IParams {
-public:
-    using IParams::getValue;
-    using IParams::hasValue;
-    using IParams::removeValue;
-    using IParams::setValue;
-    AccessLevel accessLevel() const override { return AccessLevel::ReadOnly; }
-    std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
-    bool setValue(const std::string& key, const std::string& value, bool persist = false) override;
-    bool hasValue(const std::string& key) const override;
-    bool removeValue(const std::string& key) override;
-    std::set<std::string> keys() const override;
-
-private:
-    std::map<std::string, std::string, LessIgnoringCase> _values;
-};
+// What the client computed about the computer: "HostId".
+class ComputerParams final : public MemoryParams {};
 
 } // namespace common
