@@ -128,7 +128,7 @@ std::string JsonFileParams::getValue(const std::string& key, const std::string& 
     return found == _texts.end() ? defaultValue : found->second;
 }
 
-std::string JsonFileParams::getJson(const param::Json& parameter) const {
+std::string JsonFileParams::getJson(const param::Text& parameter) const {
     const auto member = _document.FindMember(parameter.name);
     if (member == _document.MemberEnd() || getValue(parameter).empty()) return {};
     rapidjson::StringBuffer json;

@@ -32,7 +32,7 @@ public:
     std::set<std::string> keys() const override;
 
     // The value as it stands in the file, for what is more than text. Empty without one.
-    std::string getJson(const param::Json& parameter) const;
+    std::string getJson(const param::Text& parameter) const;
     // Sets all of them and writes the file once.
     bool setValues(const std::map<std::string, std::string>& values);
     // Forgets all else. The file is as it was until something is set.

@@ -42,7 +42,6 @@ bool Parameter::accepts(const std::string& value) const {
             return value.size() <= static_cast<std::size_t>(_most) &&
                    std::all_of(value.begin(), value.end(), isPlain);
         case Type::Text:
-        case Type::Json:
             break;
     }
     return value.size() <= static_cast<std::size_t>(_most);

@@ -58,7 +58,7 @@ public:
     const Copied copied;
 
 protected:
-    enum class Type { Flag, Number, Text, Name, Json };
+    enum class Type { Flag, Number, Text, Name };
 
     constexpr Parameter(const char* name, unsigned by, Copied copied, Type type, std::int32_t least,
                         std::int32_t most)
@@ -91,12 +91,6 @@ struct Text : Parameter {
 struct Name : Parameter {
     constexpr Name(const char* name, std::int32_t longest, unsigned by, Copied copied)
         : Parameter(name, by, copied, Type::Name, 1, longest) {}
-};
-
-// An object of a few levels.
-struct Json : Parameter {
-    constexpr Json(const char* name, std::int32_t longest, unsigned by, Copied copied)
-        : Parameter(name, by, copied, Type::Json, 0, longest) {}
 };
 
 } // namespace param
