@@ -72,12 +72,17 @@ TEST_CASE_METHOD(WindowsFixture, "no service chooses the colours of a question")
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     settle();
     windows.showEndSessionConfirmationDialog([](bool) {});
-    for (const auto* const each : QApplication::topLevelWidgets()) {
-        if (each->inherits("MainWindow")) CHECK(each->palette().windowText().color() == Qt::white);
-        if (!each->inherits("EndSessionConfirmationDialog")) continue;
-        for (const auto* const part : each->findChildren<QWidget*>())
-            CHECK(part->palette() == this->theme.palette());
-    }
+    const auto shown = [](const char* name) {
+        const auto all = QApplication::topLevelWidgets();
+        const auto found =
+            std::find_if(all.begin(), all.end(), [&](const auto* each) { return each->inherits(name); });
+        REQUIRE(found != all.end());
+        return *found;
+    };
+    CHECK(shown("MainWindow")->palette().windowText().color() == Qt::white);
+    const auto parts = shown("EndSessionConfirmationDialog")->findChildren<QWidget*>();
+    CHECK(parts.size() > 2);
+    for (const auto* const part : parts) CHECK(part->palette() == this->theme.palette());
 }
 
 TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a question, and none after a no") {
