@@ -242,6 +242,7 @@ bool HttpQuery::prepare() {
     _responseBody.clear();
     _responseHeaders.clear();
     _wasStopped = false;
+    _sslErrors.clear();
     _isSuccess.reset();
     // Whoever answers in the service's place would keep the connection, and get the next try too.
     _request.setRawHeader("Connection", "close");
