@@ -234,6 +234,9 @@ TEST_CASE("A session goes on when its remote control has failed, and ends with i
     session.technician("pick-up 1 Anna");
     const auto& client = session.client;
     REQUIRE(client.waitForLog(service, "MediaSessionCreated"));
+    // Without the customer's windows it would be refused.
+    session.technician("chat 1 Hello.");
+    REQUIRE(customer::sees("chat Anna: Hello."));
     const auto main = client.waitForProcess(service);
     session.technician("chat 1 /diag media_fatal_error");
     client.waitForProcess(service, main);
