@@ -19,7 +19,11 @@ struct Shared {
           cuts(service.manners.cuts) {}
 
     File& file() const { return *session.files().find(guid); }
-    bool isCancelled() const { return file().isCancelled || session.hasEnded(); }
+    // What the customer has sent is the technician's, also after the end.
+    bool isCancelled() const {
+        const bool isHere = file().isUploaded && !file().isTechnicians;
+        return file().isCancelled || (session.hasEnded() && !isHere);
+    }
     // Breaks the connection off in the middle of a file that nobody waits for, or whose line is cut.
     void check() const {
         if (isCancelled() || manners.cuts != cuts) throw beast::system_error(net::error::connection_aborted);

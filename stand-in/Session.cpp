@@ -369,7 +369,7 @@ void Session::cancelFile(const std::string& guid) {
 }
 
 void Session::startFetching(const std::string& guid) {
-    if (!_files.find(guid)->isFetched)
+    if (!_files.find(guid)->isFetched && !hasEnded())
         happen(fileTransfer, {{"event_type", "FileDownloadStarted"}, {"event", Json{{"guid", guid}}}});
 }
 

@@ -118,10 +118,11 @@ function lineOfKnown(session, [guid, file]) {
     const exact = progress.get(guid), {done = 0, size = file.size_kib * 1024} = exact ?? {};
     const length = exact || size ? sizeOf(size) : "Less than 1 KB";
     const isHere = !file.isOurs && ["FileUploaded", "FileDownloadStarted", "FileTransferFinished"].includes(file.stage);
-    const isLost = session.stage === "ended" && !isHere && !isOver(file);
-    const stage = isLost ? "Did not arrive before the end" : stageTexts[file.stage](file);
+    // Nobody tells any more how it goes on.
+    const isLeft = session.stage === "ended" && !isOver(file);
+    const stage = !isLeft ? stageTexts[file.stage](file) : isHere ? "Is here" : "Did not arrive before the end";
     return lineOf({
-        key: guid, name: file.name, size, facts: `${length} · ${stage}`, done: isMoving(file) && !isLost ? done : undefined,
+        key: guid, name: file.name, size, facts: `${length} · ${stage}`, done: isMoving(file) && !isLeft ? done : undefined,
         mood: file.stage === "FileTransferFinished" ? "good" : file.stage === "FileTransferCancelled" ? "bad" : "",
         actions: [isHere && make("button", {"data-key": "save", class: file.stage === "FileUploaded" ? "primary" : "", onclick: () => save(guid)}, "Save"),
                   isMine(session) && !isOver(file) && make("button", {"data-key": "cancel", onclick: () => act("cancel-file", guid)}, "Cancel")].filter(Boolean),
