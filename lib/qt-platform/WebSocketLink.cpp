@@ -25,6 +25,8 @@ Q_LOGGING_CATEGORY(category, "WebSocket")
 
 // A new one may get through where the first is stuck.
 constexpr int openingLimitMs = 30'000;
+// Qt gives each of the servers' addresses 30 s, and the first may lead nowhere, as IPv6 in many networks.
+constexpr int connectingLimitMs = 75'000;
 constexpr int closingLimitMs = 5'000;
 // The longest is what a technician has copied, for the customer's clipboard. Who sends more loses the link.
 constexpr quint64 mostMessageBytes = 64 << 20;
@@ -162,11 +164,13 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     way().SetHindrance(Hindrance::None);
     makeSocket();
     _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(request.url())).value(0));
-    _limit.start(openingLimitMs);
+    _limit.start(connectingLimitMs);
     _socket->open(request);
     // Qt answers pings by itself.
-    if (auto* const connection = _socket->findChild<QAbstractSocket*>())
+    if (auto* const connection = _socket->findChild<QAbstractSocket*>()) {
+        connect(connection, &QAbstractSocket::connected, this, [this] { _limit.start(openingLimitMs); });
         connect(connection, &QAbstractSocket::readyRead, this, &WebSocketLink::checkUnsent);
+    }
 }
 
 void WebSocketLink::internalClose() {
