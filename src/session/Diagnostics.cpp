@@ -77,7 +77,8 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
         if (command == commands->end()) continue;
         if (_rights.may(right)) return command->second(arguments);
         _logger.warning("This is refused: the customer does not allow it now");
-        return reply(arguments[0] + " refused, the customer does not allow it now");
+        // As a command, which the customer's windows leave out.
+        return reply(std::string(prefix) + arguments[0] + " refused, the customer does not allow it now");
     }
     _logger.debug("unknown command: '%s'", arguments[0].c_str());
 }
