@@ -42,7 +42,7 @@ std::int64_t restAfter(int noes) {
 } // namespace
 
 struct Answers::Record {
-    enum State { None, Open, Yes, No, Silence };
+    enum State { None, Open, Yes, No, Silence, Unasked };
 
     int state = None;
     // Since the last yes.
@@ -116,6 +116,7 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     auto record = read(key);
     if (answer == Answer::Yes) record = {Record::Yes};
     if (answer == Answer::Silence) record.state = Record::Silence;
+    if (answer == Answer::Unasked) record.state = Record::Unasked;
     if (answer == Answer::No) record = {Record::No, record.noes + 1, common::util::getCurrentTimeMillis()};
     write(key, record);
     _store.removeValue(unansweredKey(key));
@@ -124,6 +125,16 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
 
 void Answers::allowEverybody(Question question) {
     write(keyForEverybody(question), {Record::Yes});
+}
+
+// Where nobody sits, nobody could take it back.
+void Answers::setPaused(bool isPaused) {
+    if (_customer.empty() || isPaused == this->isPaused()) return;
+    isPaused ? _store.setValue("Paused " + _customer, "1") : _store.removeValue("Paused " + _customer);
+}
+
+bool Answers::isPaused() const {
+    return !_store.getValue("Paused " + _customer).empty();
 }
 
 std::optional<Answer> Answers::latest(Question question) const {
@@ -135,6 +146,8 @@ std::optional<Answer> Answers::latest(Question question) const {
             return Answer::No;
         case Record::Silence:
             return Answer::Silence;
+        case Record::Unasked:
+            return Answer::Unasked;
         default:
             return {};
     }

@@ -16,6 +16,8 @@ enum class Answer {
     No,
     // The question's time was over.
     Silence,
+    // Nobody was there to be asked. Whoever comes is.
+    Unasked,
 };
 
 // What each user of the computer has answered each technician. Whoever is new to the other begins without an
@@ -44,6 +46,10 @@ public:
     bool take(Question question, const std::optional<std::string>& id, Answer answer);
     // Without a question: who begins a session wants to be helped by whoever comes.
     void allowEverybody(Question question);
+
+    // What holds for the customer alone, whoever else sits there in between and goes on.
+    void setPaused(bool isPaused);
+    bool isPaused() const;
 
     // The latest one; none while the question is open.
     std::optional<Answer> latest(Question question) const;

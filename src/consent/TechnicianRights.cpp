@@ -1,5 +1,7 @@
 #include "consent/TechnicianRights.h"
 
+#include <utility>
+
 namespace consent {
 namespace {
 
@@ -53,19 +55,22 @@ bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
     return (standing() & obstaclesTo(right) & ~bit(obstacle)) == 0;
 }
 
-void TechnicianRights::change(Obstacles obstacles, bool isCustomerAway) {
-    if (obstacles == _obstacles && isCustomerAway == _isCustomerAway) return;
+void TechnicianRights::change(Obstacles obstacles) {
+    if (obstacles == _obstacles) return;
+    const bool isPaused = (obstacles & bit(Obstacle::Paused)) != 0;
+    if (isPaused != stands(Obstacle::Paused)) _answers.setPaused(isPaused);
     _obstacles = obstacles;
-    _isCustomerAway = isCustomerAway;
     _changed();
 }
 
 void TechnicianRights::set(Obstacle obstacle, bool stands) {
-    change(stands ? _obstacles | bit(obstacle) : _obstacles & ~bit(obstacle), _isCustomerAway);
+    change(stands ? _obstacles | bit(obstacle) : _obstacles & ~bit(obstacle));
 }
 
 void TechnicianRights::setCustomerAway(bool isAway) {
-    change(_obstacles, isAway);
+    if (std::exchange(_isCustomerAway, isAway) == isAway) return;
+    applyAnswers();
+    _changed();
 }
 
 void TechnicianRights::say(No no) {
@@ -88,6 +93,7 @@ void TechnicianRights::heed() {
 void TechnicianRights::setCustomer(const std::string& user) {
     if (user == _answers.customer()) return;
     _answers.setCustomer(user);
+    if (_answers.isPaused()) say(No::Paused);
     if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
         _answers.allowEverybody(Question::Control);
     applyAnswers();
@@ -102,12 +108,12 @@ void TechnicianRights::setTechnician(const std::string& name) {
 void TechnicianRights::applyAnswers() {
     const auto control = _answers.latest(Question::Control);
     // Nobody has to be asked. But who has been is not the only one.
-    const bool isAsked = !_answers.customer().empty() && _answers.isKnown(Question::Control) &&
-                         (!control || control == Answer::No);
+    const bool isAsked =
+        !_answers.customer().empty() && _answers.isKnown(Question::Control) &&
+        (!control || control == Answer::No || (control == Answer::Unasked && !_isCustomerAway));
     const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
     change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::FilesNotAllowed))) |
-               (isAsked ? bit(Obstacle::Asked) : 0) | (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)),
-           _isCustomerAway);
+           (isAsked ? bit(Obstacle::Asked) : 0) | (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)));
 }
 
 bool TechnicianRights::require(Question question) {
@@ -118,8 +124,7 @@ bool TechnicianRights::require(Question question) {
 }
 
 void TechnicianRights::passUnasked(Question question) {
-    // Nobody's, at the logon screen: whoever signs in there later is asked.
-    _answers.take(question, _answers.show(question, false), Answer::Silence);
+    _answers.take(question, _answers.show(question, false), Answer::Unasked);
     if (question == Question::Control) _answers.forget(Question::Files);
     applyAnswers();
 }

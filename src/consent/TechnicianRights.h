@@ -114,7 +114,7 @@ private:
     static constexpr Obstacles bit(Obstacle obstacle) { return 1U << static_cast<unsigned>(obstacle); }
     static Obstacles obstaclesTo(Right right);
     Obstacles standing() const;
-    void change(Obstacles obstacles, bool isCustomerAway);
+    void change(Obstacles obstacles);
     void applyAnswers();
 
     const CustomersWord _word;

@@ -249,8 +249,10 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     forgetPermissionAnswer();
     // Only who is asked for. A technician who helps could take another one's name, and with it his rights.
     _rights.setTechnician(technician);
-    // Who has locked the screen before an answer has not said yes, in whoever's name the question was.
-    if (_logonScreen.isUserAway() && !_rights.isUnanswered(Question::Control)) {
+    // Who has locked the screen before an answer has not said yes, in whoever's name the question was. Nor
+    // has who has refused this technician.
+    const bool isRefused = _params.hasCustomer() && _rights.latest(Question::Control) == consent::Answer::No;
+    if (_logonScreen.isUserAway() && !isRefused && !_rights.isUnanswered(Question::Control)) {
         _rights.passUnasked(Question::Control);
         send(ComposeRemoteControlPermissionResponse(true, true));
         return _machine.state();

@@ -120,6 +120,10 @@ TEST_CASE("No time runs out for somebody who has locked the screen before the an
     CHECK_FALSE(gate.rights->isUnanswered(Question::Control));
     gate.rights->passUnasked(Question::Control);
     CHECK(gate.allowed() == "control files");
+    // Until somebody is there.
+    gate.rights->setCustomerAway(false);
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->isAsked(Question::Control));
 }
 
 TEST_CASE("Who signs in where nobody was there to be asked is asked") {
@@ -206,5 +210,25 @@ TEST_CASE("A yes to one technician ends no pause for another one who helps meanw
     gate.rights->hear(Question::Control, Answer::Yes, id);
     CHECK(gate.allowed() == "");
     gate.rights->takeBack(No::Paused);
+    CHECK(gate.allowed() == "control ");
+}
+
+TEST_CASE("Who comes back to the computer finds the pause that they made there, whatever others have allowed") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.rights->say(No::Paused);
+    gate.restart();
+    gate.meet("Ben", "Anna");
+    CHECK(gate.allowed() == "");
+    CHECK(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->takeBack(No::Paused);
+    CHECK(gate.allowed() == "control ");
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "");
+    gate.rights->takeBack(No::Paused);
+    CHECK(gate.allowed() == "control ");
+    gate.restart();
+    gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control ");
 }

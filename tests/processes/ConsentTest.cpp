@@ -131,6 +131,33 @@ TEST_CASE("Who locks the screen has not said yes") {
     CHECK(restarts());
 }
 
+TEST_CASE(
+    "Behind a locked screen a no stands, and whoever unlocks it is asked about who has come meanwhile") {
+    const SupportSession session;
+    const auto& client = session.client;
+    REQUIRE(session.isListedAs("arrived"));
+    client.play("set restarts noted");
+    const auto restarts = [&] {
+        session.technician("say 1 RebootRequest {}");
+        return Installation::waitFor(
+            [&] { return contains(client.play("journal"), "restarts the computer"); }, 3s);
+    };
+    session.technician("ask 1 Carl");
+    REQUIRE(customer::sees("question RemoteControl Carl"));
+    customer::play("decline");
+    session.technician("ask 1 Ben");
+    REQUIRE(customer::sees("question RemoteControl Ben"));
+    customer::play("allow");
+    session.technician("pick-up 1 Ben");
+    client.play("lock");
+    session.technician("ask 1 Carl");
+    CHECK_FALSE(restarts());
+    session.technician("ask 1 Dora");
+    client.play("unlock");
+    CHECK(customer::sees("question RemoteControl Dora"));
+    CHECK_FALSE(restarts());
+}
+
 TEST_CASE("Technicians who ask in turn keep nobody from answering") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
     session.backend.tell("pick-up 1 Anna");
