@@ -23,11 +23,11 @@ std::string take(DATA_BLOB output) {
     return bytes;
 }
 
-std::optional<std::string> protect(const std::string& text, const std::string& entropy) {
+std::optional<std::string> protect(const std::string& text, const std::string& entropy, DWORD flags) {
     const auto data = blobOf(text);
     const auto key = blobOf(entropy);
     DATA_BLOB output{};
-    if (!CryptProtectData(&data, nullptr, &key, nullptr, nullptr, 0, &output)) return std::nullopt;
+    if (!CryptProtectData(&data, nullptr, &key, nullptr, nullptr, flags, &output)) return std::nullopt;
     return take(output);
 }
 
@@ -82,11 +82,12 @@ std::unique_ptr<ISafeStore> createSafeStore(IParams& params) {
                                           params.getValue(param::Salt));
 }
 
-SafeStoreWin::SafeStoreWin(IParams& params, const std::string& hostId, const std::string& salt)
+SafeStoreWin::SafeStoreWin(IParams& params, const std::string& hostId, const std::string& salt, Reader reader)
     : SafeStore(AccessLevel::ReadWrite),
       _params(params),
       _legacyKeyName(L"SafeStoreWinKey" + text::toWide(salt)),
-      _entropy(hostId + salt) {}
+      _entropy(hostId + salt),
+      _reader(reader) {}
 
 SafeStore::Content SafeStoreWin::load() const {
     auto json = readJson();
@@ -119,7 +120,7 @@ std::string SafeStoreWin::readJson() const {
 }
 
 bool SafeStoreWin::writeJson(const std::string& json) const {
-    const auto bytes = protect(json, _entropy);
+    const auto bytes = protect(json, _entropy, _reader == Reader::Machine ? CRYPTPROTECT_LOCAL_MACHINE : 0);
     return bytes && _params.setValue(param::Encrypted, util::base64Encode(bytes->data(), bytes->size()));
 }
 

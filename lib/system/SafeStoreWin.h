@@ -6,11 +6,14 @@
 
 namespace common {
 
-// Keeps the content as JSON in the parameter "Encrypted", protected for this account. Older installations had
-// the same JSON in a secret of the system's; it moves over when it is first read.
+// Keeps the content as JSON in the parameter "Encrypted", protected for this account or for the machine.
+// Older installations had the same JSON in a secret of the system's; it moves over when it is first read.
 class SafeStoreWin final : public SafeStore {
 public:
-    SafeStoreWin(IParams& params, const std::string& hostId, const std::string& salt);
+    enum class Reader { Account, Machine };
+
+    SafeStoreWin(IParams& params, const std::string& hostId, const std::string& salt,
+                 Reader reader = Reader::Account);
 
 private:
     // common::SafeStore
@@ -26,6 +29,7 @@ private:
     const std::wstring _legacyKeyName;
     // Of this computer and this installation, and no key: both lie beside the cipher text.
     const std::string _entropy;
+    const Reader _reader;
 };
 
 } // namespace common

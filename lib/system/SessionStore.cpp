@@ -20,7 +20,8 @@ std::filesystem::path filePath(SessionStore::Owner owner) {
 
 SessionStore::SessionStore(const IParams& params, Owner owner)
     : _file(text::toWide(filePath(owner).string()), IParams::AccessLevel::ReadWrite, true),
-      _content(_file, params.getValue(param::HostId), params.getValue(param::Salt) + ownSalt) {}
+      _content(_file, params.getValue(param::HostId), params.getValue(param::Salt) + ownSalt,
+               SafeStoreWin::Reader::Machine) {}
 
 void SessionStore::remove() {
     for (const auto owner : {Owner::Service, Owner::Windows}) {

@@ -12,8 +12,11 @@ struct DATA_BLOB {
 
 struct CRYPTPROTECT_PROMPTSTRUCT;
 
+// Every account of the machine can read what is protected with this flag.
+constexpr DWORD CRYPTPROTECT_LOCAL_MACHINE = 4;
+
 // The entropy is optional; only the same one gives the data back. There is no room for a description, no
-// prompt and no flag: these are null and 0. The caller releases the output with LocalFree.
+// prompt and no other flag: these are null and 0. The caller releases the output with LocalFree.
 BOOL CryptProtectData(const DATA_BLOB* data, LPCWSTR description, const DATA_BLOB* entropy, void* reserved,
                       CRYPTPROTECT_PROMPTSTRUCT* prompt, DWORD flags, DATA_BLOB* output);
 BOOL CryptUnprotectData(const DATA_BLOB* data, LPWSTR* description, const DATA_BLOB* entropy, void* reserved,

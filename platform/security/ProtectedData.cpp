@@ -12,18 +12,20 @@ namespace {
 
 using namespace platform;
 
+// Beside the accounts' keys.
+constexpr auto machineKey = L"machine";
+
 using Transform = std::optional<Bytes> (*)(const std::wstring& sid, std::string_view context,
                                            const Bytes& content);
 
-bool convert(Transform transform, const DATA_BLOB* data, const DATA_BLOB* entropy, DATA_BLOB* output,
-             DWORD failure) {
+bool convert(Transform transform, const std::wstring& keyName, const DATA_BLOB* data,
+             const DATA_BLOB* entropy, DATA_BLOB* output, DWORD failure) {
     if (!data || !output) return succeeded(ERROR_INVALID_PARAMETER);
     // Apart from what else the account's key protects.
     std::string context = "data:";
     if (entropy) context.append(reinterpret_cast<const char*>(entropy->pbData), entropy->cbData);
 
-    const auto result =
-        transform(threadIdentity().sid, context, Bytes(data->pbData, data->pbData + data->cbData));
+    const auto result = transform(keyName, context, Bytes(data->pbData, data->pbData + data->cbData));
     if (!result) return succeeded(failure);
     // Never of size 0, for which there may be no memory.
     auto* const memory = static_cast<BYTE*>(std::malloc(result->size() + 1));
@@ -36,11 +38,14 @@ bool convert(Transform transform, const DATA_BLOB* data, const DATA_BLOB* entrop
 } // namespace
 
 BOOL CryptProtectData(const DATA_BLOB* data, LPCWSTR, const DATA_BLOB* entropy, void*,
-                      CRYPTPROTECT_PROMPTSTRUCT*, DWORD, DATA_BLOB* output) {
-    return convert(seal, data, entropy, output, ERROR_ACCESS_DENIED);
+                      CRYPTPROTECT_PROMPTSTRUCT*, DWORD flags, DATA_BLOB* output) {
+    const bool isForMachine = (flags & CRYPTPROTECT_LOCAL_MACHINE) != 0;
+    return convert(seal, isForMachine ? machineKey : threadIdentity().sid, data, entropy, output,
+                   ERROR_ACCESS_DENIED);
 }
 
 BOOL CryptUnprotectData(const DATA_BLOB* data, LPWSTR*, const DATA_BLOB* entropy, void*,
                         CRYPTPROTECT_PROMPTSTRUCT*, DWORD, DATA_BLOB* output) {
-    return convert(unseal, data, entropy, output, ERROR_INVALID_DATA);
+    return convert(unseal, threadIdentity().sid, data, entropy, output, ERROR_INVALID_DATA) ||
+           convert(unseal, machineKey, data, entropy, output, ERROR_INVALID_DATA);
 }

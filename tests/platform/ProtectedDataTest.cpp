@@ -15,11 +15,12 @@ DATA_BLOB blobOf(const std::string& text) {
 }
 
 template <typename Call>
-std::optional<std::string> convert(Call call, const std::string& text, const std::string& entropy) {
+std::optional<std::string> convert(Call call, const std::string& text, const std::string& entropy,
+                                   DWORD flags = 0) {
     const auto data = blobOf(text);
     const auto key = blobOf(entropy);
     DATA_BLOB output{};
-    if (!call(&data, nullptr, &key, nullptr, nullptr, 0, &output)) return std::nullopt;
+    if (!call(&data, nullptr, &key, nullptr, nullptr, flags, &output)) return std::nullopt;
     std::string result(reinterpret_cast<char*>(output.pbData), output.cbData);
     LocalFree(output.pbData);
     return result;
@@ -75,6 +76,19 @@ TEST_CASE("another account or another machine cannot read protected data") {
     CHECK_FALSE(unprotect(data, "entropy"));
     protect("its own", "entropy");
     CHECK_FALSE(unprotect(data, "entropy"));
+}
+
+TEST_CASE("what is protected for the machine, each of its accounts can read") {
+    const TestMachine machine;
+    const auto data = convert(CryptProtectData, "a secret", "entropy", CRYPTPROTECT_LOCAL_MACHINE);
+    REQUIRE(data);
+    CHECK(unprotect(*data, "entropy") == "a secret");
+    {
+        const ActAs services(platform::systemIdentity());
+        CHECK(unprotect(*data, "entropy") == "a secret");
+    }
+    const TestMachine other;
+    CHECK_FALSE(unprotect(*data, "entropy"));
 }
 
 TEST_CASE("those who need an account's first key at once get the same one") {

@@ -112,6 +112,26 @@ TEST_CASE("The customer lets the technician have an administrator's rights, and 
     CHECK(session.isRemoved());
 }
 
+TEST_CASE("With an administrator's rights, nobody is let in whom the customer has refused before") {
+    const HelpedCustomer session;
+    session.technician("ask 1 Carl");
+    REQUIRE(customer::sees("question RemoteControl Carl"));
+    customer::play("decline");
+    session.technician("ask 1 Anna");
+    REQUIRE(customer::sees("question RemoteControl Anna"));
+    customer::play("allow");
+    session.ask();
+    REQUIRE(session.isPrompted());
+    session.client.play("consent accept");
+    session.goesOnAsService();
+    for (const std::string name : {"Carl", "Anna"}) {
+        session.technician("hand-over 1 " + name);
+        session.technician("website 1 https://127.0.0.1/" + name);
+    }
+    CHECK(customer::sees("website https://127.0.0.1/Anna"));
+    CHECK_FALSE(contains(customer::play("look"), "https://127.0.0.1/Carl"));
+}
+
 TEST_CASE("A standard user's computer needs an administrator, here or in the network") {
     const HelpedCustomer session("standard");
     const auto& client = session.client;
