@@ -269,14 +269,17 @@ void HttpQuery::follow(QNetworkReply* reply) {
     connect(reply, &QNetworkReply::finished, this, &HttpQuery::onReplyFinished);
 }
 
+void HttpQuery::judge(const QByteArray& beginning) {
+    // A technician's file may be one.
+    const bool mayBePage =
+        _download && QFileInfo(_filePath.c_str()).suffix().contains("htm", Qt::CaseInsensitive);
+    _isSuccess = isSuccess(*_reply, mayBePage ? QByteArray() : beginning);
+    if (_download && *_isSuccess) findPlaceInDownload();
+}
+
 void HttpQuery::onReadyRead() {
     const auto bytes = _reply->readAll();
-    if (!_isSuccess) {
-        // A technician's file may be one.
-        const bool mayBePage =
-            _download && QFileInfo(_filePath.c_str()).suffix().contains("htm", Qt::CaseInsensitive);
-        _isSuccess = isSuccess(*_reply, mayBePage ? QByteArray() : bytes);
-    }
+    if (!_isSuccess) judge(bytes);
     if (_download) return takeDownloaded(bytes);
     _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
     if (_responseBody.size() <= mostAnswerBytes) return;
@@ -295,6 +298,7 @@ void HttpQuery::onSslErrors(const QList<QSslError>& errors) {
 
 void HttpQuery::onReplyFinished() {
     if (_reply->bytesAvailable() > 0) onReadyRead();
+    if (!_isSuccess) judge({});
     auto* const reply = _reply.data();
     _reply = nullptr;
     reply->deleteLater();
@@ -304,7 +308,7 @@ void HttpQuery::onReplyFinished() {
     auto error = toError(reply->error());
     if (error == Error::OperationCanceledError && !_wasStopped) error = Error::TimeoutError;
     const auto status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    bool hasSucceeded = _isSuccess.value_or(isSuccess(*reply, {}));
+    bool hasSucceeded = *_isSuccess;
     if (error == Error::NoError && hasSucceeded && _download && _download->size() < _leastDownloadBytes) {
         // It was somebody's page: the next try must not go on behind it.
         _download->clear();

@@ -84,6 +84,7 @@ private:
     // On the query's thread.
     void internalExecute();
     void internalDownloadFile(const QString& path);
+    void findPlaceInDownload();
     void takeDownloaded(const QByteArray& bytes);
     void internalTransferFile(const QString& path);
     Error finishFile(Error error);
@@ -91,6 +92,7 @@ private:
     void stop();
     bool prepare();
     void follow(QNetworkReply* reply);
+    void judge(const QByteArray& beginning);
     void onReadyRead();
     void onSslErrors(const QList<QSslError>& errors);
     void onReplyFinished();

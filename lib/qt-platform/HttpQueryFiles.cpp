@@ -61,23 +61,24 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     _request.setTransferTimeout(longestDownloadPauseMs);
     auto* const reply = _network->manager().get(_request);
     reply->setReadBufferSize(mostUnreadBytes);
-    connect(reply, &QNetworkReply::metaDataChanged, this, [this, reply, done] {
-        const bool isRest =
-            statusOf(*reply) == httpPartialContent &&
-            reply->rawHeader("Content-Range").startsWith("bytes " + QByteArray::number(done) + '-');
-        if (statusOf(*reply) / 100 != 2 || isRest) return;
-        // Not every server can go on in the middle, and none does when it has another file there by now.
-        _download->clear();
-        _downloadedVersion = reply->rawHeader("ETag");
-        // A weak one tells versions apart that differ in their meaning, and not in their bytes.
-        if (_downloadedVersion.startsWith("W/")) _downloadedVersion.clear();
-    });
     connect(reply, &QNetworkReply::downloadProgress, this,
             [this, reply, done](qint64 received, qint64 total) {
                 const auto before = statusOf(*reply) == httpPartialContent ? done : 0;
                 _downloadProgressHandler({total < 0 ? total : before + total, before + received, _filePath});
             });
     follow(reply);
+}
+
+// Somebody's page has none: what has arrived before it stays.
+void HttpQuery::findPlaceInDownload() {
+    const auto rest = "bytes " + QByteArray::number(_download->size()) + '-';
+    if (statusOf(*_reply) == httpPartialContent && _reply->rawHeader("Content-Range").startsWith(rest))
+        return;
+    // Not every server can go on in the middle, and none does when it has another file there by now.
+    _download->clear();
+    _downloadedVersion = _reply->rawHeader("ETag");
+    // A weak one tells versions apart that differ in their meaning, and not in their bytes.
+    if (_downloadedVersion.startsWith("W/")) _downloadedVersion.clear();
 }
 
 void HttpQuery::takeDownloaded(const QByteArray& bytes) {

@@ -52,8 +52,8 @@ Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError
 bool isSuccess(const QNetworkReply& reply, const QByteArray& beginning) {
     const auto status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     const auto type = reply.header(QNetworkRequest::ContentTypeHeader).toString();
-    // Some servers call each answer a page that has no other type.
-    const bool isPage =
-        type.startsWith("text/html", Qt::CaseInsensitive) && beginning.trimmed().startsWith('<');
+    // Some servers call each answer a page that has no other type. As text it has no byte order mark.
+    const bool isPage = type.startsWith("text/html", Qt::CaseInsensitive) &&
+                        QString::fromUtf8(beginning).trimmed().startsWith('<');
     return status / 100 == 2 && !isPage;
 }

@@ -349,7 +349,7 @@ TEST_CASE("A download goes on where it was cut, or begins again where the server
         GENERATE(table<std::string, bool>({{"/data", true}, {"/whole", true}, {"/data", false}}));
     Service service(
         "location /slow { limit_rate 100k; alias FOLDER/files/data; } location /whole { max_ranges 0; alias "
-        "FOLDER/files/data; }");
+        "FOLDER/files/data; } location /hotel { default_type text/html; return 200 '<html>'; }");
     const auto content = repeat("0123456789abcde\n", 200'000);
     write(service.file("data"), content);
     const auto target = service.platform.folder() / "data";
@@ -374,6 +374,7 @@ TEST_CASE("A download goes on where it was cut, or begins again where the server
         return query.wait();
     };
     CHECK(goOn("/missing") == Error::ContentNotFoundError);
+    CHECK(goOn("/hotel") == Error::UnknownContentError);
     CHECK(goOn(path) == std::nullopt);
     CHECK(query->responseHeader("Content-Range").empty() != (path == "/data" && isSame));
     CHECK((read(target) == next));
@@ -399,7 +400,7 @@ TEST_CASE("A page that comes in a file's place is no beginning of it") {
 }
 
 TEST_CASE("A page is nothing that the service would say, unless a technician has sent it") {
-    const std::string page = "\n<html>Welcome to our hotel!</html>";
+    const std::string page = "\xEF\xBB\xBF\n<html>Welcome to our hotel!</html>";
     Service service("default_type text/html; location /page { return 200 '" + page +
                     "'; } location /word { return 200 OK; }");
     struct Case {
