@@ -213,8 +213,12 @@ bool MainWindow::goToLine(int step) {
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
     if (!_scrollTimer.isActive()) _scrollTimer.start();
-    if (_messages->isOver()) _input->setEnabled(false);
-    if (type == ChatMessageContainerWidget::ChatItemType::System) return;
+    if (_messages->isOver()) {
+        // The window goes soon, and with it what it says of lost files.
+        _input->setEnabled(false);
+    } else if (type == ChatMessageContainerWidget::ChatItemType::System) {
+        return;
+    }
     // In front already, it leaves the keyboard where it is: who is on the way to a button gets there, however
     // much is written meanwhile. A question stays in front until it is answered.
     if (!isActiveWindow() && !isAnythingAsked(*this)) showNow();
