@@ -166,8 +166,12 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
     if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
         const bool isView = access->remote_access_type() == RemoteAccessType::RemoteView;
         if (access->event_type() == RemoteAccessEvent::Started) {
+            // The service may go by a colleague's yes: who helps now has none as long as the question stands.
+            const bool isAsked = !isHistory && _rights.stands(consent::Obstacle::Asked);
             show(SystemMessageType::Success,
-                 isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,
+                 isAsked  ? SystemMessage::SessionTransferred
+                 : isView ? SystemMessage::RemoteViewConnected
+                          : SystemMessage::RemoteControlConnected,
                  {technician});
         } else if (access->event_type() == RemoteAccessEvent::Paused) {
             show(SystemMessageType::Alert, SystemMessage::ScreenSharingPaused, {technician});
