@@ -72,7 +72,9 @@ void Answers::write(const std::string& key, const Record& record) {
 
 // No user's name has a line break.
 std::string Answers::keyOf(Question question) const {
-    return prefixOf(question) + _customer + "\nto " + _technician;
+    // The system's prompt names no technician: another name must not shorten the rest from it.
+    return prefixOf(question) + _customer + "\nto " +
+           (question == Question::Elevation ? std::string() : _technician);
 }
 
 std::string Answers::keyForEverybody(Question question) const {

@@ -180,6 +180,17 @@ TEST_CASE("Only who has said no has a rest, a longer one each time") {
     CHECK_FALSE(gate.rights->require(Question::Files));
 }
 
+TEST_CASE("Who has declined the system's prompt has a rest from it, whoever asks") {
+    Gate gate;
+    for (const auto* const technician : {"Anna", "Ben"}) {
+        gate.meet("Paula", technician);
+        CHECK(gate.rights->require(Question::Elevation));
+        gate.rights->hear(Question::Elevation, Answer::No);
+    }
+    gate.meet("Paula", "Carl");
+    CHECK_FALSE(gate.rights->require(Question::Elevation));
+}
+
 TEST_CASE("A yes to the technician ends a pause that was there before the question, and no later one") {
     Gate gate;
     gate.meet("Paula", "Anna");
