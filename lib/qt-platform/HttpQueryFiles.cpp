@@ -110,7 +110,7 @@ void HttpQuery::internalTransferFile(const QString& path) {
         _fileProblem = isCrowded ? FileProblem::Cut : FileProblem::Unreadable;
         return finish(Error::OperationCanceledError);
     }
-    file->begin();
+    file->begin(_network->passage());
     _request.setHeader(QNetworkRequest::ContentDispositionHeader,
                        QString("attachment; filename=\"" + headerFileName(path) + '"'));
     _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");

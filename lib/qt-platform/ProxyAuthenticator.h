@@ -26,7 +26,7 @@ public:
     // Qt tells of a question. The proxy whose password the owner is to be asked for; no host when it is the
     // question that is open, or no proxy's.
     network::ProxyAddress startRequest(const QNetworkProxy& door);
-    const network::ProxyRelay& relay() const { return *_relay; }
+    const std::shared_ptr<network::ProxyRelay>& relay() const { return _relay; }
 
     // IProxyAuthenticator
     std::string openQuestion() const override;

@@ -101,7 +101,7 @@ QThread& QtNetwork::started(std::unique_ptr<MainThread>& thread) {
 }
 
 NetworkAccess* QtNetwork::makeNetworkAccess(QThread& thread) {
-    return new NetworkAccess(thread, proxyAuthenticator()->connectivity(),
+    return new NetworkAccess(thread, proxyAuthenticator()->connectivity(), proxyAuthenticator()->relay(),
                              [this](const auto& proxy) { onProxyAuthenticationRequired(proxy); });
 }
 

@@ -15,3 +15,12 @@ QList<QNetworkProxy> RelayedProxies::queryProxy(const QNetworkProxyQuery& query)
     door.setRawHeader("Proxy-Authorization", QByteArray::fromStdString(_relay->authorization()));
     return {door};
 }
+
+QList<QNetworkProxy> OwnDoor::queryProxy(const QNetworkProxyQuery& query) {
+    auto proxies = proxyForQuery(query);
+    const auto relay = _relay.lock();
+    const auto proxy = relay ? relay->proxyBehind(proxies.front().port()) : network::ProxyAddress();
+    _passage->isUsed = !proxy.host.empty();
+    if (_passage->isUsed) proxies.front().setPort(relay->doorTo(proxy.host, proxy.port, _passage));
+    return proxies;
+}

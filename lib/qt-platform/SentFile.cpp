@@ -4,8 +4,26 @@
 
 #include <QByteArray>
 #include <QHashFunctions>
+#include <QTimer>
+
+namespace {
+
+// More than a fast line takes between two looks.
+constexpr qint64 mostBytesAhead = 8 << 20;
+constexpr int lookMs = 20;
+
+} // namespace
 
 qint64 SentFile::readData(char* data, qint64 size) {
+    if (_passage && _read == 0) {
+        _passedBefore = _passage->bytes;
+        // For good: another file may go that way later on, and this one would wait for it.
+        if (!_passage->isUsed) _passage.reset();
+    }
+    if (_passage && _read - (_passage->bytes - _passedBefore) > mostBytesAhead) {
+        QTimer::singleShot(lookMs, this, &SentFile::readyRead);
+        return 0;
+    }
     const auto read = QFile::readData(data, size);
     if (read > 0) {
         _checksum = qHashBits(data, static_cast<std::size_t>(read), _checksum);
@@ -25,6 +43,7 @@ bool SentFile::seek(qint64 position) {
 
 bool SentFile::hasWhatWasRead() {
     if (fileTime(FileModificationTime) == _changed) return true;
+    _passage.reset();
     const auto size = _read;
     const auto checksum = _checksum;
     seek(0);

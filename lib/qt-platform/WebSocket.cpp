@@ -121,7 +121,7 @@ void WebSocket::setProxyAuthenticationRequiredHandler(ProxyAuthenticationRequire
 void WebSocket::onConnected(std::uint16_t door) {
     if (door) {
         qCInfo(category, "Calling ConnectedHandler with proxy information");
-        const auto& [user, password] = _proxyAuthenticator->relay().login();
+        const auto& [user, password] = _proxyAuthenticator->relay()->login();
         call(&Handlers::connected, std::string(network::ProxyRelay::host), door, text::toWide(user),
              text::toWide(password));
     } else {

@@ -1,8 +1,11 @@
 #include <atomic>
 #include <catch2/catch.hpp>
+#include <chrono>
 #include <cstdlib>
+#include <fstream>
 #include <memory>
 #include <optional>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -139,6 +142,46 @@ TEST_CASE("Queries ask for the proxy's password too") {
     CHECK(client.runUntil([&] { return hasCome.has_value(); }));
     CHECK(hasCome == true);
     CHECK(questions.values().size() == 1);
+}
+
+TEST_CASE("A file waits on the disk, and not in the memory, while a proxy passes nothing on") {
+    const TestMachine machine;
+    const auto server = startNginx("dav_methods PUT; client_max_body_size 0; root FOLDER;");
+    const auto proxy = startSquid("basic");
+    setUserProxy(nameOf(proxy));
+    Client client(nullptr);
+    client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
+    std::string content;
+    for (int i = 0; i < 10'000'000; ++i) content += std::to_string(i) + '\n';
+    const auto path = machine.folder() / "file";
+    std::ofstream(path) << content;
+
+    const auto query = client->createHttpQuery();
+    std::atomic<std::int64_t> sent = 0;
+    std::optional<bool> hasArrived;
+    query->setUrl("https://service.test:" + std::to_string(server.port()) + "/sent");
+    query->setFinishedHandler([&](bool success) { hasArrived = success; });
+    query->setUploadProgressHandler([&](const auto& progress) {
+        if (sent == 0) proxy.freeze();
+        sent = progress.transferredBytes;
+    });
+    query->transferFile(path.string());
+    CHECK_FALSE(client.runUntil([&] { return sent > 40 << 20; }, std::chrono::seconds(3)));
+    CHECK(sent > 0);
+
+    SECTION("until it goes on") {
+        proxy.thaw();
+        CHECK(client.runUntil([&] { return hasArrived.has_value(); }));
+        CHECK(hasArrived == true);
+        std::stringstream arrived;
+        arrived << std::ifstream(server.folder() / "sent").rdbuf();
+        CHECK((arrived.str() == content));
+    }
+    SECTION("until somebody cancels it") {
+        query->abort();
+        CHECK(client.runUntil([&] { return hasArrived.has_value(); }, std::chrono::seconds(2)));
+        CHECK(hasArrived == false);
+    }
 }
 
 TEST_CASE("A proxy that asks only once does not keep the customer from another try") {

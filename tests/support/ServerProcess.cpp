@@ -96,6 +96,10 @@ void ServerProcess::freeze() const {
     kill(_process, SIGSTOP);
 }
 
+void ServerProcess::thaw() const {
+    kill(_process, SIGCONT);
+}
+
 std::string ServerProcess::fill(std::string text) const {
     const std::pair<std::string, std::string> places[] = {{"PORT", std::to_string(_port)},
                                                           {"FOLDER", _folder.string()}};

@@ -19,6 +19,7 @@ public:
 
     // It says nothing from now on, and takes what fits into the buffers on the way.
     void freeze() const;
+    void thaw() const;
     // Its port stays its own, and refuses everybody until it is started again.
     void stop();
     void start();

@@ -27,6 +27,7 @@ std::string toAuthorization(const ProxyLogin& login) {
 struct ProxyRelay::Door {
     tcp::acceptor acceptor;
     const ProxyAddress proxy;
+    const std::shared_ptr<Passage> passage;
     // The latest ones. Who belongs to us has spoken long before it is the oldest.
     std::deque<std::weak_ptr<ProxyVisit>> visits{};
 };
@@ -45,12 +46,13 @@ ProxyRelay::~ProxyRelay() {
     _services.loop->Abandon();
 }
 
-std::uint16_t ProxyRelay::doorTo(const std::string& proxyHost, std::uint16_t proxyPort) {
+std::uint16_t ProxyRelay::doorTo(const std::string& proxyHost, std::uint16_t proxyPort,
+                                 const std::shared_ptr<Passage>& passage) {
     const std::lock_guard lock(_mutex);
-    auto& door = _doors[nameOfProxy(proxyHost, proxyPort)];
+    auto& door = _doors[{nameOfProxy(proxyHost, proxyPort), passage}];
     if (!door) {
         tcp::acceptor acceptor(_services.loop->IoContext(), {boost::asio::ip::address_v4::loopback(), 0});
-        door = std::make_shared<Door>(Door{std::move(acceptor), {proxyHost, proxyPort}});
+        door = std::make_shared<Door>(Door{std::move(acceptor), {proxyHost, proxyPort}, passage});
         accept(door);
     }
     return door->acceptor.local_endpoint().port();
@@ -58,14 +60,14 @@ std::uint16_t ProxyRelay::doorTo(const std::string& proxyHost, std::uint16_t pro
 
 ProxyAddress ProxyRelay::proxyBehind(std::uint16_t port) const {
     const std::lock_guard lock(_mutex);
-    for (const auto& [name, door] : _doors) {
+    for (const auto& [key, door] : _doors) {
         if (door->acceptor.local_endpoint().port() == port) return door->proxy;
     }
     return {};
 }
 
 void ProxyRelay::accept(const std::shared_ptr<Door>& door) const {
-    const auto visit = std::make_shared<ProxyVisit>(_services, _authorization, door->proxy);
+    const auto visit = std::make_shared<ProxyVisit>(_services, _authorization, door->proxy, door->passage);
     door->acceptor.async_accept(visit->socket(), [=](const boost::system::error_code& error) {
         if (!error) {
             visit->start();

@@ -6,7 +6,9 @@
 #include <mutex>
 #include <string>
 #include <thread>
+#include <utility>
 
+#include "network/proxy/Passage.h"
 #include "network/proxy/ProxyPasswords.h"
 #include "network/socket/AsyncTCPSocket.h"
 
@@ -25,8 +27,9 @@ public:
     ~ProxyRelay();
 
     static constexpr char host[] = "127.0.0.1";
-    // The port there.
-    std::uint16_t doorTo(const std::string& proxyHost, std::uint16_t proxyPort);
+    // The port there. With a passage, it is one that nobody else gets.
+    std::uint16_t doorTo(const std::string& proxyHost, std::uint16_t proxyPort,
+                         const std::shared_ptr<Passage>& passage = nullptr);
     // Empty when no door is there.
     ProxyAddress proxyBehind(std::uint16_t door) const;
     const ProxyLogin& login() const { return _login; }
@@ -42,7 +45,7 @@ private:
     const std::string _authorization;
     const SocketServices _services;
     mutable std::mutex _mutex;
-    std::map<std::string, std::shared_ptr<Door>> _doors;
+    std::map<std::pair<std::string, std::shared_ptr<Passage>>, std::shared_ptr<Door>> _doors;
     std::thread _thread;
 };
 

@@ -28,10 +28,12 @@ bool hasHeader(std::istream& lines, const std::string& header) {
 
 } // namespace
 
-ProxyVisit::ProxyVisit(const SocketServices& services, std::string authorization, ProxyAddress proxy)
+ProxyVisit::ProxyVisit(const SocketServices& services, std::string authorization, ProxyAddress proxy,
+                       std::shared_ptr<Passage> passage)
     : _services(services),
       _authorization(std::move(authorization)),
       _proxy(std::move(proxy)),
+      _passage(std::move(passage)),
       _visitor(std::make_shared<SocketStream>(services.loop->IoContext(), greetingLimit)),
       _server(AsyncTCPSocket::create(services)) {}
 
@@ -102,6 +104,8 @@ void ProxyVisit::pass(const Stream& from, const Stream& to, Buffer& buffer) {
                         // However long it takes: who reads slowly slows the sender down.
                         boost::asio::async_write(to->socket(), boost::asio::buffer(buffer.data(), size),
                                                  [=, &buffer](const Error& failure, std::size_t) {
+                                                     if (self->_passage && from == self->_visitor)
+                                                         self->_passage->bytes += size;
                                                      failure ? self->end() : self->pass(from, to, buffer);
                                                  });
                     });

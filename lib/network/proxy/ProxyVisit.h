@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "network/proxy/Passage.h"
 #include "network/proxy/ProxyPasswords.h"
 #include "network/socket/AsyncTCPSocket.h"
 #include "network/socket/SocketStream.h"
@@ -15,7 +16,8 @@ namespace network {
 // conversation with it.
 class ProxyVisit final : public std::enable_shared_from_this<ProxyVisit> {
 public:
-    ProxyVisit(const SocketServices& services, std::string authorization, ProxyAddress proxy);
+    ProxyVisit(const SocketServices& services, std::string authorization, ProxyAddress proxy,
+               std::shared_ptr<Passage> passage);
 
     boost::asio::ip::tcp::socket& socket() { return _visitor->socket(); }
     // Once the socket is connected.
@@ -41,6 +43,7 @@ private:
     const SocketServices _services;
     const std::string _authorization;
     const ProxyAddress _proxy;
+    const std::shared_ptr<Passage> _passage;
     const Stream _visitor;
     const std::shared_ptr<AsyncTCPSocket> _server;
     std::string _text;
