@@ -21,14 +21,12 @@ namespace {
 
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
-// Nothing legitimate comes near them.
+// No file that others may have written comes near them.
 constexpr std::uintmax_t mostBytes = 10'000'000;
 constexpr int mostLevels = 10;
 
-// Empty for what can't be read, such as a folder, and for what is no parameter file by its size.
+// Empty for what can't be read, such as a folder.
 std::string readFile(const std::filesystem::path& path) {
-    std::error_code unknown;
-    if (std::filesystem::file_size(path, unknown) > mostBytes) return {};
     std::ifstream file(path, std::ios::binary);
     std::ostringstream content;
     content << file.rdbuf();
@@ -105,7 +103,10 @@ void JsonFileParams::load() {
     } else if (std::filesystem::exists(path, ignored) && !platform::isOwnFile(path)) {
         _logger.error("Another user of the computer has put it there, so it says nothing: %s", path.c_str());
     } else {
-        auto content = readFile(path);
+        // What the client keeps for itself is never too long: without it, the customer would have said
+        // nothing.
+        const bool isTooLong = !_hasSpare && std::filesystem::file_size(path, ignored) > mostBytes;
+        auto content = isTooLong ? std::string() : readFile(path);
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
             content.erase(0, byteOrderMark.size());
         rapidjson::Document parsed;

@@ -16,7 +16,8 @@ namespace common {
 class JsonFileParams final : public IParams {
 public:
     // A relative path is taken from the current directory, which is the work folder of a running client. Some
-    // files have to be written even when the disk is full.
+    // files have to be written even when the disk is full. These are the client's own, and read whatever
+    // their size.
     JsonFileParams(std::wstring path, AccessLevel accessLevel, bool hasSpare = false);
 
     using IParams::getValue;
