@@ -10,6 +10,7 @@ namespace consent {
 namespace {
 
 constexpr char technicianKey[] = "Technician";
+constexpr char pausedPrefix[] = "Paused ";
 
 struct Kind {
     const char* name;
@@ -132,11 +133,17 @@ void Answers::allowEverybody(Question question) {
 // Where nobody sits, nobody could take it back.
 void Answers::setPaused(bool isPaused) {
     if (_customer.empty() || isPaused == this->isPaused()) return;
-    isPaused ? _store.setValue("Paused " + _customer, "1") : _store.removeValue("Paused " + _customer);
+    isPaused ? _store.setValue(pausedPrefix + _customer, "1") : _store.removeValue(pausedPrefix + _customer);
 }
 
 bool Answers::isPaused() const {
-    return !_store.getValue("Paused " + _customer).empty();
+    return !_store.getValue(pausedPrefix + _customer).empty();
+}
+
+bool Answers::hasAnybodyPaused() const {
+    const auto keys = _store.keys();
+    const auto first = keys.lower_bound(pausedPrefix);
+    return first != keys.end() && first->rfind(pausedPrefix, 0) == 0;
 }
 
 std::optional<Answer> Answers::latest(Question question) const {

@@ -50,6 +50,7 @@ public:
     // What holds for the customer alone, whoever else sits there in between and goes on.
     void setPaused(bool isPaused);
     bool isPaused() const;
+    bool hasAnybodyPaused() const;
 
     // The latest one; none while the question is open.
     std::optional<Answer> latest(Question question) const;

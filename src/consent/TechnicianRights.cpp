@@ -93,6 +93,8 @@ void TechnicianRights::heed() {
 void TechnicianRights::setCustomer(const std::string& user) {
     if (user == _answers.customer()) return;
     _answers.setCustomer(user);
+    // One from before this process: whoever sat there then still does.
+    if (stands(Obstacle::Paused) && !_answers.hasAnybodyPaused()) _answers.setPaused(true);
     if (_answers.isPaused()) say(No::Paused);
     if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
         _answers.allowEverybody(Question::Control);

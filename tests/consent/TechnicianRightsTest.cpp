@@ -243,3 +243,18 @@ TEST_CASE("Who comes back to the computer finds the pause that they made there, 
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control ");
 }
+
+TEST_CASE("A pause from before the process is that of who sits there at its start") {
+    Gate gate;
+    CustomersWord(gate.machine.folder()).add(No::Paused);
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    gate.restart();
+    gate.meet("Ben", "Anna");
+    gate.answer(Question::Control, Answer::Yes);
+    gate.rights->takeBack(No::Paused);
+    CHECK(gate.allowed() == "control ");
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "");
+}
