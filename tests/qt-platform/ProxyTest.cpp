@@ -166,8 +166,8 @@ TEST_CASE("A file waits on the disk, and not in the memory, while a proxy passes
         sent = progress.transferredBytes;
     });
     query->transferFile(path.string());
+    REQUIRE(client.runUntil([&] { return sent > 0; }));
     CHECK_FALSE(client.runUntil([&] { return sent > 40 << 20; }, std::chrono::seconds(3)));
-    CHECK(sent > 0);
 
     SECTION("until it goes on") {
         proxy.thaw();
