@@ -224,7 +224,8 @@ TEST_CASE("A yes to one technician ends no pause for another one who helps meanw
     CHECK(gate.allowed() == "control ");
 }
 
-TEST_CASE("Who comes back to the computer finds the pause that they made there, whatever others have allowed") {
+TEST_CASE(
+    "Who comes back to the computer finds the pause that they made there, whatever others have allowed") {
     Gate gate;
     gate.meet("Paula", "Anna");
     gate.rights->say(No::Paused);
