@@ -109,6 +109,30 @@ TEST_CASE_METHOD(WindowsFixture, "what is typed for the chat grants nothing, and
     }
 }
 
+TEST_CASE_METHOD(WindowsFixture, "who still clicks where a question opens has not answered it") {
+    for (const auto& question : permissionQuestions()) {
+        INFO(question.name);
+        Answers answers;
+        const auto dialog = question.create(answers);
+        dialog->show();
+        REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
+        const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
+        const auto click = [&] {
+            QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {},
+                              allow->mapTo(dialog.get(), allow->rect().center()));
+        };
+        for (int i = 0; i < 8; ++i) {
+            click();
+            QTest::qWait(200);
+        }
+        CHECK(answers.empty());
+        // Whoever clicks again, since nothing has happened, is heard.
+        QTest::qWait(1200);
+        click();
+        CHECK(answers == Answers{question.allowed});
+    }
+}
+
 TEST_CASE_METHOD(WindowsFixture, "nobody is taken for absent who has touched the question") {
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);

@@ -43,12 +43,11 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
     if (_turnsLeft == 0) return false;
     switch (event->type()) {
         case QEvent::KeyPress:
-            // Who types on where the customer has opened it has seen it.
-            if (_turns == turnsToRead) _turnsLeft = _turns;
-            return true;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
         case QEvent::TouchBegin:
+            // Who goes on where the customer has opened it has seen it.
+            if (_turns == turnsToRead) _turnsLeft = _turns;
             return true;
         default:
             return false;

@@ -17,7 +17,7 @@ public:
     enum class Opened {
         // Has to be seen.
         ByCustomer,
-        // Has to be read, and not something else in its place. Who types on has not begun to.
+        // Has to be read, and not something else in its place. Who types or clicks on has not begun to.
         ByItself,
     };
 
