@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+#include <unistd.h>
 #include <catch2/catch.hpp>
 
 #include "NetworkClient.h"
@@ -105,6 +107,26 @@ TEST_CASE("A door to a proxy opens for who has its login, however many others st
     passwords->enter(nameOf(proxy), {"anna", "geheim"});
     CHECK(ask(user + ":wrong@") == "407");
     CHECK(ask(user + ':' + password + '@') == "hello200");
+}
+
+TEST_CASE("Where no door to a proxy can be opened there is no way, until one can") {
+    const TestMachine machine;
+    const auto connectivity = std::make_shared<network::NetworkConnectivity>();
+    network::ProxyRelay relay(connectivity);
+    const auto known = relay.doorTo("proxy.test", 1);
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    const int next = dup(STDERR_FILENO);
+    close(next);
+    const rlimit none{static_cast<rlim_t>(next), files.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    const auto door = relay.doorTo("proxy.test", 2);
+    setrlimit(RLIMIT_NOFILE, &files);
+    CHECK(door == 0);
+    CHECK(connectivity->GetHindrance() == network::Hindrance::Proxy);
+    CHECK(relay.proxyBehind(door).host.empty());
+    CHECK(relay.doorTo("proxy.test", 1) == known);
+    CHECK(relay.proxyBehind(relay.doorTo("proxy.test", 2)).port == 2);
 }
 
 TEST_CASE("A proxy that closes the connection behind its question is answered on the next") {

@@ -27,7 +27,8 @@ public:
     ~ProxyRelay();
 
     static constexpr char host[] = "127.0.0.1";
-    // The port there. With a passage, it is one that nobody else gets.
+    // The port there. With a passage, it is one that nobody else gets. 0 when the computer has none free now:
+    // nobody gets through it, and the next attempt asks again.
     std::uint16_t doorTo(const std::string& proxyHost, std::uint16_t proxyPort,
                          const std::shared_ptr<Passage>& passage = nullptr);
     // Empty when no door is there.
