@@ -176,6 +176,7 @@ void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool, 
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
     createWindows();
+    if (_mainWindow->isOver()) return onResult(true);
     open(new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay()),
          false);
 }

@@ -63,6 +63,29 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "none, ");
 }
 
+TEST_CASE_METHOD(WindowsFixture, "nobody is asked whether to end what is over") {
+    std::string heard;
+    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
+    const auto end = [&] {
+        windows.showEndSessionConfirmationDialog([&](bool isYes) { heard += isYes ? "yes" : "no"; });
+        settle();
+    };
+    auto& chat = *windows.getChatWindow()->getMessageContainer();
+    const auto say = [&](common::SystemMessage message) {
+        chat.addSystemMessage(common::SystemMessageType::Alert, message, 0, {});
+        settle();
+    };
+    // That one may come back.
+    say(common::SystemMessage::NoNetwork);
+    end();
+    CHECK(heard.empty());
+    close("EndSessionConfirmationDialog");
+    CHECK(heard == "no");
+    say(common::SystemMessage::SessionEnded);
+    end();
+    CHECK(heard == "noyes");
+}
+
 TEST_CASE_METHOD(WindowsFixture, "no service chooses the colours of a question") {
     rapidjson::Document theme;
     REQUIRE_FALSE(persistence::readJson(R"([{"type":"color","name":"Chat.ButtonForeground","value":"ffffff"},

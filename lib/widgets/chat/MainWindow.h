@@ -31,6 +31,8 @@ public:
     // The customer wants to write.
     void openToWrite();
     bool isAnyFileUnderWay() const { return _messages->isAnyFileUnderWay(); }
+    // The session has ended for good.
+    bool isOver() const { return _messages->isOver(); }
 
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
