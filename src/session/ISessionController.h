@@ -126,6 +126,8 @@ public:
     // For a user interface that has just come: the chat so far, and what it is still to ask the customer.
     virtual void sendChatHistory() = 0;
 
+    // Somebody else of this process has a question, too: see onSessionControllerMayAskCustomer.
+    virtual void askCustomer() = 0;
     // The customer's answers.
     virtual void remoteControlAnswered() = 0;
     virtual void clipboardChanged(const std::string& text) = 0;

@@ -69,6 +69,7 @@ public:
     void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
                              MessageSource source, const std::string& sender, bool history) override;
     void sendChatHistory() override { post(Event::SendChatHistory); }
+    void askCustomer() override;
     void remoteControlAnswered() override;
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
@@ -151,7 +152,6 @@ private:
     State pickUp();
     State hold();
     State askForRemoteControl(std::string technician);
-    void askCustomer();
     State halt();
     State onStillHalted(bool willReconnect);
     State keepProxyPassword(interprocess::ipcmessages::ProxyPasswordResponse response);

@@ -13,6 +13,7 @@ using namespace interprocess::ipcmessages;
 using namespace messagecomposer;
 using Client = ISessionControllerClient;
 using consent::Answer;
+using consent::Right;
 
 namespace {
 
@@ -136,6 +137,8 @@ void SessionController::askCustomer() {
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, _rights.technician());
     } else if (_rights.isAsked(Question::Files)) {
         notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    } else if (_rights.may(Right::AskCustomer)) {
+        notify(&Client::onSessionControllerMayAskCustomer);
     }
 }
 
@@ -372,7 +375,7 @@ void SessionController::sendNetworkUsage(const platform::TrafficInfo& traffic) {
 
 SessionController::State SessionController::relayReport(Bytes message, std::string trace) {
     // The customer may have said no while it was collected.
-    if (!_rights.may(consent::Right::SeeScreen)) return _machine.state();
+    if (!_rights.may(Right::SeeScreen)) return _machine.state();
     if (!trace.empty()) _logger.trace("%s", trace.c_str());
     return relay(std::move(message));
 }

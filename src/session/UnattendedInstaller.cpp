@@ -45,11 +45,9 @@ UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::T
       _worker(scheduler.createTaskQueue("UnattendedInstaller")),
       _installerEnd(scheduler.mainLoop(), [this] { onInstallerEnded(); }) {
     _session.addObserver(this);
-    _ipcController.addObserver(this);
 }
 
 UnattendedInstaller::~UnattendedInstaller() {
-    _ipcController.removeObserver(this);
     _session.removeObserver(this);
 }
 
@@ -67,21 +65,16 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
                  common::maskUrl(url).c_str(),
                  common::util::maskedCommand(L"installer " + request.arguments).c_str());
     _request = std::move(request);
-    ask();
+    _session.askCustomer();
 }
 
-// Who is not there yet is asked on coming. Until then the technician may have to sign in. The windows say
-// when the question is closed.
-void UnattendedInstaller::ask() {
+// Until there are windows the technician may have to sign in. They say when the question is closed.
+void UnattendedInstaller::onSessionControllerMayAskCustomer() {
+    if (!_request) return;
     const interprocess::ipcmessages::UnattendedPermissionRequest question{
         _rights.show(Question::UnattendedAccess)};
     if (_ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question)))
         _rights.set(consent::Obstacle::QuestionOpen, true);
-}
-
-// What the customer has not answered, the one who was asked can't answer any more.
-void UnattendedInstaller::onIpcClientConnected(const std::string& name) {
-    if (_request && helper::toApplicationType(name) == ApplicationType::AttendedUi) ask();
 }
 
 void UnattendedInstaller::unattendedPermissionAnswer(

@@ -25,8 +25,7 @@ namespace solvane::service {
 // started.
 //
 // Lives on the main thread.
-class UnattendedInstaller final : private ISessionControllerClient,
-                                  private interprocess::IIpcControllerClient {
+class UnattendedInstaller final : private ISessionControllerClient {
 public:
     // All must outlive the object.
     UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
@@ -53,11 +52,8 @@ private:
     // ISessionControllerClient
     void onSessionControllerUnattendedInstallRequest(const std::string& url,
                                                      const std::string& arguments) override;
+    void onSessionControllerMayAskCustomer() override;
 
-    // IIpcControllerClient
-    void onIpcClientConnected(const std::string& name) override;
-
-    void ask();
     void install(const Request& request);
     // On the worker.
     static Installer startInstaller(const std::filesystem::path& path, const std::wstring& arguments);

@@ -11,7 +11,7 @@
 using namespace servicemessages;
 using namespace testsession;
 
-TEST_CASE("The technician's hands rest whenever there are windows with a question, and only then") {
+TEST_CASE("The technician's hands rest whenever there are windows with a question, one at a time") {
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
@@ -21,17 +21,21 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
                                         platform.scheduler());
     const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
+    // What is asked once one has been answered, or has gone with the former windows.
+    const auto next = [&] {
+        test.links.toUi.clear();
+        test.rights->set(consent::Obstacle::QuestionOpen, false);
+        std::string asked;
+        for (const auto& message : test.links.toUi) {
+            if (std::holds_alternative<FileBrowserPermissionRequest>(message)) asked += "files ";
+            if (std::holds_alternative<UnattendedPermissionRequest>(message)) asked += "access ";
+        }
+        return asked;
+    };
     const auto connect = [&] {
         test.links.notify(&interprocess::IIpcControllerClient::onIpcClientConnected,
                           helper::toString(helper::ApplicationType::AttendedUi));
         sessionTasks.settle();
-        // One has been answered, or has gone with the former windows.
-        test.rights->set(consent::Obstacle::QuestionOpen, false);
-        const auto told = std::exchange(test.links.toUi, {});
-        return std::count_if(told.begin(), told.end(), [](const auto& message) {
-            return std::holds_alternative<FileBrowserPermissionRequest>(message) ||
-                   std::holds_alternative<UnattendedPermissionRequest>(message);
-        });
     };
     // Somebody has to sign in first, and that may be the technician.
     test.links.hasUi = false;
@@ -41,9 +45,21 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     CHECK(mayControl());
     test.links.hasUi = true;
     for (int i = 0; i < 2; ++i) {
-        CHECK(connect() == 2);
+        connect();
+        CHECK(next() == "files ");
         CHECK_FALSE(mayControl());
     }
+    test.answer(consent::Question::Files, consent::Answer::No);
+    for (int i = 0; i < 2; ++i) {
+        CHECK(next() == "access ");
+        CHECK_FALSE(mayControl());
+        connect();
+    }
+    // Nobody is asked for more while they want to be left alone.
+    test.rights->say(consent::No::Paused);
+    CHECK(next().empty());
+    test.rights->takeBack(consent::No::Paused);
+    CHECK_FALSE(mayControl());
 }
 
 TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it the button that ends it") {
