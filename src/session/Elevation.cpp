@@ -160,6 +160,10 @@ Elevation::Start Elevation::elevateOverNetwork(const Credentials& credentials) {
 Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& credentials,
                                                          const Outcomes& outcomes) {
     common::Logger logger("startSecondaryServiceProcess");
+    if (isUacEnabled() && common::util::isUserAway(common::util::getConsoleLogonState())) {
+        logger.info("Nobody is there to read the prompt");
+        return {};
+    }
     logger.info("Start secondary service process");
     const auto program = common::util::getModulePath();
     const auto folder = text::toWide(common::util::getCurrentDirectory().string());

@@ -112,6 +112,17 @@ TEST_CASE("The customer lets the technician have an administrator's rights, and 
     CHECK(session.isRemoved());
 }
 
+TEST_CASE("Nobody is asked for rights behind a locked screen, and finds no prompt on coming back") {
+    const HelpedCustomer session;
+    session.client.play("lock");
+    session.ask();
+    CHECK(session.says(R"("customer_declined": 0)"));
+    CHECK_FALSE(contains(session.client.play("consent"), "May "));
+    session.client.play("unlock");
+    session.ask();
+    CHECK(session.isPrompted());
+}
+
 TEST_CASE("With an administrator's rights, nobody is let in whom the customer has refused before") {
     const HelpedCustomer session;
     session.technician("ask 1 Carl");
