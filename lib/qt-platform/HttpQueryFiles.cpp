@@ -78,7 +78,8 @@ void HttpQuery::findPlaceInDownload() {
     _download->clear();
     _downloadedVersion = _reply->rawHeader("ETag");
     // A weak one tells versions apart that differ in their meaning, and not in their bytes.
-    if (_downloadedVersion.startsWith("W/")) _downloadedVersion.clear();
+    if (_downloadedVersion.isEmpty() || _downloadedVersion.startsWith("W/"))
+        _downloadedVersion = _reply->rawHeader("Last-Modified");
 }
 
 void HttpQuery::takeDownloaded(const QByteArray& bytes) {

@@ -345,11 +345,18 @@ TEST_CASE("A download takes its place when it is whole") {
 }
 
 TEST_CASE("A download goes on where it was cut, or begins again where the server can't go on with the same") {
-    const auto [path, isSame] =
-        GENERATE(table<std::string, bool>({{"/data", true}, {"/whole", true}, {"/data", false}}));
-    Service service(
-        "location /slow { limit_rate 100k; alias FOLDER/files/data; } location /whole { max_ranges 0; alias "
-        "FOLDER/files/data; } location /hotel { default_type text/html; return 200 '<html>'; }");
+    // Some servers tell versions apart by their date alone.
+    const auto [path, isSame, tags] = GENERATE(table<std::string, bool, std::string>({
+        {"/data", true, "on"},
+        {"/whole", true, "on"},
+        {"/data", false, "on"},
+        {"/data", true, "off"},
+        {"/data", false, "off"},
+    }));
+    Service service("etag " + tags + R"(;
+        location /slow { limit_rate 100k; alias FOLDER/files/data; }
+        location /whole { max_ranges 0; alias FOLDER/files/data; }
+        location /hotel { default_type text/html; return 200 '<html>'; })");
     const auto content = repeat("0123456789abcde\n", 200'000);
     write(service.file("data"), content);
     const auto target = service.platform.folder() / "data";
@@ -362,7 +369,10 @@ TEST_CASE("A download goes on where it was cut, or begins again where the server
     CHECK(query.wait() == Error::RemoteHostClosedError);
     CHECK_FALSE(fs::exists(target));
     const auto next = isSame ? content : repeat("another file!\n", 200'000);
-    if (!isSame) write(service.file("data"), next);
+    if (!isSame) {
+        write(service.file("data"), next);
+        fs::last_write_time(service.file("data"), fs::file_time_type::clock::now() + 10s);
+    }
     service.server->start();
 
     // What comes with a refusal is no part of it.
