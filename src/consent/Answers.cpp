@@ -1,9 +1,5 @@
 #include "consent/Answers.h"
 
-#include <algorithm>
-#include <sstream>
-
-#include "common/Clock.h"
 #include "text/Random.h"
 
 namespace consent {
@@ -12,20 +8,9 @@ namespace {
 constexpr char technicianKey[] = "Technician";
 constexpr char pausedPrefix[] = "Paused ";
 
-struct Kind {
-    const char* name;
-    // So many times, a no has no such consequence.
-    int freeNoes;
-};
-// The system's prompt is easily declined by mistake.
-constexpr Kind kinds[] = {{"Control", 0}, {"Files", 0}, {"UnattendedAccess", 0}, {"Elevation", 1}};
-
-const Kind& kindOf(Question question) {
-    return kinds[static_cast<std::size_t>(question)];
-}
-
 std::string prefixOf(Question question) {
-    return std::string("Answer ") + kindOf(question).name + ' ';
+    static constexpr const char* names[] = {"Control", "Files", "UnattendedAccess", "Elevation"};
+    return std::string("Answer ") + names[static_cast<std::size_t>(question)] + ' ';
 }
 
 // For the question of an answer's key: without the technician, who may change while it is open.
@@ -33,23 +18,14 @@ std::string unansweredKey(const std::string& key) {
     return "Unanswered " + key.substr(0, key.find('\n'));
 }
 
-std::int64_t restAfter(int noes) {
-    constexpr std::int64_t longest = 10 * 60'000;
-    std::int64_t rest = noes > 0 ? 1500 : 0;
-    for (int i = 1; i < noes && rest < longest; ++i) rest *= 8;
-    return std::min(rest, longest);
+// What is kept for a question: that it is open, or its answer.
+constexpr char open[] = "1";
+
+std::string textOf(Answer answer) {
+    return std::to_string(2 + static_cast<int>(answer));
 }
 
 } // namespace
-
-struct Answers::Record {
-    enum State { None, Open, Yes, No, Silence, Unasked };
-
-    int state = None;
-    // Since the last yes.
-    int noes = 0;
-    std::int64_t lastNo = 0;
-};
 
 Answers::Answers(common::ISafeStore& store) : _store(store), _technician(store.getValue(technicianKey)) {}
 
@@ -59,48 +35,23 @@ void Answers::setTechnician(const std::string& name) {
     _store.setValue(technicianKey, name);
 }
 
-Answers::Record Answers::read(const std::string& key) const {
-    Record record;
-    std::istringstream(_store.getValue(key)) >> record.state >> record.noes >> record.lastNo;
-    return record;
-}
-
-void Answers::write(const std::string& key, const Record& record) {
-    std::ostringstream text;
-    text << record.state << ' ' << record.noes << ' ' << record.lastNo;
-    if (_store.getValue(key) != text.str()) _store.setValue(key, text.str());
-}
-
 // No user's name has a line break.
 std::string Answers::keyOf(Question question) const {
-    // The system's prompt names no technician: another name must not shorten the rest from it.
-    return prefixOf(question) + _customer + "\nto " +
-           (question == Question::Elevation ? std::string() : _technician);
+    return keyForEverybody(question) + "\nto " + _technician;
 }
 
 std::string Answers::keyForEverybody(Question question) const {
     return prefixOf(question) + _customer;
 }
 
-void Answers::setState(Question question, int state) {
-    auto record = read(keyOf(question));
-    record.state = state;
-    write(keyOf(question), record);
-}
-
-bool Answers::require(Question question) {
+void Answers::require(Question question, bool isResting) {
     _store.removeValue(keyForEverybody(question));
-    const auto record = read(keyOf(question));
-    const auto time = common::util::getCurrentTimeMillis() - record.lastNo;
-    // A clock that has been set back would make it endless.
-    const bool isResting = time >= 0 && time < restAfter(record.noes - kindOf(question).freeNoes);
-    setState(question, isResting ? Record::No : Record::Open);
+    _store.setValue(keyOf(question), isResting ? textOf(Answer::No) : open);
     if (!isResting) _store.setValue(unansweredKey(keyOf(question)), "1");
-    return !isResting;
 }
 
 void Answers::forget(Question question) {
-    setState(question, Record::None);
+    _store.removeValue(keyOf(question));
 }
 
 const std::string& Answers::show(Question question, bool isCustomerThere) {
@@ -116,18 +67,13 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     if (!isShown && answer != Answer::No) return false;
     const auto key = isShown ? shown->second.key : keyOf(question);
     if (isShown) _shown.erase(shown);
-    auto record = read(key);
-    if (answer == Answer::Yes) record = {Record::Yes};
-    if (answer == Answer::Silence) record.state = Record::Silence;
-    if (answer == Answer::Unasked) record.state = Record::Unasked;
-    if (answer == Answer::No) record = {Record::No, record.noes + 1, common::util::getCurrentTimeMillis()};
-    write(key, record);
+    _store.setValue(key, textOf(answer));
     _store.removeValue(unansweredKey(key));
     return true;
 }
 
 void Answers::allowEverybody(Question question) {
-    write(keyForEverybody(question), {Record::Yes});
+    _store.setValue(keyForEverybody(question), textOf(Answer::Yes));
 }
 
 // Where nobody sits, nobody could take it back.
@@ -147,23 +93,15 @@ bool Answers::hasAnybodyPaused() const {
 }
 
 std::optional<Answer> Answers::latest(Question question) const {
-    const int own = read(keyOf(question)).state;
-    switch (own == Record::None ? read(keyForEverybody(question)).state : own) {
-        case Record::Yes:
-            return Answer::Yes;
-        case Record::No:
-            return Answer::No;
-        case Record::Silence:
-            return Answer::Silence;
-        case Record::Unasked:
-            return Answer::Unasked;
-        default:
-            return {};
+    const auto state = _store.getValue(keyOf(question), _store.getValue(keyForEverybody(question)));
+    for (const auto answer : {Answer::Yes, Answer::No, Answer::Silence, Answer::Unasked}) {
+        if (state == textOf(answer)) return answer;
     }
+    return {};
 }
 
 bool Answers::isOpen(Question question) const {
-    return read(keyOf(question)).state == Record::Open;
+    return _store.getValue(keyOf(question)) == open;
 }
 
 bool Answers::isUnanswered(Question question) const {

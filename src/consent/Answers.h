@@ -34,10 +34,8 @@ public:
     const std::string& customer() const { return _customer; }
     const std::string& technician() const { return _technician; }
 
-    // The technician wants a new answer. False when it is still no: who has just said that is not asked the
-    // same again for a while, and with each no for a longer one. The first is short: it may have been a
-    // mistake.
-    bool require(Question question);
+    // The technician wants a new answer, which is no at once where the customer has a rest from the question.
+    void require(Question question, bool isResting);
     void forget(Question question);
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
@@ -61,10 +59,6 @@ public:
     bool isKnown(Question question) const;
 
 private:
-    struct Record;
-    void setState(Question question, int state);
-    Record read(const std::string& key) const;
-    void write(const std::string& key, const Record& record);
     std::string keyOf(Question question) const;
     std::string keyForEverybody(Question question) const;
 

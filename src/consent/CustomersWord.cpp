@@ -1,14 +1,22 @@
 #include "consent/CustomersWord.h"
 
+#include <algorithm>
+#include <chrono>
 #include <fstream>
 
 #include "common/logging/Logger.h"
 
 namespace consent {
+namespace {
+
+constexpr const char* names[] = {
+    "customer-declined",   "customer-paused",   "customer-ended",    "customer-leaving",
+    "customer-no-control", "customer-no-files", "customer-no-agent", "customer-no-elevation",
+};
+
+} // namespace
 
 std::filesystem::path CustomersWord::fileOf(No no) const {
-    static constexpr const char* names[] = {"customer-declined", "customer-paused", "customer-ended",
-                                            "customer-leaving"};
     return _folder / names[static_cast<int>(no)];
 }
 
@@ -24,6 +32,22 @@ std::int64_t CustomersWord::count(No no) const {
     return missing ? 0 : static_cast<std::int64_t>(size);
 }
 
+// The first moment is short: it may have been a mistake. The system's prompt is easily declined by one, and
+// costs nothing the first time.
+bool CustomersWord::isFresh(No no) const {
+    using namespace std::chrono;
+    using Clock = std::filesystem::file_time_type::clock;
+    std::error_code missing;
+    const auto last = std::filesystem::last_write_time(fileOf(no), missing);
+    auto noes = count(no) - (no == No::ToElevation ? 1 : 0);
+    if (missing || noes <= 0) return false;
+    milliseconds moment = 1500ms;
+    while (--noes > 0 && moment < 10min) moment *= 8;
+    // A clock that has been set back would make it endless.
+    const auto age = Clock::now() - last;
+    return age >= 0ms && age < std::min<milliseconds>(moment, 10min);
+}
+
 void CustomersWord::add(No no) const {
     std::ofstream(fileOf(no), std::ios::app) << '.';
     if (!stands(no)) common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
@@ -37,7 +61,7 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
 }
 
 void CustomersWord::forget() const {
-    for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) takeBack(no);
+    for (std::size_t no = 0; no < std::size(names); ++no) takeBack(static_cast<No>(no));
 }
 
 void CustomersWord::keepForNext() const {

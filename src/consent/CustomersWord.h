@@ -10,13 +10,22 @@
 namespace consent {
 
 // What the customer says against the technician. It counts from that moment on, whatever crashes then.
-enum class No { Declined, Paused, Ended, Leaving };
+enum class No {
+    Declined,
+    Paused,
+    Ended,
+    // A click that ends the session and still has to be confirmed.
+    Leaving,
+    // To a question, each time.
+    ToControl,
+    ToFiles,
+    ToUnattendedAccess,
+    ToElevation,
+};
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its
 // start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
 // process that holds the session takes one back: it has heard the yes from the customer.
-//
-// Leaving stands for a click that ends the session and still has to be confirmed.
 class CustomersWord {
 public:
     explicit CustomersWord(std::filesystem::path folder = common::util::getAppDataFolder())
@@ -28,12 +37,14 @@ public:
     void add(No no) const;
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;
+    // Whether that was a moment ago: a longer one with each time, and at most ten minutes.
+    bool isFresh(No no) const;
     // False when it has been said again since somebody counted: a yes may be heard long after it was said.
     bool takeBack(No no, std::optional<std::int64_t> known = {}) const;
     // At the end of the session.
     void forget() const;
     // The same while somebody still sits there: who has said any no begins the next session with a pause,
-    // which a click ends.
+    // which a click ends, and keeps the rest from what they have been asked.
     void keepForNext() const;
 
 private:

@@ -6,17 +6,11 @@ namespace consent {
 namespace {
 
 constexpr Obstacle obstacleOf(No no) {
-    switch (no) {
-        case No::Declined:
-            return Obstacle::Declined;
-        case No::Paused:
-            return Obstacle::Paused;
-        case No::Leaving:
-            return Obstacle::QuestionOpen;
-        case No::Ended:
-            break;
-    }
-    return Obstacle::Ended;
+    return no == No::Declined ? Obstacle::Declined : no == No::Paused ? Obstacle::Paused : Obstacle::Ended;
+}
+
+constexpr No noTo(Question question) {
+    return static_cast<No>(static_cast<int>(No::ToControl) + static_cast<int>(question));
 }
 
 } // namespace
@@ -79,7 +73,14 @@ void TechnicianRights::say(No no) {
 }
 
 void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
-    if (_word.takeBack(no, known)) set(obstacleOf(no), false);
+    if (!_word.takeBack(no, known)) return;
+    set(obstacleOf(no), false);
+    // Who goes on is asked now for whoever had to spare them that.
+    if (no == No::Paused && !isRefused() && _answers.latest(Question::Control) == Answer::No) {
+        _word.takeBack(No::ToControl);
+        require(Question::Control);
+        _changed();
+    }
 }
 
 void TechnicianRights::heed() {
@@ -92,6 +93,11 @@ void TechnicianRights::heed() {
 
 void TechnicianRights::setCustomer(const std::string& user) {
     if (user == _answers.customer()) return;
+    // Somebody else has not said no yet.
+    if (!_answers.customer().empty()) {
+        for (const auto no : {No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
+            _word.takeBack(no);
+    }
     _answers.setCustomer(user);
     // One from before this process: whoever sat there then still does.
     if (stands(Obstacle::Paused) && !_answers.hasAnybodyPaused()) _answers.setPaused(true);
@@ -103,8 +109,11 @@ void TechnicianRights::setCustomer(const std::string& user) {
 }
 
 void TechnicianRights::setTechnician(const std::string& name) {
+    if (name == _answers.technician()) return;
     _answers.setTechnician(name);
     applyAnswers();
+    // Who takes over may be no better off, but the customer is asked for them.
+    _changed();
 }
 
 void TechnicianRights::applyAnswers() {
@@ -119,10 +128,11 @@ void TechnicianRights::applyAnswers() {
 }
 
 bool TechnicianRights::require(Question question) {
-    const bool isOpen = _answers.require(question);
+    const bool isResting = _word.isFresh(noTo(question));
+    _answers.require(question, isResting);
     if (question == Question::Control) _answers.forget(Question::Files);
     applyAnswers();
-    return isOpen;
+    return !isResting;
 }
 
 void TechnicianRights::passUnasked(Question question) {
@@ -131,9 +141,14 @@ void TechnicianRights::passUnasked(Question question) {
     applyAnswers();
 }
 
-bool TechnicianRights::isAsked(Question question) const {
+// Whoever takes over waits for an answer without having asked.
+bool TechnicianRights::isAnswerDue(Question question) const {
     return question == Question::Control ? stands(Obstacle::Asked) && _answers.latest(question) != Answer::No
                                          : _answers.isOpen(question);
+}
+
+bool TechnicianRights::isAsked(Question question) const {
+    return isAnswerDue(question) && (_answers.isOpen(question) || !_word.isFresh(noTo(question)));
 }
 
 const std::string& TechnicianRights::show(Question question) {
@@ -144,13 +159,15 @@ const std::string& TechnicianRights::show(Question question) {
 bool TechnicianRights::hear(Question question, Answer answer, const std::optional<std::string>& id) {
     // It would allow the one, and refuses everything else.
     if (question == Question::Control && answer == Answer::Silence && _isCustomerAway) return false;
-    const bool wasAsked = isAsked(question);
+    const bool wasDue = isAnswerDue(question);
     if (!_answers.take(question, id, answer)) return false;
+    if (answer == Answer::No) _word.add(noTo(question));
+    if (answer == Answer::Yes) _word.takeBack(noTo(question));
     if (question == Question::Control && answer == Answer::No) say(No::Declined);
     applyAnswers();
-    const bool isAnswered = !isAsked(question);
+    const bool isAnswered = !isAnswerDue(question);
     // A yes to somebody else takes back nothing that was said against who helps now.
-    if (question == Question::Control && answer == Answer::Yes && wasAsked && isAnswered) {
+    if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
         takeBack(No::Declined);
         takeBack(No::Paused, _pauses);
     }

@@ -116,6 +116,7 @@ private:
     Obstacles standing() const;
     void change(Obstacles obstacles);
     void applyAnswers();
+    bool isAnswerDue(Question question) const;
 
     const CustomersWord _word;
     const bool _hasCustomer;

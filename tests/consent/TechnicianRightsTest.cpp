@@ -180,6 +180,46 @@ TEST_CASE("Only who has said no has a rest, a longer one each time") {
     CHECK_FALSE(gate.rights->require(Question::Files));
 }
 
+TEST_CASE("A no gives a rest from every technician, in the next session too, until the customer goes on") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::No));
+    gate.meet("Paula", "Ben");
+    CHECK_FALSE(gate.rights->isAsked(Question::Control));
+
+    // An agent's next session.
+    gate.store->clear();
+    CustomersWord(gate.machine.folder()).keepForNext();
+    gate.restart();
+    gate.meet("Paula", "Carl");
+    CHECK_FALSE(gate.rights->require(Question::Control));
+    CHECK(gate.allowed() == "");
+    SECTION("by a click") {
+        gate.rights->takeBack(No::Paused);
+        CHECK(gate.allowed() == "");
+        CHECK(gate.rights->isAsked(Question::Control));
+        CHECK(gate.answer(Question::Control, Answer::Yes));
+        CHECK(gate.allowed() == "control ");
+    }
+    SECTION("or somebody else sits there") {
+        gate.meet("Quentin", "Carl");
+        CHECK(gate.rights->isAsked(Question::Control));
+    }
+}
+
+TEST_CASE("Whoever takes over is asked for as soon as they do") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::No));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1600));
+    bool isAsked = false;
+    const auto windows = gate.rights->onChange([&] { isAsked = gate.rights->isAsked(Question::Control); });
+    gate.rights->setTechnician("Ben");
+    CHECK(isAsked);
+}
+
 TEST_CASE("Who has declined the system's prompt has a rest from it, whoever asks") {
     Gate gate;
     for (const auto* const technician : {"Anna", "Ben"}) {

@@ -20,6 +20,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto service = "VeyradeskService.exe";
+// After the first no.
+constexpr auto restFromQuestions = 2s;
 
 // The window that the keys go to is a question: the chat has this width, and no question has.
 bool isQuestionOpen() {
@@ -145,6 +147,7 @@ TEST_CASE(
     session.technician("ask 1 Carl");
     REQUIRE(customer::sees("question RemoteControl Carl"));
     customer::play("decline");
+    std::this_thread::sleep_for(restFromQuestions);
     session.technician("ask 1 Ben");
     REQUIRE(customer::sees("question RemoteControl Ben"));
     customer::play("allow");
@@ -276,4 +279,28 @@ TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by
     client.play("unlock");
     reach("Anna");
     CHECK(Installation::waitFor(isLetIn));
+}
+
+TEST_CASE("Who has said no again at an agent's computer has a rest from questions in the next session") {
+    const ReachedAgent agent;
+    agent.start();
+    const auto visit = [&](int session) {
+        agent.servers.tell("visit 1 Anna");
+        REQUIRE(agent.shows("customers", std::to_string(session) + " arrived"));
+        REQUIRE(customer::sees("connection there"));
+    };
+    for (const int session : {1, 2}) {
+        std::this_thread::sleep_for(restFromQuestions);
+        visit(session);
+        REQUIRE(customer::sees("question RemoteControl Anna"));
+        customer::play("decline");
+        agent.servers.tell("end " + std::to_string(session));
+        REQUIRE(Installation::waitFor(
+            [&] { return !std::filesystem::exists(agent.client.folder() / "params.json"); }));
+    }
+    visit(3);
+    CHECK_FALSE(contains(customer::play("look"), "question"));
+    // Until they go on by themselves.
+    customer::play("resume");
+    CHECK(customer::sees("question RemoteControl Anna"));
 }

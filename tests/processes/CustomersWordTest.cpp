@@ -229,6 +229,8 @@ TEST_CASE("Who says no while the service hangs, and then crashes, has said no") 
 
     // The new process has not heard the answer, and has asked once more.
     customer::play("decline");
+    // Longer than the rest after a second no.
+    std::this_thread::sleep_for(13s);
     // By another one, whose question was not there before.
     ask("Sam");
     customer::play("allow");

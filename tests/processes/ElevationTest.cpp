@@ -128,6 +128,8 @@ TEST_CASE("With an administrator's rights, nobody is let in whom the customer ha
     session.technician("ask 1 Carl");
     REQUIRE(customer::sees("question RemoteControl Carl"));
     customer::play("decline");
+    // Longer than the rest from questions.
+    std::this_thread::sleep_for(std::chrono::seconds(2));
     session.technician("ask 1 Anna");
     REQUIRE(customer::sees("question RemoteControl Anna"));
     customer::play("allow");
