@@ -5,6 +5,7 @@
 #include <QAbstractButton>
 #include <QGuiApplication>
 #include <QIcon>
+#include <QLabel>
 #include <QPainter>
 #include <QStyleOption>
 
@@ -118,6 +119,13 @@ int WindowStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
         default:
             return QProxyStyle::pixelMetric(metric, option, widget);
     }
+}
+
+// Qt would guess whether a text is markup, and open the files that it names. Texts hold what strangers call
+// themselves.
+void WindowStyle::polish(QWidget* widget) {
+    if (auto* const label = qobject_cast<QLabel*>(widget)) label->setTextFormat(Qt::PlainText);
+    QProxyStyle::polish(widget);
 }
 
 int WindowStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,

@@ -240,6 +240,18 @@ TEST_CASE_METHOD(WindowsFixture,
     CHECK(label->width() >= label->fontMetrics().horizontalAdvance(text));
 }
 
+TEST_CASE_METHOD(WindowsFixture, "no name in a text is taken for markup, nor the file opened that it names") {
+    const QTemporaryDir files;
+    const auto path = files.filePath("a.png");
+    REQUIRE(QImage(300, 300, QImage::Format_RGB32).save(path));
+    QWidget window;
+    window.show();
+    auto* const notice =
+        createNotice({}, "Cancelled by <img src=file:" + path + "> himself", QMessageBox::Ok, &window);
+    openBeside(notice);
+    CHECK(notice->height() < 200);
+}
+
 TEST_CASE_METHOD(WindowsFixture, "a proxy gets both credentials, or hears that there are none") {
     std::vector<std::wstring> answers;
     ProxyCredentialsDialog dialog(
