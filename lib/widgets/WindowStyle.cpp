@@ -43,8 +43,11 @@ void drawShade(const QStyleOption* option, const QRect& rect, QPainter* painter)
         (option->state & QStyle::State_Enabled) && (option->state & QStyle::State_MouseOver);
     if (!isPressed && !isHovered) return;
     const ThemeController theme(UiTheme::loaded(), UiTheme::defaults());
-    drawBox(painter, rect, theme.color(isPressed ? "Chat.ButtonPressed" : "Chat.ButtonHover"),
-            Qt::transparent);
+    auto shade = theme.color(isPressed ? "Chat.ButtonPressed" : "Chat.ButtonHover");
+    // No more than that: a theme must not hide what the button says.
+    constexpr int mostAlpha = 0x33;
+    shade.setAlpha(std::min(shade.alpha(), mostAlpha));
+    drawBox(painter, rect, shade, Qt::transparent);
 }
 
 void drawFocus(const QStyleOption* option, QPainter* painter) {

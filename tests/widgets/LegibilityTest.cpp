@@ -1,4 +1,5 @@
 #include <map>
+#include <optional>
 #include <set>
 
 #include <QLabel>
@@ -80,9 +81,19 @@ double contrastIn(const QImage& picture, const QRect& place) {
 } // namespace
 
 TEST_CASE_METHOD(WindowsFixture, "every text in every window can be read, also what can't be pressed") {
-    const bool isDark = GENERATE(false, true);
+    // Also in a theme that somebody has made to hide what the customer can do.
+    using Color = std::optional<UiTheme::Rgba>;
+    const auto [isDark, only] = GENERATE(table<bool, Color>({{false, Color()},
+                                                             {true, Color()},
+                                                             {false, UiTheme::Rgba{255, 255, 255, 255}},
+                                                             {false, UiTheme::Rgba{42, 98, 193, 0}}}));
     REQUIRE(UiTheme::loadBuiltInTheme(isDark));
-    const ThemeController shown(UiTheme::loaded(), UiTheme::defaults());
+    UiTheme::Tables own;
+    if (only) {
+        for (const auto& [name, color] : UiTheme::defaults().colors) own.colors[name] = *only;
+    }
+    const double least = only ? 3 : legible;
+    const ThemeController shown(own, UiTheme::defaults());
     QApplication::setPalette(shown.palette());
     const QTemporaryDir files;
     std::set<QString> read;
@@ -94,7 +105,7 @@ TEST_CASE_METHOD(WindowsFixture, "every text in every window can be read, also w
         window.render(&picture);
         for (const auto& [words, place] : texts) {
             INFO((name + ": " + words).toStdString());
-            CHECK(contrastIn(picture, place & window.rect()) >= legible);
+            CHECK(contrastIn(picture, place & window.rect()) >= least);
             read.insert(words);
         }
     });

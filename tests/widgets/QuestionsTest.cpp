@@ -89,7 +89,7 @@ TEST_CASE_METHOD(WindowsFixture, "nobody is asked whether to end what is over") 
 TEST_CASE_METHOD(WindowsFixture, "no service chooses the colours of a question") {
     rapidjson::Document theme;
     REQUIRE_FALSE(persistence::readJson(R"([{"type":"color","name":"Chat.ButtonForeground","value":"ffffff"},
-                                            {"type":"color","name":"Chat.WindowBackground","value":"ffffff"}])",
+                                            {"type":"color","name":"Chat.WindowBackground","value":"003366"}])",
                                         theme));
     REQUIRE(UiTheme::loadTheme(theme));
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});

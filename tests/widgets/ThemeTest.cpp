@@ -1,4 +1,6 @@
 #include <QFile>
+#include <QPainter>
+#include <QStyleOption>
 
 #include "support/LogCapture.h"
 #include "widgets/Resources.h"
@@ -100,6 +102,22 @@ TEST_CASE_METHOD(WindowsFixture, "what a customer's theme leaves out is as in th
     CHECK(shown.asset("Chat.EndSession") == ":/qtPlatform/chat/exit.svg");
     CHECK(shown.color("Chat.Unheard") == Qt::red);
     CHECK(shown.asset("Chat.Unheard").isEmpty());
+}
+
+TEST_CASE_METHOD(WindowsFixture, "no theme hides what a button says under the mouse") {
+    rapidjson::Document document;
+    persistence::readJson(R"([{"type":"color","name":"Chat.ButtonHover","value":"000000"}])", document);
+    REQUIRE(UiTheme::loadTheme(document));
+    QStyleOptionButton option;
+    option.rect = {0, 0, 40, 40};
+    option.state = QStyle::State_Enabled | QStyle::State_MouseOver;
+    option.palette.setColor(QPalette::Button, Qt::white);
+    QImage picture(option.rect.size(), QImage::Format_RGB32);
+    QPainter painter(&picture);
+    QApplication::style()->drawPrimitive(QStyle::PE_PanelButtonCommand, &option, &painter);
+    painter.end();
+    CHECK(picture.pixelColor(20, 20) != Qt::white);
+    CHECK(contrast(Qt::black, picture.pixelColor(20, 20)) >= 4.5);
 }
 
 TEST_CASE("every branding's images are in the program") {

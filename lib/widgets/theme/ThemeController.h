@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include <QColor>
 #include <QPalette>
 #include <QString>
@@ -7,18 +9,21 @@
 #include "widgets/theme/UiTheme.h"
 
 // Answers the widgets' questions for the colour or the image of an element: from the loaded theme, else from
-// the defaults. An element that neither knows shows red, or no image.
+// the defaults. An element that neither knows shows red, or no image. Whoever has made a theme, texts can be
+// read in it: the customer has to find "Pause" and "End".
 class ThemeController {
 public:
     ThemeController(const UiTheme::Tables& loaded, const UiTheme::Tables& defaults);
 
-    QColor color(const char* name) const;
+    QColor color(std::string_view name) const;
     // The path of a resource.
     QString asset(const char* name) const;
     // What windows and their ordinary widgets look like, so that no text is left without a colour.
     QPalette palette() const;
 
 private:
+    QColor chosenColor(std::string_view name) const;
+
     const UiTheme::Tables& _loaded;
     const UiTheme::Tables& _defaults;
 };
