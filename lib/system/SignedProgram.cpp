@@ -3,13 +3,22 @@
 #include "system/FileVersion.h"
 #include "system/ProgramStart.h"
 #include "system/SignCertificate.h"
+#include "text/IgnoreCase.h"
 #include "text/Text.h"
 
 namespace common::util {
 
+std::string faultOf(const std::filesystem::path& program) {
+    // The system goes by a name's end, and servers choose it. As a script it would run what they have put
+    // where a signature covers nothing.
+    if (!equalsIgnoringCase(program.extension().string(), ".exe"))
+        return "it is called no program: " + program.filename().string();
+    return hasOwnSigner(program) ? std::string() : "it has another signer than this program";
+}
+
 std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
                                const std::string& oldest, ScopedHandle* process) {
-    if (!hasOwnSigner(program)) return "it has another signer than this program";
+    if (auto fault = faultOf(program); !fault.empty()) return fault;
     const auto version = getFileVersion(text::toWide(program.string()));
     if (isOlderVersion(version, oldest)) return "it is older than " + oldest + ": '" + version + "'";
     ScopedHandle started;

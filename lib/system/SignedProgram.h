@@ -7,10 +7,13 @@
 
 namespace common::util {
 
-// Starts a program that was downloaded, if the signer of the running one has signed it too, as it stands, and
-// it is not older than `oldest`: what was signed once may have faults that are known by now.
-// Empty when it has started; else why not. Reads both programs whole, so the main thread has better things to
-// do.
+// Why a file that was downloaded is not to be started. Empty for a program that the signer of the running one
+// has signed too, as it stands.
+std::string faultOf(const std::filesystem::path& program);
+
+// Starts a program that was downloaded, if it has no such fault and is not older than `oldest`: what was
+// signed once may have faults that are known by now. Empty when it has started; else why not. Reads both
+// programs whole, so the main thread has better things to do.
 std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
                                const std::string& oldest, ScopedHandle* process = nullptr);
 

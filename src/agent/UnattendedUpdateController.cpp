@@ -6,7 +6,6 @@
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
 #include "system/FileVersion.h"
-#include "system/SignCertificate.h"
 #include "system/SignedProgram.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
@@ -25,7 +24,7 @@ std::filesystem::path downloadRoot() {
 // Empty when there is none. Whoever replaces this agent by itself has won nothing, and could do so again and
 // again.
 std::string findFault(const std::filesystem::path& update) {
-    if (!common::util::hasOwnSigner(update)) return "it has another signer than this program";
+    if (auto fault = common::util::faultOf(update); !fault.empty()) return fault;
     const auto versionOf = [](const std::filesystem::path& program) {
         return getFileVersion(text::toWide(program.string()));
     };

@@ -252,6 +252,12 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     CHECK(isLogged("it is no newer than this program: 4."));
     CHECK(std::filesystem::last_write_time(program) == before);
     CHECK(reach.machine.running(agent) == std::vector{process});
+    // Nor is a good one run as a script, whatever the servers call it.
+    const auto script = copyAsNewest(reach.machine.machine().folder() / "update.bat");
+    reach.service.tell("package Script 6.1.2 " + script.string());
+    offer("6.1.2", "/packages/Script/package");
+    CHECK(isLogged("it is called no program: update.bat"));
+    CHECK_FALSE(contains(reach.machine.play("journal"), "update.bat"));
     // One that does nothing.
     const auto idle = copyAsVersion(built("bin/VeyradeskCrashHandler.exe"), "6.11.0.2250",
                                     reach.machine.machine().folder() / "idle.exe");
