@@ -47,20 +47,17 @@ constexpr auto customersProgram = "VeyradeskCustomerAttendedApp.exe";
 // Gone with everything in it when it has served, and before, if a package was killed here.
 class Staging {
 public:
-    explicit Staging(const fs::path& folder) : path(folder / "update") { clear(); }
-    ~Staging() { clear(); }
+    explicit Staging(const fs::path& folder) : path(common::util::updateFolder(folder)), _folder(folder) {
+        common::util::settleUpdate(_folder);
+    }
+    ~Staging() { common::util::settleUpdate(_folder); }
     Staging(const Staging&) = delete;
     Staging& operator=(const Staging&) = delete;
 
     const fs::path path;
 
 private:
-    void clear() const {
-        std::error_code ignored;
-        // All at once: whoever finds them there puts them back.
-        fs::rename(common::util::replacedPrograms(path.parent_path()), path / "done", ignored);
-        fs::remove_all(path, ignored);
-    }
+    const fs::path _folder;
 };
 
 // Those services are named as if they were companies' own: a session's, and that of an agent for customers
@@ -191,23 +188,40 @@ void clear(const fs::path& folder) {
     fs::remove(old, error);
 }
 
+// Its exit code.
+int run(const fs::path& program, const std::wstring& switches) {
+    constexpr DWORD patience = 60'000;
+    common::util::ProgramStart start{text::quoted(text::toWide(program.string())) + switches};
+    start.folder = text::toWide(program.parent_path().string());
+    PROCESS_INFORMATION information{};
+    if (!common::util::startProgram(program, start, information)) {
+        throw std::runtime_error(program.filename().string() + " can't be started, error " +
+                                 std::to_string(GetLastError()));
+    }
+    const common::ScopedHandle process(information.hProcess), thread(information.hThread);
+    return common::util::waitForProcessExitCodeWithTimeout(process.get(), patience);
+}
+
 // The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
 // only while that one is signed in: "UserMode" says that this is no way out.
 void registerAgent(const fs::path& folder, const common::IParams& starter) {
-    constexpr DWORD patience = 60'000;
-    const auto program = folder / mainProgram;
-    const auto command = text::quoted(text::toWide(program.string())) + L" -regsvc -UserMode" +
-                         common::CommandLineParams::switchesFor(
-                             {&param::WtsStartingSessionId, &param::WtsStartingUsername}, starter);
-    common::util::ProgramStart start{command};
-    start.folder = text::toWide(folder.string());
-    PROCESS_INFORMATION information{};
-    if (!common::util::startProgram(program, start, information)) {
-        throw std::runtime_error("The agent can't be started, error " + std::to_string(GetLastError()));
-    }
-    const common::ScopedHandle process(information.hProcess), thread(information.hThread);
-    const int code = common::util::waitForProcessExitCodeWithTimeout(process.get(), patience);
+    const int code = run(
+        folder / mainProgram,
+        L" -regsvc -UserMode" + common::CommandLineParams::switchesFor(
+                                    {&param::WtsStartingSessionId, &param::WtsStartingUsername}, starter));
     if (code != 0) throw std::runtime_error("The agent is no service, code " + std::to_string(code));
+}
+
+// An update that is cut short is taken back by its own process checker, so that one has to work here. As a
+// service that Windows has not started it ends at once. Another company's package may be trying it, too.
+void tryProcessChecker(const fs::path& staging) {
+    const auto folder = staging / "trial";
+    fs::create_directory(folder);
+    const int code =
+        run(staging / "VeyradeskProcessChecker.exe",
+            L" -Service -ApplicationType 4 -WorkFolder " + text::quoted(text::toWide(folder.string())));
+    if (code != 0 && code != ERROR_ALREADY_EXISTS)
+        throw std::runtime_error("This package's programs do not start here, code " + std::to_string(code));
 }
 
 void checkVersion(const fs::path& folder) {
@@ -289,9 +303,10 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     // programs, which stay there until the new agent has proved itself.
     const Staging staging(folder);
     unpackPrograms(staging.path);
+    tryProcessChecker(staging.path);
     replacePrograms(staging.path, folder);
     // If this process ends before it starts the service again, Windows does; and the process checker takes
-    // back what nobody has proved.
+    // back what has not proved itself.
     common::serviceutils::StopService(
         serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
     // Not before: an agent that runs writes down what it knows.
@@ -340,6 +355,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         {
             const Staging staging(folder);
             unpackPrograms(staging.path);
+            tryProcessChecker(staging.path);
             replacePrograms(staging.path, folder);
             takeSettings(staging.path, folder, settings);
         }

@@ -35,8 +35,12 @@ std::string newestAgentVersion() {
     return newest;
 }
 
+std::filesystem::path updateFolder(const std::filesystem::path& folder) {
+    return folder / "update";
+}
+
 std::filesystem::path replacedPrograms(const std::filesystem::path& folder) {
-    return folder / "update" / "old";
+    return updateFolder(folder) / "old";
 }
 
 bool undoUpdate(const std::filesystem::path& folder) {
@@ -45,6 +49,13 @@ bool undoUpdate(const std::filesystem::path& folder) {
     for (const auto& program : std::filesystem::directory_iterator(replaced, error))
         std::filesystem::rename(program, folder / program.path().filename(), error);
     return std::filesystem::remove(replaced, error);
+}
+
+void settleUpdate(const std::filesystem::path& folder) {
+    std::error_code ignored;
+    // All at once: whoever finds them there puts them back.
+    std::filesystem::rename(replacedPrograms(folder), updateFolder(folder) / "done", ignored);
+    std::filesystem::remove_all(updateFolder(folder), ignored);
 }
 
 std::string packageMutex(const std::string& serviceName) {

@@ -18,10 +18,14 @@ std::string agentVersion(const std::filesystem::path& folder);
 // The newest of this computer.
 std::string newestAgentVersion();
 
-// Has the programs that an update has replaced in an agent's folder, until the new agent has come to work.
+// Where a package works in an agent's folder.
+std::filesystem::path updateFolder(const std::filesystem::path& folder);
+// Has the programs that an update has replaced, until the new agent has come to work.
 std::filesystem::path replacedPrograms(const std::filesystem::path& folder);
 // Puts them back. False when there are none, or they can't be brought back.
 bool undoUpdate(const std::filesystem::path& folder);
+// Removes them, with all else that a package has left.
+void settleUpdate(const std::filesystem::path& folder);
 // The name of the mutex that a package holds while it works on the agent of this service.
 std::string packageMutex(const std::string& serviceName);
 

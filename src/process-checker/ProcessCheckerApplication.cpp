@@ -195,13 +195,27 @@ void ProcessCheckerApplication::startMainApplication() {
     _machine.raiseEvent(Event::MainApplicationStarted);
 }
 
-// As long as its package is there, that one decides. Windows then starts the former programs.
+// As long as it is, it decides what becomes of its update.
+bool ProcessCheckerApplication::isPackageAtWork() const {
+    return common::ProcessMutex(common::util::packageMutex(_params.getValue(param::ServiceName)), 0)
+        .existsElsewhere();
+}
+
+// Windows then starts the former programs.
 bool ProcessCheckerApplication::takeBackUpdate() {
-    common::ProcessMutex package(common::util::packageMutex(_params.getValue(param::ServiceName)), 0);
-    if (package.existsElsewhere() || !common::util::undoUpdate(common::util::getModuleDirectory()))
-        return false;
-    _logger.warning("An update was cut short, and the former programs come back");
-    return true;
+    const auto folder = common::util::getModuleDirectory();
+    const bool isTakenBack = !isPackageAtWork() && common::util::undoUpdate(folder);
+    if (isTakenBack) _logger.warning("An update was cut short, and the former programs come back");
+    std::error_code ignored;
+    _isUpdateOnTrial = std::filesystem::exists(common::util::replacedPrograms(folder), ignored);
+    return isTakenBack;
+}
+
+void ProcessCheckerApplication::onMainAnswered() {
+    _silence = 0;
+    if (!_isUpdateOnTrial || isPackageAtWork()) return;
+    _isUpdateOnTrial = false;
+    common::util::settleUpdate(common::util::getModuleDirectory());
 }
 
 void ProcessCheckerApplication::waitForQuitApplicationWithTimeout(int seconds) {

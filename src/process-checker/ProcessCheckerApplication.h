@@ -89,6 +89,7 @@ private:
 
     void queueStart(const char* reason);
     void startMainApplication();
+    bool isPackageAtWork() const;
     bool takeBackUpdate();
     // Reports the main process as stopped once it and the user interface have ended. What takes longer is
     // ended by force.
@@ -107,6 +108,8 @@ private:
     void keepUiRunning();
     // Ends a main process that hangs.
     void watchSilence();
+    // It works, and so does the update that it may have come with.
+    void onMainAnswered();
     // Polls of a main process that may hang; true to go on.
     bool watchMediaCreation(int polls);
     bool watchStopping(int polls);
@@ -156,6 +159,8 @@ private:
     bool _isStartQueued = false;
     // For how many polls the main process has said nothing.
     int _silence = 0;
+    // Whether the main process has come with an update and not answered yet.
+    bool _isUpdateOnTrial = false;
     // Until the main process has confirmed that it obeys the customer.
     int _questionsLeft = 0;
     int _triesToReach = 0;

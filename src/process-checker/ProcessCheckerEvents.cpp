@@ -265,7 +265,7 @@ void ProcessCheckerApplication::addMessages() {
 
     const auto main = _bundle.mainComponent().type;
     _messages.on<SharingStateResponse>(main, [this](const auto& answer) { onSharingState(answer.state); });
-    _messages.on<ProcessVersionResponse>(main, [this](const auto&) { _silence = 0; });
+    _messages.on<ProcessVersionResponse>(main, [this](const auto&) { onMainAnswered(); });
     _messages.on<MediaSessionCreating>(main, [this](const auto&) {
         _logger.info("Media session creating started.");
         push([this] { _machine.raiseEvent(Event::MediaCreating); });

@@ -19,8 +19,10 @@
 #include "support/Disturbance.h"
 #include "support/HelperPackage.h"
 #include "support/InstalledAgent.h"
+#include "support/NextPackage.h"
 #include "support/ParameterFile.h"
 #include "support/Reach.h"
+#include "system/AgentPrograms.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
@@ -30,6 +32,7 @@ namespace {
 
 constexpr auto agent = Reach::program;
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+constexpr auto library = "libVeyradeskRemoteSupport.so";
 
 struct InstalledReach : Reach {
     InstalledReach() {
@@ -44,6 +47,28 @@ struct InstalledReach : Reach {
     }
     std::filesystem::path folder() const { return Reach::folder("1001"); }
 };
+
+// As well signed as any, but one of its programs is another.
+std::filesystem::path packageWith(const std::filesystem::path& folder, const std::string& program,
+                                  const std::filesystem::path& other) {
+    const auto programs = folder / "programs", archive = folder / "programs.zip",
+               package = folder / "new.exe";
+    std::filesystem::create_directory(programs);
+    for (const std::string each : {agent, processChecker, library})
+        std::filesystem::copy_file(each == program ? other.string() : built("bin/" + each), programs / each);
+    pack(programs, archive, "zip -0qr");
+    // Of two archives behind a program, the last one counts.
+    std::ofstream(package, std::ios::binary)
+        << contentsOf(built("tools/next-updater.exe")) << contentsOf(archive);
+    std::filesystem::permissions(package, std::filesystem::perms::owner_all);
+    sign(package);
+    return package;
+}
+
+void killProgram(const std::filesystem::path& program) {
+    for (const auto process : common::wts::FindProcessesByPath(program))
+        kill(static_cast<pid_t>(process), SIGKILL);
+}
 
 // As the system's restart manager does for the installer of another program.
 void close(unsigned process) {
@@ -69,10 +94,8 @@ TEST_CASE("Who ends the agent without removing it has it back") {
     comesBack("somebody ends the update that has stopped it", [&] {
         reach.service.tell("update 1 6.2");
         REQUIRE(reach.says("stop"));
-        for (const auto& file : std::filesystem::recursive_directory_iterator(reach.folder() / "downloads")) {
-            for (const auto process : common::wts::FindProcessesByPath(file.path()))
-                kill(static_cast<pid_t>(process), SIGKILL);
-        }
+        for (const auto& file : std::filesystem::recursive_directory_iterator(reach.folder() / "downloads"))
+            killProgram(file.path());
     });
     comesBack("its service dies on its way up, for which Windows does not start it again", [&] {
         auto killer = std::async(std::launch::async, [] {
@@ -100,17 +123,7 @@ TEST_CASE("Who ends the agent without removing it has it back") {
 
 TEST_CASE("A package whose agent ends at once on this computer leaves the former one at work") {
     const InstalledReach reach;
-    const auto folder = reach.machine.machine().folder();
-    const auto programs = folder / "programs", archive = folder / "programs.zip",
-               package = folder / "new.exe";
-    std::filesystem::create_directory(programs);
-    std::filesystem::copy_file("/bin/false", programs / agent);
-    pack(programs, archive);
-    // Of two archives behind a program, the last one counts.
-    std::ofstream(package, std::ios::binary)
-        << contentsOf(built("tools/next-updater.exe")) << contentsOf(archive);
-    std::filesystem::permissions(package, std::filesystem::perms::owner_all);
-    sign(package);
+    const auto package = packageWith(reach.machine.machine().folder(), agent, "/bin/false");
     auto installation = std::async(std::launch::async, [&] { return reach.installs("1001", package); });
     const bool isKilled = GENERATE(false, true);
     if (isKilled) {
@@ -118,13 +131,35 @@ TEST_CASE("A package whose agent ends at once on this computer leaves the former
         REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(replaced); }));
         REQUIRE(reach.lists({"1 ", "away"}));
         REQUIRE(reach.says("run"));
-        for (const auto process : common::wts::FindProcessesByPath(package))
-            kill(static_cast<pid_t>(process), SIGKILL);
+        killProgram(package);
     }
     CHECK_FALSE(installation.get());
     CHECK(reach.isBack());
     CHECK(reach.installs("1001", built("tools/next-updater.exe")));
     CHECK(reach.isBack());
+}
+
+TEST_CASE("A package whose library can't be loaded on this computer does not disturb the agent") {
+    const InstalledReach reach;
+    const auto process = reach.machine.waitForProcess(agent);
+    CHECK_FALSE(reach.installs("1001", packageWith(reach.machine.machine().folder(), library, "/bin/false")));
+    CHECK(reach.machine.running(agent) == std::vector{process});
+    CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
+}
+
+TEST_CASE("An update whose package is killed stays when its agent works") {
+    const InstalledReach reach;
+    const auto former = reach.machine.waitForProcess(agent);
+    const auto package = built("tools/next-updater.exe");
+    auto installation = std::async(std::launch::async, [&] { return reach.installs("1001", package); });
+    const auto process = reach.machine.waitForProcess(agent, former);
+    killProgram(package);
+    REQUIRE_FALSE(installation.get());
+    REQUIRE(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder() / "update"); }));
+    kill(static_cast<pid_t>(process), SIGKILL);
+    reach.machine.waitForProcess(agent, process);
+    CHECK(reach.isBack());
+    CHECK(common::util::agentVersion(reach.folder()) == nextVersion);
 }
 
 TEST_CASE("An agent that the servers do not know by its token introduces itself anew") {
