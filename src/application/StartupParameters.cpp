@@ -175,6 +175,9 @@ void StartupParameters::addRegistryLayer() {
                                                       std::make_unique<Logger>("RegistryParams"),
                                                       IParams::AccessLevel::ReadWrite),
                      Registry);
+    // Who has lost its file introduces itself by it. "mandatory.json" is no place for a secret.
+    if (params->hasValue(param::CompanyToken))
+        params->setValue(param::CompanyToken, params->getValue(param::CompanyToken), true);
 }
 
 } // namespace common

@@ -4,6 +4,7 @@
 
 #include "common/Folders.h"
 #include "common/params/MainFile.h"
+#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "process-checker/RestartAfterReboot.h"
 #include "system/AgentPrograms.h"
@@ -302,6 +303,11 @@ void ProcessCheckerApplication::monitorProcesses() {
 void ProcessCheckerApplication::watchSilence() {
     const auto& main = _bundle.mainComponent();
     if (_pauseChecking || !_mainEnd.isRunning(main.processId)) return;
+    if (isService() && !_params.hasValue(param::InstallationId) &&
+        common::MandatoryParams().hasValue(param::InstallationId)) {
+        _logger.warning("The installation had lost its name, by which all are linked, so all start again");
+        return stopProcesses(true);
+    }
     if (++_silence % pollsPerQuestion == 0 && main.isConnected)
         _ipcController->send(main.type, persistence::json_serialize(ProcessVersionRequest{}));
     if (_silence < (main.isConnected ? longestSilence : longestStart)) return;

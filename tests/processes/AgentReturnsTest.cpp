@@ -218,7 +218,18 @@ TEST_CASE("An agent that loses one of its files, and later the other, finds the 
     reach.install("1001");
     REQUIRE(reach.isBack());
     CHECK(returnsWithout("unattended.json"));
+    // They don't know it by its own token any more.
+    const auto process = static_cast<pid_t>(reach.machine.waitForProcess(agent));
+    kill(process, SIGSTOP);
+    reach.service.tell("renew 1");
+    REQUIRE(std::filesystem::remove(reach.folder() / "unattended.json"));
+    kill(process, SIGKILL);
+    REQUIRE(reach.lists({"1 ", "away"}));
+    CHECK(reach.isBack());
+
     CHECK(returnsWithout("mandatory.json"));
+    // Its watchdog, which starts it, finds it under its new name.
+    reach.machine.waitForProcess("VeyradeskUnattendedUi.exe");
 }
 
 TEST_CASE("Whoever is installed after a removal that was cut short stays") {
