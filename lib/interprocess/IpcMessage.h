@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <utility>
@@ -52,14 +51,6 @@ public:
     IpcMessage& operator=(IpcMessage&&) noexcept;
     ~IpcMessage();
 };
-
-// Calls the handler when the message is a T, and says whether it was. There may be no message.
-template <typename T>
-bool dispatch(const IpcMessage* message, std::function<void(const T&)> handler) {
-    const T* record = std::get_if<T>(message);
-    if (record) handler(*record);
-    return record != nullptr;
-}
 
 } // namespace interprocess::ipcmessages
 

@@ -253,25 +253,24 @@ void AttendedComponent::onIpcClientMessageReceived(const Kind&, const std::strin
         const std::lock_guard lock(_mutex);
         _state.*member = true;
     };
-    dispatch<CheckPointReached>(&*message, [this](const CheckPointReached& reached) {
-        _logger.debug("Checkpoint: %s", reached.checkPoint.c_str());
+    if (const auto* const reached = std::get_if<CheckPointReached>(&*message)) {
+        _logger.debug("Checkpoint: %s", reached->checkPoint.c_str());
         const std::lock_guard lock(_mutex);
-        _state.checkpoints.insert(reached.checkPoint);
-    });
-    dispatch<AttendedComponentsConnected>(&*message, [&](const auto&) { note(&State::componentsConnected); });
-    dispatch<PickedUpReceived>(&*message, [&](const auto&) {
+        _state.checkpoints.insert(reached->checkPoint);
+    } else if (const auto* const stream = std::get_if<MockLocalStreamStatus>(&*message)) {
+        note(stream->status == 0 ? &State::screenSharingPauseReceivedToMedia
+                                 : &State::screenSharingResumeReceivedToMedia);
+    } else if (std::holds_alternative<AttendedComponentsConnected>(*message)) {
+        note(&State::componentsConnected);
+    } else if (std::holds_alternative<PickedUpReceived>(*message)) {
         note(&State::inPickedUpState);
         _record();
-    });
-    dispatch<RecordingStarted>(&*message, [&](const auto&) { note(&State::recordingStarted); });
-    dispatch<RCEventApplied>(&*message, [this](const auto&) {
+    } else if (std::holds_alternative<RecordingStarted>(*message)) {
+        note(&State::recordingStarted);
+    } else if (std::holds_alternative<RCEventApplied>(*message)) {
         const std::lock_guard lock(_mutex);
         ++_state.appliedRcEventCount;
-    });
-    dispatch<MockLocalStreamStatus>(&*message, [&](const MockLocalStreamStatus& stream) {
-        note(stream.status == 0 ? &State::screenSharingPauseReceivedToMedia
-                                : &State::screenSharingResumeReceivedToMedia);
-    });
+    }
 }
 
 void AttendedComponent::onClientMessage(const rapidjson::Value& message) {

@@ -177,17 +177,17 @@ void UnattendedComponent::onIpcClientDisconnected(const std::string& name) {
 void UnattendedComponent::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
     const auto message = persistence::json_deserialize(json);
     if (!message) return;
-    dispatch<MockConnectionRequest>(&*message, [this](const MockConnectionRequest& request) {
-        if (request.appType != _type) return;
-        _logger.debug("The agent connects to %s", request.url.c_str());
+    const auto* const request = std::get_if<MockConnectionRequest>(&*message);
+    if (request && request->appType == _type) {
+        _logger.debug("The agent connects to %s", request->url.c_str());
         const std::lock_guard lock(_mutex);
-        _connectionUrl = request.url;
+        _connectionUrl = request->url;
         connectionRequested = true;
-    });
+    }
     if (from != _type && from != _ui) return;
-    dispatch<UnattendedComponentsConnected>(&*message, [this](const auto&) { _componentsConnected = true; });
-    dispatch<AutologonCredentialsStored>(&*message, [this](const auto&) { _credentialsArrived = true; });
-    dispatch<AutologonCredentialsRevoked>(&*message, [this](const auto&) { _credentialsArrived = false; });
+    if (std::holds_alternative<UnattendedComponentsConnected>(*message)) _componentsConnected = true;
+    if (std::holds_alternative<AutologonCredentialsStored>(*message)) _credentialsArrived = true;
+    if (std::holds_alternative<AutologonCredentialsRevoked>(*message)) _credentialsArrived = false;
 }
 
 void UnattendedComponent::onServersEvent(const rapidjson::Value& event) {

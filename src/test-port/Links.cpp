@@ -65,13 +65,10 @@ void Links::say(const IpcMessage& message) {
 void Links::obey(const std::string& json) {
     const auto message = persistence::json_deserialize(json);
     if (!message) return;
-    const auto* const order = &*message;
-    const bool isTaken =
-        dispatch<ScreenLockEvent>(order, changeSession) ||
-        dispatch<ScreenShare>(
-            order, [this](const ScreenShare& share) { handIn(ApplicationType::AttendedUi, share); }) ||
-        dispatch<DiagCommand>(order, [this](const DiagCommand& command) { simulate(command); });
-    if (!isTaken) TestPort::instance().onMessage(*message);
+    if (const auto* const event = std::get_if<ScreenLockEvent>(&*message)) return changeSession(*event);
+    if (const auto* const command = std::get_if<DiagCommand>(&*message)) return simulate(*command);
+    if (std::holds_alternative<ScreenShare>(*message)) return handIn(ApplicationType::AttendedUi, *message);
+    TestPort::instance().onMessage(*message);
 }
 
 void Links::simulate(const DiagCommand& command) {
@@ -124,9 +121,9 @@ void Links::onIpcClientMessageReceived(const Kind& from, const std::string& json
     notify(&Client::onIpcClientMessageReceived, from, json);
     // An agent's answer to what the test had its tray say.
     const auto message = persistence::json_deserialize(json);
-    const auto* const answer = message ? &*message : nullptr;
-    dispatch<AutologonCredentialsStored>(answer, [this](const auto& stored) { say(stored); });
-    dispatch<AutologonCredentialsRevoked>(answer, [this](const auto& revoked) { say(revoked); });
+    if (message && (std::holds_alternative<AutologonCredentialsStored>(*message) ||
+                    std::holds_alternative<AutologonCredentialsRevoked>(*message)))
+        say(*message);
 }
 
 void Links::onIpcClientSyncMessageReceived(const Kind& from, const std::string& json) {

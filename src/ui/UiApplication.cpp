@@ -45,7 +45,10 @@ UiApplication::UiApplication(Arguments arguments, common::ITaskScheduler& schedu
       _scheduler(scheduler),
       _taskQueue(scheduler.createTaskQueue("UiAppTask")),
       _provider(provider),
-      _platform(platform) {}
+      _platform(platform) {
+    for (const auto service : sessionServices) heed(service);
+    heedEnd(Kind::ProcessChecker);
+}
 
 UiApplication::~UiApplication() {
     _endOfSession.disconnect();
@@ -164,34 +167,35 @@ void UiApplication::onIpcClientDisconnected(const std::string& name) {
 }
 
 void UiApplication::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
-    const auto received = persistence::json_deserialize(json);
-    if (!received) return;
     _logger.debug("ipc message received: '%s'", common::maskJson(json).c_str());
-    const auto* const message = &*received;
-    if (isSessionService(from) || from == Kind::ProcessChecker) {
-        dispatch<QuitRequest>(message, [this](const auto&) {
-            if (_clipboard) _clipboard->enableSync(false);
-            quit();
-        });
-    }
-    if (!isSessionService(from)) return;
+    _messages.handle(from, json, _logger);
+}
 
-    dispatch<EnableClipboardSyncRequest>(message, [this](const auto& request) {
+void UiApplication::heed(Kind service) {
+    _messages.on<EnableClipboardSyncRequest>(service, [this](const auto& request) {
         _logger.debug("Enable Clipboard sync: %s", request.enable ? "true" : "false");
         later([this, enable = request.enable] { _clipboard->enableSync(enable); });
     });
-    dispatch<SetTextClipboardRequest>(message, [&](const auto& request) {
+    _messages.on<SetTextClipboardRequest>(service, [this, service](const auto& request) {
         _logger.debug("Set text to clipboard. Force paste event: %s", request.forcePaste ? "true" : "false");
-        later([this, from, request] { setText(from, request); });
+        later([this, service, request] { setText(service, request); });
     });
-    dispatch<DiagCommand>(message, [this](const auto& diagnostics) { obey(diagnostics); });
-    dispatch<TechnicianAccess>(message, [this](const auto& access) {
+    _messages.on<DiagCommand>(service, [this](const auto& diagnostics) { obey(diagnostics); });
+    _messages.on<TechnicianAccess>(service, [this](const auto& access) {
         if (!access.isPaused) _word->onResumed();
         _provider->showAccess(access);
     });
-    dispatch<DisplayChanged>(message, [this](const auto& change) {
+    _messages.on<DisplayChanged>(service, [this](const auto& change) {
         _logger.debug("Redraw screen sharing indicator border");
         _provider->showMonitors(change);
+    });
+    heedEnd(service);
+}
+
+void UiApplication::heedEnd(Kind from) {
+    _messages.on<QuitRequest>(from, [this](const auto&) {
+        if (_clipboard) _clipboard->enableSync(false);
+        quit();
     });
 }
 

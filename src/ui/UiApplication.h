@@ -7,7 +7,7 @@
 #include "application/Application.h"
 #include "common/events/EventBus.h"
 #include "common/logging/Logger.h"
-#include "interprocess/IpcMessage.h"
+#include "interprocess/IpcMessageHandlers.h"
 #include "ui/Clipboard.h"
 #include "ui/UiController.h"
 #include "ui/WordBearer.h"
@@ -44,6 +44,8 @@ private:
     void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
 
+    void heed(Kind service);
+    void heedEnd(Kind from);
     void showWindows();
     void askAgainToEnd();
     void askToEnd();
@@ -60,6 +62,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     IAppletUiProvider* const _provider;
     IQtPlatform& _platform;
+    interprocess::IpcMessageHandlers _messages;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::unique_ptr<WordBearer> _word;
     std::unique_ptr<Clipboard> _clipboard;

@@ -38,10 +38,9 @@ bool isNew(std::set<std::string>& shown, const std::string& messageId) {
 
 } // namespace
 
-bool isSessionService(ApplicationType sender) {
-    // The agent holds unattended sessions inside its own process.
-    return sender == ApplicationType::Attended || sender == ApplicationType::Unattended ||
-           sender == ApplicationType::CustomerAttendedApp;
+bool isSessionService(ApplicationType kind) {
+    return std::find(std::begin(sessionServices), std::end(sessionServices), kind) !=
+           std::end(sessionServices);
 }
 
 UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
@@ -50,6 +49,10 @@ UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcContro
       _ipcController(ipcController),
       _outbox(ipcController, queue, params),
       _answers(std::make_shared<interprocess::IIpcController*>(&ipcController)) {
+    for (const auto service : sessionServices) {
+        heed(service);
+        heedQuestions(service);
+    }
     _ipcController.addObserver(this);
     _provider.setQuestionsHandler([answers = std::weak_ptr(_answers)](bool areOpen) {
         if (const auto controller = answers.lock())
@@ -86,31 +89,30 @@ void UiController::onIpcClientDisconnected(const std::string& name) {
 }
 
 void UiController::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
-    if (!isSessionService(from)) return;
-    _speaker = from;
-    const auto received = persistence::json_deserialize(json);
-    if (!received) return;
-    const auto* const message = &*received;
-    dispatch<ChatMessage>(message, [this](const auto& record) { handleChatMessage(record); });
-    dispatch<SystemMessage>(message, [this](const auto& record) { handleSystemMessage(record); });
-    dispatch<FileTransferItem>(message, [this](const auto& record) { handleFileTransferItem(record); });
-    dispatch<AttendedConnectionState>(message,
-                                      [this](const auto& record) { handleAttendedConnectionState(record); });
-    dispatch<OpenUrlRequest>(message, [this](const auto& record) { _provider.openUrl(record.url); });
-    ask(from, *message);
+    if (isSessionService(from)) _speaker = from;
+    _messages.handle(from, json, _logger);
 }
 
-void UiController::ask(const Kind& from, const IpcMessage& message) {
-    const auto answer = [from, answers = std::weak_ptr(_answers)](const IpcMessage& record) {
+void UiController::heed(Kind service) {
+    _messages.on<ChatMessage>(service, [this](const auto& record) { handleChatMessage(record); });
+    _messages.on<SystemMessage>(service, [this](const auto& record) { handleSystemMessage(record); });
+    _messages.on<FileTransferItem>(service, [this](const auto& record) { handleFileTransferItem(record); });
+    _messages.on<AttendedConnectionState>(
+        service, [this](const auto& record) { handleAttendedConnectionState(record); });
+    _messages.on<OpenUrlRequest>(service, [this](const auto& record) { _provider.openUrl(record.url); });
+}
+
+void UiController::heedQuestions(Kind service) {
+    const auto answer = [service, answers = std::weak_ptr(_answers)](const IpcMessage& record) {
         const auto controller = answers.lock();
         if (!controller) return;
         const auto json = persistence::json_serialize(record);
-        (*controller)->send(from, json);
+        (*controller)->send(service, json);
         // It sees to it that a no counts.
         if (std::holds_alternative<RemoteControlPermissionResponse>(record))
             (*controller)->send(ApplicationType::ProcessChecker, json);
     };
-    dispatch<ProxyPasswordRequest>(&message, [&](const auto& request) {
+    _messages.on<ProxyPasswordRequest>(service, [this, answer](const auto& request) {
         // Who is asked again has not got through with the last answer.
         _provider.showProxyCredentialsDialog(
             (*_proxyUsers)[request.description], {}, request.description,
@@ -119,20 +121,20 @@ void UiController::ask(const Kind& from, const IpcMessage& message) {
                 answer(ProxyPasswordResponse{request.from, user, password, cancelled, request.description});
             });
     });
-    dispatch<UnattendedPermissionRequest>(&message, [&](const auto& request) {
+    _messages.on<UnattendedPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showUnattendedPermissionDialog(
             [answer, id = request.questionId](bool allowed, bool timedOut) {
                 answer(UnattendedPermissionResponse{!allowed, timedOut, id});
             });
     });
-    dispatch<RemoteControlPermissionRequest>(&message, [&](const auto& request) {
+    _messages.on<RemoteControlPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
                 if (!allowed && !timedOut) consent::CustomersWord().add(consent::No::Declined);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
             });
     });
-    dispatch<FileBrowserPermissionRequest>(&message, [&](const auto& request) {
+    _messages.on<FileBrowserPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showFileBrowserPermissionDialog(
             [answer, id = request.questionId](bool allowed, bool timedOut) {
                 answer(FileBrowserPermissionResponse{!allowed, timedOut, id});

@@ -8,14 +8,18 @@
 
 #include "common/logging/Logger.h"
 #include "interprocess/IIpcController.h"
-#include "interprocess/IpcMessage.h"
+#include "interprocess/IpcMessageHandlers.h"
 #include "ui/Outbox.h"
 #include "widgets/IAppletUiProvider.h"
 
 namespace solvane::ui {
 
-// Whether the process that holds the session sends it. Nobody else gives the windows orders.
-bool isSessionService(helper::ApplicationType sender);
+// Those that can hold the session. Nobody else gives the windows orders. An agent holds it inside its own
+// process.
+constexpr helper::ApplicationType sessionServices[] = {helper::ApplicationType::Attended,
+                                                       helper::ApplicationType::Unattended,
+                                                       helper::ApplicationType::CustomerAttendedApp};
+bool isSessionService(helper::ApplicationType kind);
 
 // Turns what the service tells and asks into windows, and the customer's answers into messages.
 class UiController final : private interprocess::IIpcControllerClient {
@@ -43,7 +47,8 @@ private:
     void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
 
-    void ask(const Kind& from, const interprocess::ipcmessages::IpcMessage& message);
+    void heed(Kind service);
+    void heedQuestions(Kind service);
     void handleChatMessage(const interprocess::ipcmessages::ChatMessage& message);
     void handleSystemMessage(const interprocess::ipcmessages::SystemMessage& message);
     void handleFileTransferItem(const interprocess::ipcmessages::FileTransferItem& item);
@@ -52,6 +57,7 @@ private:
     common::Logger _logger{"Controller"};
     IAppletUiProvider& _provider;
     interprocess::IIpcController& _ipcController;
+    interprocess::IpcMessageHandlers _messages;
     Outbox _outbox;
     // Whose link the last message came by.
     std::optional<Kind> _speaker;

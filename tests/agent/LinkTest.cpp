@@ -141,8 +141,9 @@ struct FakeTray final : IUserInterfaceController {
 
     bool send(const interprocess::ipcmessages::IpcMessage&) override { return true; }
     bool sendSync(const interprocess::ipcmessages::IpcMessage& message) override {
-        interprocess::ipcmessages::dispatch<interprocess::ipcmessages::ConnectionStateChanged>(
-            &message, [this](const auto& change) { state = change.state; });
+        if (const auto* const change =
+                std::get_if<interprocess::ipcmessages::ConnectionStateChanged>(&message))
+            state = change->state;
         return true;
     }
 

@@ -2,6 +2,9 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/logging/Logger.h"
+#include "interprocess/IpcMessageHandlers.h"
+
 using namespace interprocess::ipcmessages;
 
 namespace {
@@ -176,15 +179,23 @@ TEST_CASE("a text that carries no message never becomes one") {
     CHECK(std::holds_alternative<StopRemoteControl>(message));
 }
 
-TEST_CASE("only the handler of the message's own type is called") {
-    const IpcMessage message = OpenUrlRequest{"", "https://example.org"};
-    std::string opened;
-    const auto open = [&](const OpenUrlRequest& request) { opened = request.url; };
-    CHECK_FALSE(dispatch<OpenUrlRequest>(nullptr, open));
-    CHECK_FALSE(dispatch<QuitRequest>(&message, [](const QuitRequest&) { FAIL(); }));
-    CHECK(opened.empty());
-    CHECK(dispatch<OpenUrlRequest>(&message, open));
-    CHECK(opened == "https://example.org");
+TEST_CASE("a message is heard from those whose matter it is, and from nobody else") {
+    using Kind = helper::ApplicationType;
+    std::string heard;
+    interprocess::IpcMessageHandlers handlers;
+    for (const auto from : {Kind::Attended, Kind::ProcessChecker}) {
+        handlers.on<QuitRequest>(from, [&, from](const QuitRequest&) {
+            heard += helper::toString(from) + std::string(" quits ");
+        });
+    }
+    handlers.on<OpenUrlRequest>(Kind::Attended, [&](const OpenUrlRequest& request) { heard += request.url; });
+    common::Logger logger("test");
+    for (const IpcMessage& message : {IpcMessage(QuitRequest{}), IpcMessage(OpenUrlRequest{"", "page"}),
+                                      IpcMessage(StopRemoteControl{})}) {
+        for (const auto from : {Kind::AttendedUi, Kind::ProcessChecker, Kind::Attended})
+            handlers.handle(from, persistence::json_serialize(message), logger);
+    }
+    CHECK(heard == "ProcessChecker quits Attended quits page");
 }
 
 TEST_CASE("monitors are paired with their rectangles, or not reported at all") {

@@ -108,15 +108,16 @@ private:
     void onIpcClientMessageReceived(const ApplicationType&, const std::string& json) override {
         using namespace interprocess::ipcmessages;
         const auto message = persistence::json_deserialize(json);
-        dispatch<QuitRequest>(message ? &*message : nullptr, [this](const QuitRequest&) { quit(); });
-        dispatch<DiagCommand>(message ? &*message : nullptr, [this](const DiagCommand& diag) {
-            if (const auto* const setting = std::get_if<SetLogLevel>(&diag.command)) {
-                common::Logger::setLevel(static_cast<common::ILogger::Level>(setting->level));
-            } else if (std::holds_alternative<SimulateCrash>(diag.command)) {
-                _logger.info("simulate crash");
-                std::raise(SIGSEGV);
-            }
-        });
+        if (!message) return;
+        if (std::holds_alternative<QuitRequest>(*message)) quit();
+        const auto* const diag = std::get_if<DiagCommand>(&*message);
+        if (!diag) return;
+        if (const auto* const setting = std::get_if<SetLogLevel>(&diag->command)) {
+            common::Logger::setLevel(static_cast<common::ILogger::Level>(setting->level));
+        } else if (std::holds_alternative<SimulateCrash>(diag->command)) {
+            _logger.info("simulate crash");
+            std::raise(SIGSEGV);
+        }
     }
 
     common::Logger _logger{"PlayedWindows"};
