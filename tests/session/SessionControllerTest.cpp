@@ -336,7 +336,8 @@ TEST_CASE("The service hears that the customer goes on, also when that is said w
     test.connect();
     test.receive(accepted({pickedUp("1", 1), event(RemoteAccessEvent::Paused)}));
     CHECK(told() == "");
-    // Who has just been refused does not get another question yet.
+    // As if the rest from questions were over.
+    consent::CustomersWord(test.machine.folder()).takeBack(consent::No::ToControl);
     test.rights->setTechnician("Ben");
     REQUIRE(test.rights->require(Question::Control));
     test.answer(Question::Control, consent::Answer::Yes);
