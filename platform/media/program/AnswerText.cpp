@@ -2,9 +2,12 @@
 
 #include <arpa/inet.h>
 
+#include <algorithm>
 #include <cstdint>
-#include <regex>
+#include <iterator>
 #include <sstream>
+#include <string_view>
+#include <vector>
 
 namespace {
 
@@ -29,19 +32,29 @@ bool isPrivate(const std::string& text) {
     return false;
 }
 
+// Any of them may be as long as an offer: a regular expression would need as much of the stack.
+std::vector<std::string> wordsOf(const std::string& line) {
+    std::istringstream words(line);
+    return {std::istream_iterator<std::string>(words), {}};
+}
+
 } // namespace
 
 std::string withoutPrivateAddresses(const std::string& answer) {
-    // Where an address can stand: the default one, that of the reports, a candidate's own and its base.
-    static const std::regex candidate(R"(^a=candidate:\S+ \S+ \S+ \S+ (\S+) )");
-    static const std::regex known(R"(((?:IP[46]|raddr) )(\S+))");
     std::istringstream lines(answer);
     std::string result, line;
     while (std::getline(lines, line)) {
-        std::smatch match;
-        if (std::regex_search(line, match, candidate) && isPrivate(match[1])) continue;
-        if (line.rfind("o=", 0) != 0 && std::regex_search(line, match, known) && isPrivate(match[2])) {
-            line = match.prefix().str() + match[1].str() + "0.0.0.0" + match.suffix().str();
+        // Where an address can stand: a candidate's own, the default one and that of the reports, a base.
+        if (line.rfind("a=candidate:", 0) == 0) {
+            const auto words = wordsOf(line);
+            if (words.size() > 4 && isPrivate(words[4])) continue;
+        }
+        for (const std::string_view mark : {"IP4 ", "IP6 ", "raddr "}) {
+            const auto found = line.find(mark);
+            if (found == line.npos || line.rfind("o=", 0) == 0) continue;
+            const auto start = found + mark.size();
+            const auto size = std::min(line.find_first_of(" \r", start), line.size()) - start;
+            if (isPrivate(line.substr(start, size))) line.replace(start, size, "0.0.0.0");
         }
         result += line + '\n';
     }
@@ -49,11 +62,11 @@ std::string withoutPrivateAddresses(const std::string& answer) {
 }
 
 std::string withOfferNamed(const std::string& answer, const std::string& offer) {
-    static const std::regex session(R"((?:^|\n)o=\S+ (\S+) )");
-    std::smatch match;
+    const auto origin = offer.find("\no=");
     // Session attributes end where the first medium begins.
     const auto firstMedium = answer.find("m=");
-    if (!std::regex_search(offer, match, session) || firstMedium == answer.npos) return answer;
-    return answer.substr(0, firstMedium) + "a=x-offer:" + match[1].str() + "\r\n" +
-           answer.substr(firstMedium);
+    if (origin == offer.npos || firstMedium == answer.npos) return answer;
+    const auto words = wordsOf(offer.substr(origin + 1, offer.find('\n', origin + 1) - origin));
+    if (words.size() < 2) return answer;
+    return answer.substr(0, firstMedium) + "a=x-offer:" + words[1] + "\r\n" + answer.substr(firstMedium);
 }
