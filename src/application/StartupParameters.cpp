@@ -171,13 +171,20 @@ void StartupParameters::addRegistryLayer() {
         _logger.error("Parameter: %s is missing", "CompanyId");
         return;
     }
-    params->addLayer(std::make_unique<RegistryParams>(util::agentKey(companyId),
-                                                      std::make_unique<Logger>("RegistryParams"),
-                                                      IParams::AccessLevel::ReadWrite),
-                     Registry);
-    // Who has lost its file introduces itself by it. "mandatory.json" is no place for a secret.
-    if (params->hasValue(param::CompanyToken))
-        params->setValue(param::CompanyToken, params->getValue(param::CompanyToken), true);
+    const auto open = [&](const std::string& key) {
+        return std::make_unique<RegistryParams>(key, std::make_unique<Logger>("RegistryParams"),
+                                                IParams::AccessLevel::ReadWrite);
+    };
+    params->addLayer(open(util::agentKey(companyId)), Registry);
+
+    // Who has lost its file introduces itself by it. "mandatory.json" is no place for a secret, and what
+    // stands in the agent's own key is an administrator's word, which would outlast a new file.
+    const auto spare = open(util::agentKey(companyId) + "\\Spare");
+    if (params->hasValue(param::CompanyToken)) {
+        spare->setValue(param::CompanyToken, params->getValue(param::CompanyToken));
+    } else if (spare->hasValue(param::CompanyToken)) {
+        params->setValue(param::CompanyToken, spare->getValue(param::CompanyToken));
+    }
 }
 
 } // namespace common
