@@ -5,7 +5,6 @@
 #include <filesystem>
 
 #include "common/ScopedHandle.h"
-#include "platform/system/OwnFolder.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -41,9 +40,8 @@ bool writeAll(HANDLE file, std::string_view content) {
 }
 
 bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former) {
-    // It gets the rights of the file that was there, but not those of another user's.
-    return (platform::isOwnFile(text::toUtf8(path)) &&
-            ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr)) ||
+    if (ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr)) return true;
+    return GetLastError() == ERROR_FILE_NOT_FOUND &&
            MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
 }
 

@@ -28,10 +28,9 @@ std::string getCompanyOfFolder() {
 
 fs::path getAppDataFolder() {
     const auto folder = getModuleDirectory() / "appdata";
-    const auto error = createPrivateDirectory(folder);
-    if (!error) return folder;
-    Logger("getAppDataFolder").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
-    return {};
+    if (const auto error = createPrivateDirectory(folder))
+        Logger("getAppDataFolder").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
+    return folder;
 }
 
 fs::path getCurrentDirectory() {

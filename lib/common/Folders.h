@@ -14,8 +14,8 @@ std::filesystem::path getModuleDirectory();
 std::string getCompanyOfFolder();
 
 // "appdata" beside the executable, made when missing: log files and what else the processes of one
-// installation write for each other. Only they ever get in, so what lies there is theirs. Empty when it
-// cannot be made.
+// installation write for each other. Only they ever get in, so what lies there is theirs. A client that can't
+// have one where it lies begins elsewhere, see application/PrivateStart.h.
 std::filesystem::path getAppDataFolder();
 
 std::filesystem::path getCurrentDirectory();

@@ -21,17 +21,6 @@ std::size_t lengthOf(const fs::path& path) {
     return text::toWide(path.string()).size();
 }
 
-// Empty when it can't be had.
-fs::path makeBaseFolder() {
-    wchar_t localData[MAX_PATH];
-    if (!SHGetSpecialFolderPathW(nullptr, localData, CSIDL_LOCAL_APPDATA, FALSE)) return {};
-    const auto folder = fs::path(text::toUtf8(localData)) / "Veyradesk Remote Support Applet";
-    if (lengthOf(folder) >= MAX_PATH) return {};
-    const bool exists = CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr) ||
-                        GetLastError() == ERROR_ALREADY_EXISTS;
-    return exists ? folder : fs::path();
-}
-
 bool enter(const fs::path& folder) {
     std::error_code failure;
     fs::current_path(folder, failure);
@@ -93,9 +82,19 @@ void deleteFile(const fs::path& path, MoveFileFunction fallback) {
 
 } // namespace
 
+fs::path appletBaseFolder() {
+    wchar_t localData[MAX_PATH];
+    if (!SHGetSpecialFolderPathW(nullptr, localData, CSIDL_LOCAL_APPDATA, FALSE)) return {};
+    const auto folder = fs::path(text::toUtf8(localData)) / "Veyradesk Remote Support Applet";
+    if (lengthOf(folder) >= MAX_PATH) return {};
+    const bool exists = CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr) ||
+                        GetLastError() == ERROR_ALREADY_EXISTS;
+    return exists ? folder : fs::path();
+}
+
 AppletFolderResult createAppletTempFolder(fs::path& baseFolder, fs::path& tempFolder) {
     tempFolder.clear();
-    baseFolder = makeBaseFolder();
+    baseFolder = appletBaseFolder();
     if (baseFolder.empty()) return AppletFolderResult::NoBaseFolder;
 
     for (unsigned number = 1; number <= 0xFFFE; ++number) {

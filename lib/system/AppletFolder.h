@@ -17,8 +17,10 @@ enum class AppletFolderResult : int {
     NotEntered = 3,
 };
 
-// Makes a new folder in the user's local application data and makes it the current directory. `tempFolder` is
-// empty after a failure.
+// In the user's local application data, made when missing; empty when it can't be had.
+std::filesystem::path appletBaseFolder();
+
+// Makes a new folder there and makes it the current directory. `tempFolder` is empty after a failure.
 AppletFolderResult createAppletTempFolder(std::filesystem::path& baseFolder,
                                           std::filesystem::path& tempFolder);
 

@@ -7,9 +7,7 @@
 namespace boost::interprocess::ipcdetail {
 
 void get_shared_dir(std::string& folder) {
-    const auto data = common::util::getAppDataFolder();
-    if (data.empty()) throw interprocess_exception("there is no application-data folder");
-    const auto path = data / "ipc";
+    const auto path = common::util::getAppDataFolder() / "ipc";
     std::error_code error;
     std::filesystem::create_directory(path, error);
     if (error) throw interprocess_exception(error.message().c_str());

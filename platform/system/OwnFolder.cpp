@@ -51,15 +51,4 @@ std::error_code makeOwnFolder(const std::filesystem::path& path) {
     return error;
 }
 
-bool isOwnFile(const std::filesystem::path& path) {
-    struct stat file {};
-    if (lstat(path.c_str(), &file) != 0) return false;
-    const auto isOwnerOf = [&](const std::filesystem::path& other) {
-        struct stat found {};
-        return stat(other.c_str(), &found) == 0 && found.st_uid == file.st_uid;
-    };
-    return file.st_uid == geteuid() || file.st_uid == 0 || isOwnerOf("/proc/self/exe") ||
-           isOwnerOf(std::filesystem::absolute(path).parent_path());
-}
-
 } // namespace platform

@@ -10,8 +10,4 @@ namespace platform {
 // that others could write to, or have made, gets another name with all that it holds.
 std::error_code makeOwnFolder(const std::filesystem::path& path);
 
-// Whether it belongs to this user, the system, or somebody who could have changed this program instead: its
-// owner, or that of the folder.
-bool isOwnFile(const std::filesystem::path& path);
-
 } // namespace platform

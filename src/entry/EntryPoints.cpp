@@ -6,6 +6,7 @@
 #include "agent-remover/UnattendedRemover.h"
 #include "agent/UnattendedApplication.h"
 #include "application/ApplicationHandler.h"
+#include "application/PrivateStart.h"
 #include "common/CommandLine.h"
 #include "logger-process/LoggerProcess.h"
 #include "objbase.h"
@@ -39,6 +40,8 @@ std::unique_ptr<common::IApplication> makeApplication(
 } // namespace
 
 int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    const auto elsewhere = common::startInPrivateFolder(common::util::getCommandLineArguments());
+    if (elsewhere) return *elsewhere;
     return runMainProcess(helper::ApplicationType::Attended,
                           makeApplication<solvane::service::ServiceApplication>);
 }

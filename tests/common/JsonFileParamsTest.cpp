@@ -154,27 +154,6 @@ TEST_CASE("A folder in the file's place gives an empty layer, and each failure t
     CHECK_FALSE(params.setValue("a", "1"));
 }
 
-TEST_CASE("A file that another user has put there gives an empty layer that can be written") {
-    // Only root can be somebody else.
-    if (geteuid() != 0) return;
-    constexpr uid_t stranger = 65534;
-    const ParamsFile ours(R"({"a":1})"), theirs(R"({"a":1})");
-    REQUIRE(ours.open().getValue("a") == "1");
-    SECTION("a file") {
-        REQUIRE(chown(theirs.path().c_str(), stranger, stranger) == 0);
-    }
-    SECTION("a link to one of ours") {
-        std::filesystem::remove(theirs.path());
-        std::filesystem::create_symlink(ours.path(), theirs.path());
-        REQUIRE(lchown(theirs.path().c_str(), stranger, stranger) == 0);
-    }
-    auto params = theirs.open();
-    CHECK(params.keys().empty());
-    REQUIRE(params.setValue("b", "2"));
-    CHECK(theirs.open().keys() == std::set<std::string>{"b"});
-    CHECK(ours.content() == R"({"a":1})");
-}
-
 TEST_CASE("A value that stands already is not written again") {
     const ParamsFile file(R"({"a":1})");
     CHECK(file.open().setValue("a", "1"));

@@ -16,6 +16,7 @@
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/WebsiteUrl.h"
+#include "platform/system/FileOwner.h"
 #include "support/ForkedProcess.h"
 #include "support/TestMachine.h"
 #include "text/ByteSize.h"
@@ -145,6 +146,33 @@ TEST_CASE("a private folder holds nothing that others have put there") {
 
     std::ofstream(machine.folder() / "file");
     CHECK(createPrivateDirectory(machine.folder() / "file" / "below"));
+}
+
+static constexpr uid_t stranger = 65534;
+
+TEST_CASE("a folder is shared where others may put files, and a file is its maker's") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    const TestMachine machine;
+    const auto folder = machine.folder() / "folder", file = folder / "file", link = folder / "link";
+    fs::create_directory(folder);
+    std::ofstream(file) << "ours";
+    fs::create_symlink(file, link);
+    const auto [mode, owner, isShared] = GENERATE(table<unsigned, uid_t, bool>({
+        {0700, 0, false},
+        {0755, 0, false},
+        {0775, 0, true},
+        {01777, 0, true},
+        {0755, stranger, true},
+    }));
+    fs::permissions(folder, fs::perms(mode));
+    REQUIRE(chown(folder.c_str(), owner, owner) == 0);
+    CHECK(platform::isSharedFolder(folder) == isShared);
+    CHECK(platform::isOwnFile(link));
+    REQUIRE(lchown(link.c_str(), stranger, stranger) == 0);
+    CHECK_FALSE(platform::isOwnFile(link));
+    CHECK(platform::isOwnFile(file));
+    CHECK_FALSE(platform::isOwnFile(folder / "missing"));
 }
 
 TEST_CASE("nobody makes a private folder just before its owner does") {

@@ -1,21 +1,26 @@
-// What another user of the computer has put into the client's shared folder, under the names of its own
-// files.
+// What another user of the computer has put where the client lies, under the names of its own files and of
+// what it needs.
 
 #include <unistd.h>
 
+#include <QLibraryInfo>
 #include <algorithm>
+#include <catch2/catch.hpp>
+#include <csignal>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <set>
 
-#include <catch2/catch.hpp>
-
+#include "application/AppHandlerExitCode.h"
 #include "platform/state/Accounts.h"
 #include "support/ActAs.h"
+#include "support/Built.h"
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ForkedProcess.h"
 #include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
-#include "support/ParameterFile.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
 
@@ -25,6 +30,7 @@ namespace {
 
 constexpr uid_t stranger = 65534;
 constexpr uid_t owner = 1000;
+constexpr auto service = "VeyradeskService.exe";
 
 constexpr const char* names[] = {
     "CachedEvents.log",
@@ -49,12 +55,43 @@ constexpr const char* names[] = {
     "session.json.spare",
 };
 
+std::set<fs::path> namesIn(const fs::path& folder) {
+    std::set<fs::path> names;
+    for (const auto& file : fs::recursive_directory_iterator(folder))
+        names.insert(file.path().lexically_relative(folder));
+    return names;
+}
+
 // None of them can be emptied by anybody else.
 void plant(const fs::path& folder) {
     for (const auto* const name : names) {
         fs::create_directory(folder / name);
         std::ofstream(folder / name / "stone");
         fs::permissions(folder / name, fs::perms::owner_all);
+    }
+}
+
+// The customer's download lies in a folder for everybody. Beside it a stranger has put what a program may
+// look for there: libraries, Qt's settings, and the client's own files.
+void openToEverybody(const fs::path& folder) {
+    fs::permissions(folder, fs::perms::all | fs::perms::sticky_bit);
+    const auto own = namesIn(folder);
+    fs::create_directories(folder / "glibc-hwcaps/x86-64-v2");
+    for (const auto* const library :
+         {"glibc-hwcaps/x86-64-v2/libVeyradeskRemoteSupport.so", "libstdc++.so.6", "libQt5Core.so.5"})
+        fs::copy(built("tests/PlantedCode.so"), folder / library);
+    const fs::path plugins = QLibraryInfo::location(QLibraryInfo::PluginsPath).toStdString();
+    fs::create_directory(folder / "plugins");
+    fs::copy(plugins / "platforms", folder / "plugins/platforms");
+    std::ofstream(folder / "qt.conf") << "[Paths]\nPlugins=" << (folder / "plugins").string() << '\n';
+    fs::create_directory(folder / "appdata");
+    for (const auto* const name : {"mandatory.json", "pc.json", "unattended.json"}) {
+        std::ofstream(folder / name)
+            << R"({"Salt":"theirs","InstallationId":"theirs","NoDel":"1","WorkFolder":"/","ApplicationType":"4"})";
+    }
+    for (const auto& file : fs::recursive_directory_iterator(folder)) {
+        if (own.count(file.path().lexically_relative(folder)) == 0)
+            REQUIRE(lchown(file.path().c_str(), stranger, stranger) == 0);
     }
 }
 
@@ -97,7 +134,8 @@ TEST_CASE("A stranger's folders under the names of the client's own files keep n
     CHECK_THAT(client.log("VeyradeskService.exe", "srv"), !Catch::Contains("The customer has ended"));
 }
 
-TEST_CASE("A stranger's parameter files beside the program say nothing") {
+TEST_CASE(
+    "A client that starts in a folder for everybody runs and reads nothing that others have put there") {
     // Only root can be somebody else.
     if (geteuid() != 0) return;
     const StandIn servers;
@@ -106,18 +144,71 @@ TEST_CASE("A stranger's parameter files beside the program say nothing") {
     trustAuthority();
     servers.tell("open 123456");
     servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
-    for (const auto* const name : {"mandatory.json", "pc.json", "unattended.json"}) {
-        const auto file = client.folder() / name;
-        std::ofstream(file)
-            << R"({"Salt":"theirs","InstallationId":"theirs","NoDel":"1","WorkFolder":"/","ApplicationType":"4"})";
-        REQUIRE(chown(file.c_str(), stranger, stranger) == 0);
-    }
-    REQUIRE(client.waitForExit(client.start("VeyradeskService.exe", {"-regsvc"})) == 0u);
-    const auto arrives = [&] { return servers.tell("customers").find("arrived") != std::string::npos; };
-    CHECK(Installation::waitFor(arrives));
-    CHECK(parameterIn(client.folder() / "params.json", "InstallationId") != "theirs");
-    customer::play("close");
-    CHECK(Installation::waitFor([&] { return !fs::exists(client.folder()); }));
+    openToEverybody(client.folder());
+    const auto download = namesIn(client.folder());
+    const auto click = [&] { return client.waitForExit(client.start(service, {"-regsvc"})); };
+    const auto isListedAs = [&](const char* state) {
+        return Installation::waitFor([&] { return contains(servers.tell("customers"), state); });
+    };
+    REQUIRE(click() == 0u);
+    REQUIRE(isListedAs("arrived"));
+    servers.tell("pick-up 1 Anna");
+    // A page opens only for who may do something here.
+    const auto isLetIn = [&] {
+        const auto page = "https://127.0.0.1/" + std::to_string(std::rand());
+        servers.tell("website 1 " + page);
+        return Installation::waitFor([&] { return contains(customer::play("look"), page); },
+                                     std::chrono::seconds(3));
+    };
+    CHECK(Installation::waitFor(isLetIn));
+
+    customer::play("pause");
+    const auto main = client.waitForProcess(service), windows = client.waitForProcess("VeyradeskUi.exe");
+    for (const auto process : {main, windows}) kill(static_cast<pid_t>(process), SIGKILL);
+    client.waitForProcess(service, main);
+    client.waitForProcess("VeyradeskUi.exe", windows);
+    REQUIRE(customer::sees("connection there"));
+    CHECK_FALSE(isLetIn());
+
+    // Who clicks again gets no second client.
+    CHECK(click() == static_cast<unsigned>(common::AppHandlerExitCode::ProcessIsAlreadyRunning));
+    CHECK(client.running(service).size() == 1);
+    const auto copies = client.machine().folder() / "users";
+    const auto hasCopy = [&] {
+        const fs::recursive_directory_iterator files(copies);
+        return std::any_of(begin(files), end(files),
+                           [](const auto& file) { return file.path().filename() == service; });
+    };
+    CHECK(hasCopy());
+    servers.tell("end 1");
+    CHECK(Installation::waitFor([&] { return !hasCopy(); }));
+    CHECK(namesIn(client.folder()) == download);
+}
+
+TEST_CASE("The windows of a client from a folder for everybody load the system's plugins") {
+    if (geteuid() != 0) return;
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
+    const MachineScreen screen;
+    openToEverybody(client.folder());
+    REQUIRE(client.waitForExit(client.start(service)) == 0u);
+    const auto windows = client.waitForProcess("VeyradeskUi.exe");
+    std::string loaded;
+    REQUIRE(Installation::waitFor([&] {
+        loaded = contentsOf("/proc/" + std::to_string(windows) + "/maps");
+        return contains(loaded, "/platforms/");
+    }));
+    CHECK_FALSE(contains(loaded, client.folder().string()));
+}
+
+TEST_CASE("A client that may not write where it lies begins elsewhere") {
+    if (geteuid() != 0) return;
+    const Installation client;
+    fs::permissions(client.machine().folder(), fs::perms::others_exec, fs::perm_options::add);
+    REQUIRE(chown(client.machine().folder().c_str(), owner, owner) == 0);
+    REQUIRE((setgid(owner) == 0 && setuid(owner) == 0));
+    CHECK(client.waitForExit(client.start(service)) == 0u);
+    CHECK(client.waitForProcess("VeyradeskUi.exe") > 0);
 }
 
 TEST_CASE("A stranger who holds the client's mutexes keeps nobody from help, nor the agent's service") {

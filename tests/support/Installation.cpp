@@ -47,6 +47,8 @@ void terminate(DWORD id) {
 
 Installation::Installation(const std::string& name) : _folder(makeDisk() / name) {
     fs::create_directories(_folder);
+    // Whatever this user's umask: a client doesn't stay where others may write.
+    fs::permissions(_folder, fs::perms::group_write | fs::perms::others_write, fs::perm_options::remove);
     for (const auto& file : fs::directory_iterator(built("bin"))) {
         if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
     }

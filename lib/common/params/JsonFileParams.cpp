@@ -11,7 +11,6 @@
 #include <sstream>
 
 #include "common/AtomicFile.h"
-#include "platform/system/OwnFolder.h"
 #include "text/Number.h"
 #include "text/Text.h"
 #include "text/json/Json.h"
@@ -100,8 +99,6 @@ void JsonFileParams::load() {
     }
     if (path.empty()) {
         _logger.error("The input file path is empty.");
-    } else if (std::filesystem::exists(path, ignored) && !platform::isOwnFile(path)) {
-        _logger.error("Another user of the computer has put it there, so it says nothing: %s", path.c_str());
     } else {
         // What the client keeps for itself is never too long: without it, the customer would have said
         // nothing.

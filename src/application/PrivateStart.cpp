@@ -1,0 +1,116 @@
+#include "application/PrivateStart.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "application/AppHandlerExitCode.h"
+#include "application/LauncherTurn.h"
+#include "common/AtomicFile.h"
+#include "common/Folders.h"
+#include "common/ScopedHandle.h"
+#include "common/params/MainFile.h"
+#include "common/params/Parameters.h"
+#include "platform/system/FileOwner.h"
+#include "system/AppletFolder.h"
+#include "system/ProgramStart.h"
+#include "text/Quoting.h"
+#include "text/Text.h"
+
+namespace common {
+namespace {
+
+namespace fs = std::filesystem;
+
+// Written last, so a folder that has it is complete.
+constexpr auto originFile = "origin";
+
+constexpr const char* programs[] = {
+#include "ProgramNames.inc"
+};
+
+// Nobody else puts files there, and the client can.
+bool isOwnPlace(const fs::path& folder) {
+    return !platform::isSharedFolder(folder) && !util::createPrivateDirectory(folder / "appdata");
+}
+
+std::string contentOf(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+bool write(const fs::path& path, const std::string& content) {
+    return replaceFile(text::toWide(path.string()), content);
+}
+
+// A folder whose session has ended is about to vanish.
+bool isInUse(const fs::path& folder) {
+    std::error_code unknown;
+    return fs::exists(folder / sessionFile, unknown) &&
+           !openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly)
+                ->getBool(param::SessionEnded, false);
+}
+
+// Where an earlier start from here has gone on: who clicks twice gets no second client, and one that has
+// crashed as a whole finds again what the customer has said.
+fs::path findCopy(const std::string& origin) {
+    std::error_code ignored;
+    for (fs::directory_iterator next(util::appletBaseFolder(), ignored); next != fs::directory_iterator();
+         next.increment(ignored)) {
+        const auto& folder = next->path();
+        if (contentOf(folder / originFile) == origin && isInUse(folder)) return folder;
+    }
+    return {};
+}
+
+// Empty when there is no room for it.
+fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin) {
+    fs::path base, folder;
+    if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
+    std::error_code error;
+    for (const auto* const name : programs) {
+        if (!error && platform::isOwnFile(here / name)) fs::copy_file(here / name, folder / name, error);
+    }
+    if (!error && write(folder / sessionFile, params) && write(folder / originFile, origin)) return folder;
+    util::deleteFolderTree(folder, nullptr);
+    return {};
+}
+
+std::optional<int> runIn(const fs::path& folder, std::vector<std::string> arguments) {
+    const auto program = folder / util::getModulePath().filename();
+    arguments.front() = program.string();
+    std::vector<std::wstring> line;
+    for (const auto& argument : arguments) line.push_back(text::toWide(argument));
+    util::ProgramStart start{text::commandLine(line)};
+    start.folder = text::toWide(folder.string());
+    PROCESS_INFORMATION information{};
+    if (!util::startProgram(program, start, information)) return std::nullopt;
+    const ScopedHandle process(information.hProcess), thread(information.hThread);
+    DWORD exitCode = 0;
+    WaitForSingleObject(process.get(), INFINITE);
+    GetExitCodeProcess(process.get(), &exitCode);
+    return static_cast<int>(exitCode);
+}
+
+} // namespace
+
+std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
+    const auto here = util::getModuleDirectory();
+    if (isOwnPlace(here)) return std::nullopt;
+    const LauncherTurn turn(arguments, helper::ApplicationType::Attended);
+    const auto params = platform::isOwnFile(here / sessionFile) ? contentOf(here / sessionFile) : "{}";
+    const auto origin = here.string() + '\n' + params;
+    auto folder = findCopy(origin);
+    if (folder.empty()) folder = makeCopy(here, params, origin);
+    const auto result = isOwnPlace(folder) ? runIn(folder, std::move(arguments)) : std::nullopt;
+    if (result) return result;
+    std::fprintf(
+        stderr,
+        "The client can't run in %s, and has no room elsewhere. Free some room on the disk, or move it "
+        "into a folder of your own.\n",
+        here.c_str());
+    return static_cast<int>(AppHandlerExitCode::UnknownErrorOccurred);
+}
+
+} // namespace common
