@@ -2,6 +2,7 @@
 // customer who is played without windows.
 
 #include <algorithm>
+#include <chrono>
 #include <csignal>
 #include <fstream>
 #include <thread>
@@ -45,6 +46,8 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     session.technician("ask 1 Carla");
     REQUIRE(customer::sees("question RemoteControl Carla"));
     customer::play("decline");
+    // Whoever asks next has to wait a moment.
+    std::this_thread::sleep_for(std::chrono::seconds(2));
     session.technician("ask 1 Anna");
     REQUIRE(customer::sees("question RemoteControl Anna"));
     // Switched off again, it would empty the clipboard of somebody who has allowed nothing.
