@@ -45,6 +45,13 @@ constexpr bool isAboutLink(SystemMessage message) {
            isHindrance(message);
 }
 
+// Says what the one who sits there lets the technician do.
+constexpr bool isAboutAccess(SystemMessage message) {
+    return message == SystemMessage::RemoteControlConnected ||
+           message == SystemMessage::RemoteViewConnected || message == SystemMessage::ScreenSharingPaused ||
+           message == SystemMessage::ScreenSharingResumed || message == SystemMessage::ControlResumed;
+}
+
 // Picks the icon of such a line.
 enum class SystemMessageType : std::int32_t { Alert, Success, Fail, Question };
 

@@ -21,7 +21,7 @@ std::filesystem::path filePath(SessionStore::Owner owner) {
 SessionStore::SessionStore(const IParams& params, Owner owner)
     : _file(text::toWide(filePath(owner).string()), IParams::AccessLevel::ReadWrite, true),
       _content(_file, params.getValue(param::HostId), params.getValue(param::Salt) + ownSalt,
-               SafeStoreWin::Reader::Machine) {}
+               owner == Owner::Service ? SafeStoreWin::Reader::Machine : SafeStoreWin::Reader::Account) {}
 
 void SessionStore::remove() {
     for (const auto owner : {Owner::Service, Owner::Windows}) {

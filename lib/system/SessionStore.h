@@ -7,7 +7,8 @@ namespace common {
 
 // What a session must not lose with a process, also where the disk is full: a protected store in the
 // application-data folder, where nobody else gets in. With an administrator's rights, the session goes on in
-// another account, and has to find there what the customer has answered.
+// another account, and has to find there what the customer has answered. What the windows keep is for the
+// user alone who has written it: the next one who signs in has the same folder.
 class SessionStore {
 public:
     // Each has a file of its own, which no other process may read while it is written.

@@ -7,7 +7,7 @@
 
 namespace common {
 
-JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier, size, mayReplace)
+JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier, size, mayReplace, user)
 
 namespace {
 
@@ -35,17 +35,19 @@ void UnreturnedItems::onChatKnown() {
     if (_areKept) keep();
 }
 
-void UnreturnedItems::onReturned(const std::string& name, const std::string& idInChat) {
+std::string UnreturnedItems::onReturned(const std::string& name, const std::string& idInChat) {
     _inChat[name].push_back(idInChat);
     const auto found = std::find_if(_items.begin(), _items.end(), [&](const Item& item) {
         return item.isAfterChat && item.name == name &&
                std::find(item.earlier.begin(), item.earlier.end(), idInChat) == item.earlier.end();
     });
-    if (found == _items.end()) return;
+    if (found == _items.end()) return {};
     for (auto& other : _items) {
         if (other.isAfterChat && other.name == name) other.earlier.push_back(idInChat);
     }
+    auto user = std::move(found->user);
     erase(found);
+    return user;
 }
 
 const UnreturnedItems::Item* UnreturnedItems::find(const std::string& id) const {

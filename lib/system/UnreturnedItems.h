@@ -27,6 +27,8 @@ public:
         // Of a file, too; and whether it may replace the one that is at its path.
         std::int64_t size = 0;
         bool mayReplace = false;
+        // Whose it is, where others may be there when it returns.
+        std::string user = {};
     };
 
     static constexpr char linesKey[] = "UnreturnedChatLines";
@@ -40,8 +42,8 @@ public:
     void add(Item item);
     // All that has come back so far has been told.
     void onChatKnown();
-    // Once for each that is new in the chat.
-    void onReturned(const std::string& name, const std::string& idInChat);
+    // Once for each that is new in the chat. Tells whose it was, if it was one of these.
+    std::string onReturned(const std::string& name, const std::string& idInChat);
     void remove(const std::string& id);
     // From now on they may be lost with the process.
     void keep();

@@ -18,6 +18,7 @@ constexpr std::size_t mostKeptBytes = 512 << 10;
 constexpr char storeKey[] = "Chat";
 constexpr char member[] = "items";
 constexpr char customersKey[] = "ChatCustomers";
+constexpr char readersKey[] = "ChatReaders";
 
 } // namespace
 
@@ -32,6 +33,10 @@ void ChatLog::load() {
     Customer customer{};
     while (lines >> customer.start && lines.ignore() && std::getline(lines, customer.user))
         _customers.push_back(customer);
+    rapidjson::Document readers;
+    if (const auto known = _store.getValue(readersKey);
+        !known.empty() && !persistence::readJson(known, readers))
+        persistence::fromJsonObject(readers, _knownReaders);
     std::vector<std::string> items;
     const auto kept = _store.getValue(storeKey);
     if (kept.empty() || !persistence::deserializeUnder(member, kept, items)) return;
@@ -77,6 +82,7 @@ std::vector<common::FileTransferInfo> ChatLog::files() const {
 }
 
 void ChatLog::setCustomer(const std::string& user) {
+    _reader = user;
     if (!_customers.empty() && _customers.back().user == user) return;
     _customers.push_back({_customers.empty() ? 0 : _end + 1, user});
     std::ostringstream lines;
@@ -84,24 +90,38 @@ void ChatLog::setCustomer(const std::string& user) {
     _store.setValue(customersKey, lines.str());
 }
 
-std::size_t ChatLog::customerAt(std::int64_t time, bool isHistory) const {
+void ChatLog::keepFor(const std::string& user, const std::string& id) {
+    if (user.empty() || !_knownReaders.emplace(id, user).second) return;
+    rapidjson::Document readers;
+    persistence::toJsonObject(_knownReaders, readers, readers.GetAllocator());
+    _store.setValue(readersKey, persistence::toJsonText(readers));
+}
+
+std::string ChatLog::customerAt(std::int64_t time, bool isHistory) const {
+    if (_customers.empty()) return {};
     const auto next = std::find_if(_customers.begin(), _customers.end(),
                                    [&](const auto& customer) { return isHistory && customer.start > time; });
-    return next == _customers.begin() ? 0 : static_cast<std::size_t>(next - _customers.begin()) - 1;
+    return next == _customers.begin() ? next->user : std::prev(next)->user;
+}
+
+std::string ChatLog::readerOf(const IpcMessage& item) const {
+    // The next one has another say in what the technician may do. All other notices are for everybody.
+    if (const auto* const notice = std::get_if<SystemMessage>(&item))
+        return common::isAboutAccess(notice->message) ? customerAt(notice->time, true) : std::string();
+    const auto* const line = std::get_if<ChatMessage>(&item);
+    const auto* const file = std::get_if<FileTransferItem>(&item);
+    const auto known = _knownReaders.find(line ? line->messageId : file->info.guid);
+    if (known != _knownReaders.end()) return known->second;
+    return line ? customerAt(line->time, line->history) : customerAt(file->info.time, file->history);
 }
 
 bool ChatLog::isShown(std::size_t place) const {
-    if (_customers.empty() || std::holds_alternative<SystemMessage>(_items[place])) return true;
-    const auto& user = _customers[_readers[place]].user;
-    return user.empty() || user == _customers.back().user;
+    return _readers[place].empty() || _readers[place] == _reader;
 }
 
 void ChatLog::append(IpcMessage item) {
     const auto* const line = std::get_if<ChatMessage>(&item);
-    const auto* const file = std::get_if<FileTransferItem>(&item);
-    _readers.push_back(line   ? customerAt(line->time, line->history)
-                       : file ? customerAt(file->info.time, file->history)
-                              : 0);
+    _readers.push_back(readerOf(item));
     _size += leastSize + (line ? line->message.value.size() : 0);
     _items.push_back(std::move(item));
     if (isFull()) common::Logger("ChatLog").error("The chat is full, what comes now is left out");
@@ -118,10 +138,13 @@ void ChatLog::add(SystemMessage message) {
     }
 }
 
-bool ChatLog::add(const ChatMessage& message) {
-    if (isFull() || !_heard.insert(message.messageId).second) return false;
+bool ChatLog::isNew(const ChatMessage& message) const {
+    return !isFull() && _heard.count(message.messageId) == 0;
+}
+
+void ChatLog::add(const ChatMessage& message) {
+    _heard.insert(message.messageId);
     if (_kept.erase(message.messageId) == 0) append(message);
-    return true;
 }
 
 void ChatLog::add(const FileTransferItem& item) {
@@ -135,7 +158,8 @@ void ChatLog::show(const FileTransferItem& item) {
     if (_areWindowsThere && known->second.place < _next && isShown(known->second.place)) send(item);
 }
 
-void ChatLog::sendHistory() {
+void ChatLog::sendHistory(const std::string& reader) {
+    _reader = reader;
     _areWindowsThere = true;
     _next = 0;
     goOn();

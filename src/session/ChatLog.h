@@ -32,10 +32,13 @@ public:
     void reach(std::int64_t time) { _end = std::max(_end, time); }
     // What comes from now on is for that user, or where nobody is signed in, for everybody.
     void setCustomer(const std::string& user);
+    // But this is for that one, whenever the service tells of it. The first who is named counts.
+    void keepFor(const std::string& user, const std::string& id);
 
     void add(SystemMessage message);
-    // False, and nothing more, when the service has told of the line before, or there is no room.
-    bool add(const ChatMessage& message);
+    // False when the service has told of the line before, or there is no room.
+    bool isNew(const ChatMessage& message) const;
+    void add(const ChatMessage& message);
     // A new file, or what has become of one. Comes by the queue as the lines do, so that it stays behind
     // those that were before it.
     void add(const FileTransferItem& item);
@@ -44,8 +47,9 @@ public:
     // As they are now.
     std::vector<common::FileTransferInfo> files() const;
 
-    // The windows have come, and get it from the beginning.
-    void sendHistory();
+    // The windows have come, and get it from the beginning. Who reads it there may be new, and the service
+    // away, without which nobody knows how far the chat has come for the one before.
+    void sendHistory(const std::string& reader);
     // Those that were there have gone. The next ones say when they listen.
     void stopSending() { _areWindowsThere = false; }
     // A process that begins while there is no link to the service has nobody else to tell it the chat.
@@ -59,9 +63,10 @@ private:
     };
 
     void load();
-    // By their numbers. What is new is for the last one.
-    std::size_t customerAt(std::int64_t time, bool isHistory) const;
-    // Notices tell of the session, and are for everybody.
+    // What is new is for the last one.
+    std::string customerAt(std::int64_t time, bool isHistory) const;
+    // Empty for everybody.
+    std::string readerOf(const IpcMessage& item) const;
     bool isShown(std::size_t place) const;
     void append(IpcMessage item);
     void show(const FileTransferItem& item);
@@ -80,9 +85,12 @@ private:
         std::string user;
     };
     std::vector<Customer> _customers;
+    std::string _reader;
     std::vector<IpcMessage> _items;
     // For whom each of them is.
-    std::vector<std::size_t> _readers;
+    std::vector<std::string> _readers;
+    // By its id, for whom something is that its time says nothing about.
+    std::map<std::string, std::string> _knownReaders;
     std::map<std::string, File> _files;
     // By their ids: what this process has been told, and what else is here from the one before it.
     std::unordered_set<std::string> _heard, _kept;

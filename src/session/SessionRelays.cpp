@@ -71,18 +71,20 @@ SessionController::State SessionController::showSystemMessage(ChatLog::SystemMes
 }
 
 SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage message) {
-    if (!_chat.add(message)) return _machine.state();
+    if (!_chat.isNew(message)) return _machine.state();
     const auto& text = message.message.value;
     if (message.ownMessage) {
-        _unreturnedLines.onReturned(text, message.messageId);
-    } else {
-        notify(&Client::onSessionControllerChatMessage, text, message.history);
+        // Who has written it may have left before the service got it.
+        const auto writer = _unreturnedLines.onReturned(text, message.messageId);
+        if (writer != _rights.customer()) _chat.keepFor(writer, message.messageId);
     }
+    _chat.add(message);
+    if (!message.ownMessage) notify(&Client::onSessionControllerChatMessage, text, message.history);
     return _machine.state();
 }
 
 SessionController::State SessionController::showHistory() {
-    _chat.sendHistory();
+    _chat.sendHistory(_rights.customer());
     askCustomer();
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
@@ -95,7 +97,7 @@ void SessionController::onCustomerWrites(const ChatMessage& line) {
     // The servers may have got it from the process before this one. Only what is not in their chat is sent.
     if (line.history && !_isChatKnown) return;
     if (!line.messageId.empty() && !_writtenLines.insert(line.messageId).second) return;
-    _unreturnedLines.add({line.messageId, text, _isChatKnown});
+    _unreturnedLines.add({line.messageId, text, _isChatKnown, {}, {}, 0, false, _rights.customer()});
     if (_isAccepted) {
         send(ComposeChatMessage(_params.getSessionId(), text));
     } else {

@@ -71,12 +71,17 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     session.technician("hand-over 1 Anna");
     CHECK(Installation::waitFor(fetches));
 
+    // Some of it reaches the service only when somebody else is there.
+    session.technician("refuse 5");
+    session.technician("cut");
+    customer::play("say I owe money.");
     const auto first = client.waitForProcess(service);
     client.play("user Bertha standard");
     client.play("switch-user Bertha");
     client.waitForProcess(service, first);
     // The session goes on with them, once they want that.
     REQUIRE(customer::sees("question RemoteControl Anna"));
+    REQUIRE(session.isListedAs("picked up by Anna, VM, PIN"));
     session.technician("website 1 https://127.0.0.1/first");
     CHECK_FALSE(fetches());
     customer::play("allow");
@@ -86,7 +91,7 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     session.technician("website 1 https://127.0.0.1/second");
     CHECK(customer::sees("website https://127.0.0.1/second"));
     const auto seen = customer::play("look");
-    for (const auto* const hidden : {"heart", "afraid", "diary", "first"})
+    for (const auto* const hidden : {"heart", "afraid", "diary", "first", "money"})
         CHECK_FALSE(contains(seen, hidden));
     REQUIRE(asksForFiles());
     customer::play("allow");
@@ -97,6 +102,7 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     client.play("switch-user " + client.play("get user"));
     client.waitForProcess(service, second);
     REQUIRE(customer::sees("chat me: I am afraid."));
+    CHECK(customer::sees("chat me: I owe money."));
     CHECK_FALSE(contains(customer::play("look"), "Who are you?"));
     CHECK(Installation::waitFor(fetches));
 }

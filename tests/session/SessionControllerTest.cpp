@@ -102,6 +102,52 @@ TEST_CASE("New windows get the whole chat in its order, whatever has come while 
     CHECK(test.shownChat() == std::vector<std::string>{"one", "two", "three", "four"});
 }
 
+TEST_CASE("What the service gets late is in the chat of whoever has sent it, and of nobody else") {
+    const auto customers = MessageSource::Customer;
+    const auto started = remoteAccess("1", 1, remoteaccess::RemoteAccessEvent::Started);
+    const std::vector<Event> history{started, chat("0", 1, MessageSource::Technician, "How are you?"),
+                                     recordingStarted("2", 2)};
+    TestSession test;
+    test.connect();
+    test.receive(accepted(history));
+    test.disconnect();
+    test.customerWrites("I owe money.");
+    test.session->requestFileSend("/home/paula/debts.txt");
+    test.settle();
+
+    using Texts = std::vector<std::string>;
+    const auto goOnAs = [&](const char* customer, const std::vector<Event>& missed, const Texts& known) {
+        test.customer = customer;
+        test.links.toUi.clear();
+        test.startProcess();
+        // Also while the service is away.
+        CHECK(test.shownChat() == known);
+        test.connect();
+        test.receive(accepted(missed));
+    };
+    goOnAs("Quinn", history, {});
+    REQUIRE(test.sentChat() == Texts{"I owe money."});
+    test.receive(chat("3", 3, customers, "I owe money.").live());
+    test.customerWrites("So do I.");
+    test.receive(chat("4", 4, customers, "So do I.").live());
+    CHECK(test.shownChat() == Texts{"So do I."});
+    CHECK(test.count<FileTransferItem>() == 0);
+    // Nor is the next one told that the technician may do what the first one has allowed.
+    CHECK(test.count<SystemMessage>() == 1);
+
+    auto all = history;
+    all.push_back(chat("3", 3, customers, "I owe money."));
+    all.push_back(chat("4", 4, customers, "So do I."));
+    test.disconnect();
+    goOnAs("Quinn", all, {"So do I."});
+    CHECK(test.shownChat() == Texts{"So do I."});
+    test.disconnect();
+    goOnAs("Paula", all, {"How are you?", "I owe money."});
+    CHECK(test.shownChat() == Texts{"How are you?", "I owe money."});
+    CHECK(test.count<FileTransferItem>() > 0);
+    CHECK(test.count<SystemMessage>() == 2);
+}
+
 TEST_CASE("A technician's endless line is cut where a character ends, and the customer's stays whole") {
     std::string endless = "x";
     while (endless.size() < 1'000'000) endless += "\u00fc";

@@ -123,7 +123,7 @@ public:
         session = nullptr;
         rights.emplace(*safeStore, params.hasCustomer(), consent::CustomersWord(machine.folder()));
         // Somebody sits there, with windows in which nothing is asked.
-        rights->setCustomer("Paula");
+        rights->setCustomer(customer);
         rights->set(consent::Obstacle::NoWindows, false);
         rights->set(consent::Obstacle::QuestionOpen, false);
         link = new FakeLink;
@@ -210,6 +210,8 @@ public:
         return answers;
     }
 
+    // Who sits there when a process starts.
+    std::string customer = "Paula";
     const TestMachine machine;
     common::ComputerParams values;
     SessionParams params;

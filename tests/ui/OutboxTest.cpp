@@ -2,7 +2,9 @@
 
 #include <catch2/catch.hpp>
 
+#include "platform/state/Accounts.h"
 #include "session/TestSession.h"
+#include "support/ActAs.h"
 
 using namespace servicemessages;
 using namespace testsession;
@@ -101,4 +103,27 @@ TEST_CASE("What the servers have got is not said again, though they answer only 
     windows.look();
     windows.queue.advance(60'000);
     CHECK(test.sentChat().empty());
+}
+
+TEST_CASE("What a customer has not sent yet is there for them alone, whoever signs in meanwhile") {
+    common::SessionStore::remove();
+    TestSession test;
+    const auto seen = [&] {
+        const Windows windows(test);
+        auto texts = windows.outbox.unsentLines();
+        texts.push_back(windows.outbox.draft());
+        return texts;
+    };
+    using Texts = std::vector<std::string>;
+    {
+        Windows windows(test);
+        windows.isHanging = true;
+        windows.outbox.write("I owe money.");
+        windows.outbox.keepDraft("My PIN is 47");
+    }
+    {
+        const ActAs next({platform::putAccount(L"Quinn", false).sid, 2, false});
+        CHECK(seen() == Texts{""});
+    }
+    CHECK(seen() == Texts{"I owe money.", "My PIN is 47"});
 }

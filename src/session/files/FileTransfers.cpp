@@ -119,6 +119,7 @@ void FileTransfers::offer(const FileTransferInfo& file) {
         _unsent.remove(file.guid);
         _unsent.add({file.guid, file.name, true, file.path, {}, file.size});
         _unsent.keep();
+        _chat.keepFor(_rights.customer(), file.guid);
     }
     _chat.add({file, false});
     if (file.problem != Problem::None) return enter(transfer, Stage::Failed, file.problem);
