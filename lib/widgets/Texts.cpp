@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <map>
 
+#include <QFontMetrics>
+#include <QGuiApplication>
 #include <QLocale>
 #include <QRegularExpression>
 
@@ -109,11 +111,13 @@ QString nameOf(const std::string& name) {
 }
 
 QString quote(const QString& name) {
-    // Longer than people's names are, and too short to argue.
+    // Longer than people's names are, and too short to argue. Some letters are as wide as a sentence.
     constexpr int longest = 40;
-    auto text = isolated(shortened(withoutQuotationMarks(name), longest));
+    const QFontMetrics metrics(QGuiApplication::font());
+    const auto text = metrics.elidedText(shortened(withoutQuotationMarks(name), longest), Qt::ElideRight,
+                                         longest * metrics.horizontalAdvance('n'));
     // Stays in one piece where there is room for it.
-    return QLocale().quoteString(text.replace(' ', QChar::Nbsp));
+    return QLocale().quoteString(isolated(text).replace(' ', QChar::Nbsp));
 }
 
 QString fileNameOf(const QString& path) {

@@ -2,6 +2,7 @@
 
 #include <QDirIterator>
 #include <QFile>
+#include <QFontMetrics>
 #include <QLocale>
 #include <QRegularExpression>
 
@@ -43,7 +44,7 @@ TEST_CASE("a person's name stays a name in our sentences") {
     CHECK(nameOf(std::string(5'000'000, 'x')).size() < 100);
 }
 
-TEST_CASE("Nobody ends a quotation from inside") {
+TEST_CASE_METHOD(WindowsFixture, "Nobody ends a quotation from inside") {
     const QLocale before;
     QLocale::setDefault(QLocale("en"));
     // In one piece.
@@ -53,6 +54,11 @@ TEST_CASE("Nobody ends a quotation from inside") {
     CHECK(quote("Ann") == "„Ann“");
     QLocale::setDefault(before);
     CHECK(quote(QString(500, 'x')).size() < 50);
+    // Words for a whole sentence, each of which is one letter: they pushed a question's buttons off the
+    // screen.
+    const QFontMetrics metrics(QGuiApplication::font());
+    CHECK(metrics.horizontalAdvance(quote(QString(40, QChar(0xFDFD)))) <
+          metrics.horizontalAdvance(QString(50, 'n')));
     CHECK(describeFile("Ann's plan' (1 KB) is safe.exe", 2048) == "'Ann's plan (1 KB) is safe.exe' (2 KB)");
 }
 
