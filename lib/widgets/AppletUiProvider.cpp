@@ -23,6 +23,8 @@ namespace {
 Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 
 constexpr int pageRestMs = 2000;
+// Whoever went and came again and again would take the buttons from under the customer's mouse.
+constexpr int departureMs = 1000;
 
 // Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
@@ -72,6 +74,9 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     _pageRest.setSingleShot(true);
     _pageRest.setInterval(pageRestMs);
     QObject::connect(&_pageRest, &QTimer::timeout, &_context, [this] { showNextPage(); });
+    _departure.setSingleShot(true);
+    _departure.setInterval(departureMs);
+    QObject::connect(&_departure, &QTimer::timeout, &_context, [this] { show(); });
     later([this] { createWindows(); });
 }
 
@@ -249,6 +254,7 @@ void AppletUiProvider::showNextPage() {
 }
 
 void AppletUiProvider::showAccess(const TechnicianAccess& access) {
+    if (_access.isThere && !access.isThere) _departure.start();
     _access = access;
     show();
 }
@@ -276,7 +282,9 @@ void AppletUiProvider::show() {
         _waitingPages.clear();
         ++_pauses;
     }
-    _mainWindow->showAccess(_access);
-    _bottomBar->showAccess(_access);
+    auto access = _access;
+    access.isThere |= _departure.isActive();
+    _mainWindow->showAccess(access);
+    _bottomBar->showAccess(access);
     _frames.updateScreenRects(_access.seesScreen && !_access.isPaused ? _monitors : decltype(_monitors)());
 }

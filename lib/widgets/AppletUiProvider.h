@@ -70,6 +70,8 @@ private:
     std::function<void(bool)> _onQuestions;
     std::deque<QUrl> _waitingPages;
     QTimer _pageRest;
+    // Runs while the technician may only have gone for a moment.
+    QTimer _departure;
     // Receives what is done later; gone first.
     QObject _context;
 };

@@ -100,6 +100,25 @@ TEST_CASE("The buttons that pause and end lie above every program, and the tray'
     CHECK(Installation::waitFor([&] { return !findEndButton(client).isNull(); }));
 }
 
+TEST_CASE("No program takes the buttons that pause and end away") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen("1280x800");
+    const WindowsAtWork windows(client);
+    const auto place = std::to_string(windows.end.x()) + ' ' + std::to_string(windows.end.y());
+    const auto window = outputOf("xdotool mousemove " + place + " getmouselocation --shell mousemove 0 0");
+    const auto bar = std::to_string(std::stoul(window.substr(window.find("WINDOW=") + 7)));
+    for (const auto& order : {"windowmove " + bar + " 100 -300", "windowunmap " + bar}) {
+        INFO(order);
+        runOnHost("xdotool " + order);
+        std::this_thread::sleep_for(500ms);
+        CHECK(Installation::waitFor([&] { return findEndButton(client) == windows.end; }));
+    }
+    // As with a taskbar that leaves next to nothing of the screen.
+    runOnHost("xprop -root -f _NET_WORKAREA 32c -set _NET_WORKAREA 0,0,1280,8");
+    CHECK(Installation::waitFor([&] { return !findEndButton(client, 790).isNull(); }));
+}
+
 TEST_CASE("Who is helped by two clients at once can pause and end either") {
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);

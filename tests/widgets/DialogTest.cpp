@@ -2,6 +2,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QSettings>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -88,6 +89,23 @@ TEST_CASE_METHOD(WindowsFixture, "a question is answered once, however it ends")
             QTest::qWait(5);
             CHECK(answers == Answers{expected});
         }
+    }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "no time runs out for a question that is off the screen") {
+    for (const auto& question : permissionQuestions()) {
+        INFO(question.name);
+        Answers answers;
+        const auto dialog = question.create(answers);
+        dialog->show();
+        const auto place = dialog->pos();
+        // Its first words are still seen there.
+        dialog->move(dialog->screen()->geometry().right() - 100, 300);
+        dialog->findChild<QTimer*>()->setInterval(1);
+        QTest::qWait(100);
+        CHECK(answers.empty());
+        dialog->move(place);
+        CHECK(QTest::qWaitFor([&] { return answers == Answers{question.late}; }));
     }
 }
 

@@ -1,6 +1,7 @@
 #include <QPushButton>
 #include <QScreen>
 
+#include "widgets/AppletUiProvider.h"
 #include "widgets/WindowsFixture.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 
@@ -19,5 +20,40 @@ TEST_CASE_METHOD(WindowsFixture,
     for (const char* const name : {"pauseButton", "endSessionButton"}) {
         const auto* const button = bar.findChild<QPushButton*>(name);
         CHECK(screen.contains({button->mapToGlobal({0, 0}), button->size()}));
+    }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "no program moves the sharing bar away") {
+    SessionFinisherBottomBar bar({});
+    bar.showAccess({true, true});
+    settle();
+    const auto place = bar.geometry();
+    REQUIRE(QGuiApplication::primaryScreen()->geometry().contains(place));
+    bar.move(place.left(), -300);
+    settle();
+    CHECK(bar.geometry() == place);
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes and goes") {
+    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
+    bool isPaused = false;
+    windows.setPauseHandler([&](bool is) { isPaused = is; });
+    settle();
+    // The bar's, and the chat's.
+    for (const char* const name : {"pauseButton", "pauseSession"}) {
+        QAbstractButton* button = nullptr;
+        for (const auto* const window : QApplication::topLevelWidgets()) {
+            if (auto* const found = window->findChild<QAbstractButton*>(name)) button = found;
+        }
+        REQUIRE(button);
+        isPaused = false;
+        windows.showAccess({true, true});
+        QTest::mousePress(button, Qt::LeftButton);
+        windows.showAccess({});
+        windows.showAccess({true, true});
+        QTest::mouseRelease(button, Qt::LeftButton);
+        CHECK(isPaused);
+        windows.showAccess({});
+        CHECK(QTest::qWaitFor([&] { return !button->isEnabled(); }));
     }
 }

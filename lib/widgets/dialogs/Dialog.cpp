@@ -13,6 +13,7 @@
 
 #include "widgets/Drawing.h"
 #include "widgets/Title.h"
+#include "widgets/sharing/InFront.h"
 #include "wingdi.h"
 
 namespace {
@@ -54,7 +55,7 @@ QPoint findPlace(const Dialog& dialog, const QWidget* window) {
                 return place.topLeft();
         }
     }
-    return middle.topLeft();
+    return movedOnto(*dialog.screen(), middle).topLeft();
 }
 
 // Where the text needs several lines, they are about as long as each other.

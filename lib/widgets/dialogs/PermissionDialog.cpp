@@ -2,10 +2,22 @@
 
 #include <utility>
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 
 #include "widgets/dialogs/HurryGuard.h"
 #include "widgets/sharing/InFront.h"
+
+namespace {
+
+// Whatever has moved it.
+bool isWholeOnScreen(const QRect& place) {
+    const auto isSeen = [](const QPoint& corner) { return QGuiApplication::screenAt(corner) != nullptr; };
+    return isSeen(place.topLeft()) && isSeen(place.topRight()) && isSeen(place.bottomLeft()) &&
+           isSeen(place.bottomRight());
+}
+
+} // namespace
 
 PermissionDialog::PermissionDialog(int seconds, ResultHandler onResult, QWidget* parent)
     : Dialog(parent), _secondsLeft(seconds) {
@@ -62,7 +74,7 @@ bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
 
 void PermissionDialog::tick() {
     // Who has gone away from the question has not answered it.
-    if (!canBeRead(*this)) return;
+    if (!canBeRead(*this) || !isWholeOnScreen(geometry())) return;
     --_secondsLeft;
     _countingButton->setText(countingText());
     if (_secondsLeft == 0) done(_answer);

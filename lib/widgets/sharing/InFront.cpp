@@ -100,6 +100,13 @@ void keepPanelInFront(QWidget& panel) {
     keepInFront(panel);
 }
 
+QRect movedOnto(const QScreen& screen, QRect place) {
+    const auto all = screen.geometry();
+    place.moveBottomRight({std::min(place.right(), all.right()), std::min(place.bottom(), all.bottom())});
+    place.moveTopLeft({std::max(place.left(), all.left()), std::max(place.top(), all.top())});
+    return place;
+}
+
 DWORD processAt(const QPoint& place) {
     const auto* screen = QGuiApplication::screenAt(place);
     if (!screen) return 0;

@@ -4,6 +4,8 @@
 
 #include "windef.h"
 
+class QRect;
+class QScreen;
 class QWidget;
 
 // Keeps a window above those of all other programs for as long as it lives, also above full-screen ones. To
@@ -14,6 +16,10 @@ void keepPanelInFront(QWidget& panel);
 
 // Whether somebody in front of the screen could read it now: that is not locked, and nothing lies over it.
 bool canBeRead(const QWidget& window);
+
+// The same place, or the next one where all of it is on the screen. Any program can say that taskbars leave
+// next to nothing of that.
+QRect movedOnto(const QScreen& screen, QRect place);
 
 // Whose window takes a click there; 0 when none does.
 DWORD processAt(const QPoint& place);

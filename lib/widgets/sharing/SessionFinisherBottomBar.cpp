@@ -8,6 +8,8 @@
 #include <QHBoxLayout>
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
+#include <QWindow>
 
 #include "system/ClientProcess.h"
 #include "widgets/Foreground.h"
@@ -111,12 +113,14 @@ void SessionFinisherBottomBar::setShort(bool isShort) {
 }
 
 void SessionFinisherBottomBar::place() {
-    const auto available = QGuiApplication::primaryScreen()->availableGeometry();
+    const auto& screen = *QGuiApplication::primaryScreen();
+    const auto available = screen.availableGeometry();
     // Large letters on a small screen leave no room for the words.
     if (sizeHint().width() > available.width() && !_text->isHidden()) return setShort(true);
     auto place = geometry();
     place.moveLeft((available.left() + available.right()) / 2 - (place.width() - 1) / 2);
     place.moveBottom(available.bottom() - distanceFromBottom);
+    place = movedOnto(screen, place);
     while (place.top() - place.height() > available.top() && isOtherBarAt(place.center()))
         place.moveBottom(place.top() - 1);
     setGeometry(place);
@@ -126,7 +130,26 @@ void SessionFinisherBottomBar::closeEvent(QCloseEvent* event) {
     refuseToClose(*this, *event);
 }
 
+// It can't be moved by hand: another program has done it.
+void SessionFinisherBottomBar::moveEvent(QMoveEvent*) {
+    place();
+}
+
+// Nor can it be hidden.
+bool SessionFinisherBottomBar::eventFilter(QObject* watched, QEvent* event) {
+    const auto isHidden = [this] { return isVisible() && !windowHandle()->isExposed(); };
+    if (event->type() == QEvent::Expose && isHidden()) {
+        QTimer::singleShot(0, this, [this, isHidden] {
+            if (!isHidden()) return;
+            hide();
+            show();
+        });
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
 void SessionFinisherBottomBar::showEvent(QShowEvent* event) {
+    windowHandle()->installEventFilter(this);
     layout()->activate();
     place();
     QWidget::showEvent(event);
