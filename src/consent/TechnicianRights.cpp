@@ -93,11 +93,6 @@ void TechnicianRights::heed() {
 
 void TechnicianRights::setCustomer(const std::string& user) {
     if (user == _answers.customer()) return;
-    // Somebody else has not said no yet.
-    if (!_answers.customer().empty()) {
-        for (const auto no : {No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
-            _word.takeBack(no);
-    }
     _answers.setCustomer(user);
     // One from before this process: whoever sat there then still does.
     if (stands(Obstacle::Paused) && !_answers.hasAnybodyPaused()) _answers.setPaused(true);
@@ -105,6 +100,13 @@ void TechnicianRights::setCustomer(const std::string& user) {
     if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
         _answers.allowEverybody(Question::Control);
     applyAnswers();
+    // What one has answered keeps nobody out for the next.
+    const auto former = user.empty() ? user : std::exchange(_lastCustomer, user);
+    if (!former.empty() && former != user) {
+        for (const auto no : {No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
+            _word.takeBack(no);
+        takeBack(No::Declined);
+    }
     _changed();
 }
 

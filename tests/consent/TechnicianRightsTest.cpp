@@ -208,6 +208,24 @@ TEST_CASE("A no gives a rest from every technician, in the next session too, unt
     }
 }
 
+TEST_CASE("A no counts for who has said it, and not for who sat there before") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.meet("Quentin", "Anna");
+    REQUIRE(gate.answer(Question::Control, Answer::No));
+    gate.meet("", "Anna");
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "control ");
+    gate.meet("Quentin", "Anna");
+    CHECK(gate.allowed() == "");
+    // Their own, who has only been away.
+    gate.meet("", "Anna");
+    gate.meet("Quentin", "Ben");
+    CHECK(gate.allowed() == "");
+}
+
 TEST_CASE("Whoever takes over is asked for as soon as they do") {
     Gate gate;
     gate.meet("Paula", "Anna");
