@@ -59,7 +59,7 @@ bool tellLostFiles(ChatLog& chat) {
     return true;
 }
 
-// Who has sent a technician away is not to see them come back by an agent. One that is in a session has
+// Whom the customer has kept out or sent away is not to come back by an agent. One that is in a session has
 // windows of its own.
 void keepOutOfAgents() {
     for (const auto& folder : helper::findNeighbours(ApplicationType::Unattended)) {
@@ -392,7 +392,7 @@ void ServiceApplication::finish(const StopReason& reason) {
         _needsCleanup = true;
         _params.setBool(param::SessionEnded, true);
         common::SessionStore::remove();
-        if (_rights.stands(consent::Obstacle::Ended)) keepOutOfAgents();
+        if (_rights.isRefused()) keepOutOfAgents();
         consent::CustomersWord().forget();
     }
     _scheduler.stop();

@@ -284,7 +284,15 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
         servers.download("/downloadApplet?pin=123456", other / "params.json");
         REQUIRE(agent.waitForExit(agent.start("../other/" + std::string(service), {"-regsvc"})) == 0u);
         REQUIRE(reached.shows("customers", "arrived"));
-        customer::play("close");
+        SECTION("of the session") {
+            customer::play("close");
+        }
+        SECTION("of a session that they had paused, by the technician") {
+            servers.tell("pick-up 1 Anna");
+            customer::play("pause");
+            REQUIRE(customer::sees("ScreenSharingPaused Anna"));
+            servers.tell("end 1");
+        }
         REQUIRE(Installation::waitFor([&] { return !std::filesystem::exists(other); }));
     }
     servers.tell("reach 1 Anna");
