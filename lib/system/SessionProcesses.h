@@ -23,6 +23,8 @@ struct StartedProcess {
 
 DWORD FindProcessByName(const std::wstring& name);
 DWORD FindProcessInSession(DWORD sessionId, const std::wstring& name);
+// Whether somebody has a desktop there, and programs their windows.
+bool HasDesktop(DWORD sessionId);
 // All that run from this very file, in the order of their ids.
 std::vector<DWORD> FindProcessesByPath(const std::filesystem::path& path);
 // Empty when it is unknown.

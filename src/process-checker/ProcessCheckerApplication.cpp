@@ -333,17 +333,11 @@ void ProcessCheckerApplication::keepUiRunning() {
     // Whoever has just signed in gets a desktop soon. Anything else would only fail again.
     const bool isArriving = _lastSessionChange == SessionChangeEvent::SignedIn ||
                             _lastSessionChange == SessionChangeEvent::Unlocked;
-    _uiKeepAlive = isArriving && isDesktopMissing();
+    _uiKeepAlive = isArriving && !common::wts::HasDesktop(WTSGetActiveConsoleSessionId());
 }
 
 std::wstring ProcessCheckerApplication::serviceName() const {
     return common::serviceutils::getServiceName(_bundle.mainComponent().type, &_params, false);
-}
-
-bool ProcessCheckerApplication::isDesktopMissing() const {
-    const auto session = WTSGetActiveConsoleSessionId();
-    return session == common::wts::noSession ||
-           common::wts::FindProcessInSession(session, L"explorer.exe") == common::wts::noProcess;
 }
 
 bool ProcessCheckerApplication::watchMediaCreation(int polls) {

@@ -125,7 +125,6 @@ private:
     bool isSigningOut() const {
         return !isService() && _lastSessionChange == common::SessionChangeEvent::SignedOut;
     }
-    bool isDesktopMissing() const;
     // As other processes have noted it by now.
     bool hasSessionEnded() const;
     bool hasServiceCome() const;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "common/events/SessionChangeEvent.h"
+#include "system/SessionProcesses.h"
 #include "system/Sessions.h"
 #include "text/Text.h"
 
@@ -16,16 +17,22 @@ constexpr std::int64_t longestAbsenceMs = 300'000;
 // Windows that have crashed count again after so long: who has them crash at once, again and again, leaves
 // nobody the time to pause.
 constexpr std::int64_t probationMs = 5000;
+// In seconds. By then the system, too, says of a window that it does not answer.
+constexpr int longestSilence = 5;
+// A busy computer needs its time.
+constexpr int longestHang = 30;
 
 } // namespace
 
 CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer,
-                                   common::ITaskQueue& queue, std::function<void()> onGone)
+                                   common::ITaskQueue& queue, std::function<void()> onGone,
+                                   std::function<void()> onHanging)
     : _rights(rights),
       _hasCustomer(hasCustomer),
       _areNeeded(hasCustomer),
       _queue(queue),
-      _onGone(std::move(onGone)) {
+      _onGone(std::move(onGone)),
+      _onHanging(std::move(onHanging)) {
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
@@ -33,7 +40,10 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
             look();
         });
     // It asks for the logon screen, which takes its time.
-    _queue.push([this](bool&, std::uint32_t) { look(); });
+    _queue.push([this](bool&, std::uint32_t) {
+        _areNeeded |= common::wts::HasDesktop(WTSGetActiveConsoleSessionId());
+        look();
+    });
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
@@ -41,6 +51,7 @@ void CustomersWindows::setLinked(bool areLinked) {
     _rights.heed();
     const int link = ++_link;
     _areLinked = areLinked;
+    _silence = 0;
     _areNeeded |= areLinked;
     if (!areLinked) {
         _areOnProbation = !_logonScreen.isUserAway();
@@ -57,11 +68,26 @@ void CustomersWindows::setLinked(bool areLinked) {
         probationMs);
 }
 
+void CustomersWindows::hear() {
+    if (std::exchange(_silence, 0) >= longestSilence) look();
+    if (std::exchange(_watchedLink, _link) == _link) return;
+    _queue.push(
+        [this, link = _link](bool& runAgain, std::uint32_t) {
+            if (link != _link) return;
+            runAgain = ++_silence < longestHang;
+            if (_silence == longestSilence) look();
+            if (runAgain) return;
+            _watchedLink = 0;
+            _onHanging();
+        },
+        1000);
+}
+
 void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
     _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()));
     _rights.setCustomerAway(isUserAway);
-    const bool areThere = !_areNeeded || (_areLinked && !_areOnProbation);
+    const bool areThere = !_areNeeded || (_areLinked && !_areOnProbation && _silence < longestSilence);
     _rights.set(Obstacle::NoWindows, !areThere);
     // There is nobody who could be asked by them.
     if (!_areLinked && (isUserAway || !_areNeeded)) _rights.set(Obstacle::QuestionOpen, false);

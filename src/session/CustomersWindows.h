@@ -11,8 +11,9 @@ namespace solvane::service {
 
 // The windows in which the customer pauses and ends the session. Without them the technician may do nothing;
 // and where they stay away, whoever ends them again and again has the session end. Nobody misses them at the
-// logon screen. A computer that nobody sits at may have none; but once they have been there, somebody may
-// sit in front of them, and they are waited for.
+// logon screen. A computer that nobody sits at may have none; but where somebody has a desktop, or they have
+// been there, they are waited for. Those that hang are as good as none, and make room for new ones in the
+// end.
 //
 // They also tell when they show a question. Only they know: until they have spoken, however busy they are,
 // there may be one.
@@ -22,12 +23,14 @@ class CustomersWindows {
 public:
     // Rights and queue must outlive the object.
     CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer, common::ITaskQueue& queue,
-                     std::function<void()> onGone);
+                     std::function<void()> onGone, std::function<void()> onHanging);
     ~CustomersWindows() { _sessionChanges.disconnect(); }
     CustomersWindows(const CustomersWindows&) = delete;
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 
     void setLinked(bool areLinked);
+    // They say every second that they can be used.
+    void hear();
     // As they say.
     void setQuestions(bool areOpen) { _rights.set(consent::Obstacle::QuestionOpen, areOpen); }
 
@@ -38,13 +41,16 @@ private:
     const bool _hasCustomer;
     bool _areNeeded;
     common::ITaskQueue& _queue;
-    const std::function<void()> _onGone;
+    const std::function<void()> _onGone, _onHanging;
     LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;
     // Those before these have crashed.
     bool _areOnProbation = false;
     int _link = 0;
+    // Whose windows have spoken, and for how many seconds they have not.
+    int _watchedLink = 0;
+    int _silence = 0;
     bool _areMissed = false;
     // Only the latest one has its time limit.
     int _absence = 0;

@@ -14,7 +14,9 @@
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
+#include "system/ApplicationLauncher.h"
 #include "system/ClientProcess.h"
+#include "system/ProcessState.h"
 #include "system/SystemInformation.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -71,6 +73,14 @@ void keepOutOfAgents() {
     }
 }
 
+// New ones come by themselves.
+void endHangingWindows() {
+    const auto program = helper::getApplicationPath(ApplicationType::AttendedUi);
+    for (const auto process : common::wts::FindProcessesByPath(program)) {
+        if (!common::util::isDebugged(process)) common::wts::KillProcessAsync(process);
+    }
+}
+
 } // namespace
 
 ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler,
@@ -95,8 +105,9 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                *_ipcController, _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
-      _customersWindows(_rights, _sessionParams.hasCustomer(), *_taskQueue,
-                        [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }),
+      _customersWindows(
+          _rights, _sessionParams.hasCustomer(), *_taskQueue,
+          [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }, endHangingWindows),
       _uiController(*_ipcController, _session, _rights, platform.getProxyAuthenticator()->connectivity()),
       _diagnostics(_session, _rights, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
@@ -166,6 +177,7 @@ void ServiceApplication::addMessages() {
     _messages.on<QuestionsOnScreen>(ui, [this](const QuestionsOnScreen& questions) {
         _customersWindows.setQuestions(questions.areOpen);
     });
+    _messages.on<ProcessVersionResponse>(ui, [this](const auto&) { _customersWindows.hear(); });
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
         if (answer.forcePaste) _session.forcePaste();
     });

@@ -75,7 +75,7 @@ bool UiApplication::start() {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
         });
     _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
-    _word = std::make_unique<WordBearer>(*_ipcController);
+    _word = std::make_unique<WordBearer>(*_ipcController, *_taskQueue);
     _ipcController->addObserver(this);
     _ipcController->start();
     _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});

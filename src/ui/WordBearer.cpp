@@ -1,5 +1,6 @@
 #include "ui/WordBearer.h"
 
+#include "common/Constants.h"
 #include "consent/CustomersWord.h"
 #include "ui/UiController.h"
 
@@ -12,12 +13,27 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
+constexpr std::int64_t signOfLifeMs = 1000;
+
 ScreenShare shareMessage(bool isPaused) {
     if (isPaused) return {ScreenShareState::CustomerPaused};
     return {ScreenShareState::CustomerResumed, CustomersWord().count(No::Paused)};
 }
 
 } // namespace
+
+WordBearer::WordBearer(interprocess::IIpcController& ipcController, common::ITaskQueue& queue)
+    : _ipcController(ipcController) {
+    queue.push(
+        [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
+            runAgain = !life.expired();
+            if (runAgain)
+                _ipcController.send(
+                    ApplicationType::Attended,
+                    persistence::json_serialize(ProcessVersionResponse{common::clientVersion}));
+        },
+        signOfLifeMs, common::ITaskQueue::TaskPriority::High);
+}
 
 void WordBearer::pause(bool isPaused) {
     if (isPaused) CustomersWord().add(No::Paused);

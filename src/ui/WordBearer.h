@@ -1,8 +1,10 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 
+#include "common/tasks/ITaskQueue.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
 
@@ -10,11 +12,13 @@ namespace solvane::ui {
 
 // Brings the customer's last word on the session to those who have to obey: it pauses, or it is over. Each no
 // is written down first, so it holds whoever crashes then. The service obeys, and the process checker sees to
-// it that it does. Whoever of them comes anew hears it again, also from windows that come anew.
+// it that it does. Whoever of them comes anew hears it again, also from windows that come anew. And every
+// second the service hears that the customer could say something.
 class WordBearer {
 public:
-    // The controller must outlive the object.
-    explicit WordBearer(interprocess::IIpcController& ipcController) : _ipcController(ipcController) {}
+    // The controller must outlive the object. The queue is on the thread of the windows: where that hangs,
+    // nobody can pause.
+    WordBearer(interprocess::IIpcController& ipcController, common::ITaskQueue& queue);
 
     void pause(bool isPaused);
     void endSession();
@@ -32,6 +36,8 @@ private:
     // What has been said here.
     std::optional<bool> _isPaused;
     bool _isOver = false;
+    // Ends the signs of life with the object.
+    const std::shared_ptr<void> _life = std::make_shared<int>();
 };
 
 } // namespace solvane::ui

@@ -49,7 +49,7 @@ PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtS
                                common::ITaskQueue& queue, const common::IParams& params)
     : _ipcController(ipcController),
       _outbox(ipcController, queue, params),
-      _word(ipcController),
+      _word(ipcController, queue),
       _spectator(platform, "customer", queue,
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();

@@ -125,6 +125,7 @@ TEST_CASE("A session that begins anew does so at once, however many there were b
         return reach.client.log(InstalledAgent::program, "srv").find("MediaSessionCreated", from) !=
                std::string::npos;
     }));
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     reach.servers.tell("chat " + std::to_string(sessions) + " /diag media_fatal_error");
     CHECK(reach.client.waitForLog(InstalledAgent::program, "Session restart needed.", "srv"));
 }
@@ -135,6 +136,7 @@ TEST_CASE("A computer that a technician restarts stays within reach, also if it 
     reach.start();
     reach.servers.tell("reach 1 Anna");
     REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     const auto restart = [&](const std::string& whatComes) {
         reach.servers.tell("say 1 RebootRequest {}");
         return Installation::waitFor([&] { return contains(client.play("journal"), whatComes); });
@@ -202,6 +204,7 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
         client.play("lock");
         open();
         client.play("set restarts noted");
+        REQUIRE(customer::sees("system RemoteControlConnected Anna"));
         reach.servers.tell("say 1 RebootRequest {}");
         REQUIRE(Installation::waitFor(
             [&] { return contains(client.play("journal"), "A program restarts the computer."); }));

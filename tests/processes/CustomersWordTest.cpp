@@ -312,6 +312,14 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     kill(static_cast<pid_t>(windows), SIGKILL);
     std::this_thread::sleep_for(2s);
     CHECK(sight.lastAfter(crashed) < 1s);
+    sight.moves();
+    // Nor with some that hang.
+    const auto hanging = now();
+    signal(client, userInterface, SIGSTOP);
+    std::this_thread::sleep_for(9s);
+    CHECK(sight.lastAfter(hanging) < 7s);
+    signal(client, userInterface, SIGCONT);
+    sight.moves();
     // Whoever crashes again and again is started ever later, the next time after 13 s.
     for (int crash = 1; crash < 5; ++crash) {
         windows = client.waitForProcess(userInterface, windows);

@@ -247,7 +247,8 @@ TEST_CASE("What the windows have only written down counts as soon as they are go
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    CustomersWindows windows(*test.rights, true, *test.scheduler.queue, [] {});
+    CustomersWindows windows(
+        *test.rights, true, *test.scheduler.queue, [] {}, [] {});
     windows.setLinked(true);
     const auto no = GENERATE(No::Paused, No::Ended);
     CustomersWord(test.machine.folder()).add(no);
@@ -274,13 +275,15 @@ TEST_CASE("Who has come to see the screen may do no more, until the customer hea
     CHECK_FALSE(test.rights->may(Right::Control));
 }
 
-TEST_CASE("Where nobody has to sit, the windows are waited for once they have been there") {
+TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebody may have them") {
     TestSession test(SessionHost::Agent);
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    CustomersWindows windows(*test.rights, false, *test.scheduler.queue, [] { FAIL("The session ends"); });
+    CustomersWindows windows(
+        *test.rights, false, *test.scheduler.queue, [] { FAIL("The session ends"); }, [] {});
+    // They may crash before anybody sees them.
     test.settle();
-    CHECK(test.rights->may(Right::Control));
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
     windows.setLinked(true);
     windows.setQuestions(false);
     CHECK(test.rights->may(Right::Control));
@@ -289,6 +292,29 @@ TEST_CASE("Where nobody has to sit, the windows are waited for once they have be
     // They can't be started any more, and nobody else could mend that.
     test.advance(300'000);
     CHECK(test.rights->may(Right::Control));
+}
+
+TEST_CASE("Windows that hang are as good as none, and make room for new ones in the end") {
+    TestSession test(SessionHost::Agent);
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    int ends = 0;
+    CustomersWindows windows(
+        *test.rights, true, *test.scheduler.queue, [] {}, [&] { ++ends; });
+    windows.setLinked(true);
+    for (int second = 0; second < 60; ++second) {
+        windows.hear();
+        test.advance(1000);
+    }
+    CHECK(test.rights->may(Right::SeeScreen));
+    test.advance(5000);
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    windows.hear();
+    CHECK(test.rights->may(Right::SeeScreen));
+    CHECK(ends == 0);
+    test.advance(60'000);
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    CHECK(ends == 1);
 }
 
 TEST_CASE("Who may not see the screen is not told what is open there, and hears it afterwards") {

@@ -51,8 +51,7 @@ std::string LaunchInSessionActorWin::name() const {
 
 bool LaunchInSessionActorWin::isDesktopReady(DWORD sessionId) {
     if (!_isDesktopActive || _isClosing) return false;
-    if (sessionId != noSession &&
-        common::wts::FindProcessInSession(sessionId, L"explorer.exe") != noProcess) {
+    if (common::wts::HasDesktop(sessionId)) {
         _isWaitingLogged = false;
         return true;
     }
