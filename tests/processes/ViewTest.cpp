@@ -260,6 +260,8 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     customer::play("decline");
     session.backend.tell("resume 1");
     page.isTold("The customer does not allow it");
+    // Longer than the rest from questions.
+    std::this_thread::sleep_for(std::chrono::seconds(2));
     session.backend.tell("hold 1");
     session.backend.tell("ask 1 Sam");
     REQUIRE(customer::sees("question RemoteControl Sam"));
