@@ -79,7 +79,9 @@ function explain() {
         state === "taken" ? elsewhere :
         state === "lost" ? "The connection to the screen is lost. It is being built up again." :
         failure ? failure :
-        !isSeen ? session.statuses.ComponentFailure?.message ?? "The screen is on its way …" : "";
+        isSeen ? "" :
+        session.statuses.RemoteControlState?.state.reason === "PermissionQuestion" ? "The customer is being asked." :
+        session.statuses.ComponentFailure?.message ?? "The screen is on its way …";
     if (why.textContent !== text) why.textContent = text;
     here.hidden = text !== elsewhere;
     reason.hidden = !text;
