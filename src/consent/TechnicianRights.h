@@ -54,7 +54,7 @@ public:
     }
 
     bool may(Right right) const;
-    bool stands(Obstacle obstacle) const { return (_obstacles & bit(obstacle)) != 0; }
+    bool stands(Obstacle obstacle) const { return (standing() & bit(obstacle)) != 0; }
     // The customer has said no, whoever else stands in the way.
     bool isRefused() const {
         return stands(Obstacle::Declined) || stands(Obstacle::Paused) || stands(Obstacle::Ended);

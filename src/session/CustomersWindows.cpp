@@ -56,6 +56,8 @@ void CustomersWindows::setLinked(bool areLinked) {
     if (!areLinked) {
         _areOnProbation = !_logonScreen.isUserAway();
         _rights.set(Obstacle::QuestionOpen, true);
+    } else {
+        hear();
     }
     look();
     if (!areLinked || !_areOnProbation) return;

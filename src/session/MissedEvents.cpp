@@ -168,10 +168,12 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
         if (access->event_type() == RemoteAccessEvent::Started) {
             // The service may go by a colleague's yes: who helps now has none as long as the question stands.
             const bool isAsked = !isHistory && _rights.stands(consent::Obstacle::Asked);
-            show(SystemMessageType::Success,
-                 isAsked  ? SystemMessage::SessionTransferred
-                 : isView ? SystemMessage::RemoteViewConnected
-                          : SystemMessage::RemoteControlConnected,
+            const bool isPaused = !isHistory && _rights.stands(consent::Obstacle::Paused);
+            show(isPaused ? SystemMessageType::Alert : SystemMessageType::Success,
+                 isPaused  ? SystemMessage::ScreenSharingPaused
+                 : isAsked ? SystemMessage::SessionTransferred
+                 : isView  ? SystemMessage::RemoteViewConnected
+                           : SystemMessage::RemoteControlConnected,
                  {technician});
         } else if (access->event_type() == RemoteAccessEvent::Paused) {
             show(SystemMessageType::Alert, SystemMessage::ScreenSharingPaused, {technician});

@@ -204,7 +204,9 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 void SessionController::onRightsChanged() {
     if (_isChatKnown) welcomeReader();
     askCustomer();
-    if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
+    // Without windows there may be one.
+    if (_pauses.set(PauseReason::PermissionQuestion,
+                    _rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::NoWindows)))
         sendRemoteControlState();
     if (isPauseOn() != _isPauseTold) _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.onRightsChanged();
