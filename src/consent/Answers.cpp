@@ -1,5 +1,7 @@
 #include "consent/Answers.h"
 
+#include <algorithm>
+
 #include "text/Random.h"
 
 namespace consent {
@@ -7,6 +9,8 @@ namespace {
 
 constexpr char technicianKey[] = "Technician";
 constexpr char pausedPrefix[] = "Paused ";
+// No user's name has a line break.
+constexpr char toTechnician[] = "\nto ";
 
 std::string prefixOf(Question question) {
     static constexpr const char* names[] = {"Control", "Files", "UnattendedAccess", "Elevation"};
@@ -35,9 +39,8 @@ void Answers::setTechnician(const std::string& name) {
     _store.setValue(technicianKey, name);
 }
 
-// No user's name has a line break.
 std::string Answers::keyOf(Question question) const {
-    return keyForEverybody(question) + "\nto " + _technician;
+    return keyForEverybody(question) + toTechnician + _technician;
 }
 
 std::string Answers::keyForEverybody(Question question) const {
@@ -106,6 +109,14 @@ bool Answers::isOpen(Question question) const {
 
 bool Answers::isUnanswered(Question question) const {
     return !_store.getValue(unansweredKey(keyOf(question))).empty();
+}
+
+bool Answers::isAnybodyRefused(Question question) const {
+    const auto keys = _store.keys();
+    const auto theirs = keyForEverybody(question) + toTechnician;
+    return std::any_of(keys.lower_bound(theirs), keys.end(), [&](const std::string& key) {
+        return key.rfind(theirs, 0) == 0 && _store.getValue(key) == textOf(Answer::No);
+    });
 }
 
 bool Answers::isKnown(Question question) const {

@@ -74,13 +74,14 @@ void TechnicianRights::say(No no) {
 
 void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
     if (!_word.takeBack(no, known)) return;
+    const bool goesOn = no == No::Paused && stands(Obstacle::Paused);
     set(obstacleOf(no), false);
-    // Who goes on is asked now for whoever had to spare them that.
-    if (no == No::Paused && !isRefused() && _answers.latest(Question::Control) == Answer::No) {
-        _word.takeBack(No::ToControl);
-        require(Question::Control);
-        _changed();
-    }
+    if (!goesOn) return;
+    // Their rest is over, and they are asked now for whoever had to spare them that.
+    _word.takeBack(No::ToControl);
+    if (isRefused() || _answers.latest(Question::Control) != Answer::No) return;
+    require(Question::Control);
+    _changed();
 }
 
 void TechnicianRights::heed() {

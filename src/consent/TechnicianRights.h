@@ -59,6 +59,8 @@ public:
     bool isRefused() const {
         return stands(Obstacle::Declined) || stands(Obstacle::Paused) || stands(Obstacle::Ended);
     }
+    // Or to somebody who could come back in another session.
+    bool hasRefusedAnybody() const { return isRefused() || _answers.isAnybodyRefused(Question::Control); }
     // Whether it was all that keeps the technician from it, if anything does.
     bool mayWithout(Obstacle obstacle, Right right) const;
     void set(Obstacle obstacle, bool stands);

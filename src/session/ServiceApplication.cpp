@@ -73,6 +73,16 @@ void keepOutOfAgents() {
     }
 }
 
+// Whoever has the client twice has not gone on with the second one.
+bool isRefusedElsewhere(const std::string& sessionId) {
+    const auto others = helper::findNeighbours(ApplicationType::AttendedUi);
+    return std::any_of(others.begin(), others.end(), [&](const std::filesystem::path& folder) {
+        return consent::CustomersWord(folder / common::util::getAppDataFolder().filename()).refuses() &&
+               common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
+                       ->getValue(param::SessionId) == sessionId;
+    });
+}
+
 // New ones come by themselves.
 void endHangingWindows() {
     const auto program = helper::getApplicationPath(ApplicationType::AttendedUi);
@@ -259,6 +269,7 @@ void ServiceApplication::initSession() {
             if (status != created) return onNoSession();
             _sessionParams.setWebsocketUrl(websocketUrl);
             _sessionParams.setSessionId(sessionId);
+            if (isRefusedElsewhere(sessionId)) _rights.say(consent::No::Paused);
             _session.startSession();
         });
     if (!isRequested) onNoSession();
@@ -404,7 +415,7 @@ void ServiceApplication::finish(const StopReason& reason) {
         _needsCleanup = true;
         _params.setBool(param::SessionEnded, true);
         common::SessionStore::remove();
-        if (_rights.isRefused()) keepOutOfAgents();
+        if (_rights.hasRefusedAnybody()) keepOutOfAgents();
         consent::CustomersWord().forget();
     }
     _scheduler.stop();
@@ -415,7 +426,11 @@ void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) 
     delegate()->applicationStopped();
     if (reason.type == common::AttendedStopReasonType::RestartAsService)
         return delegate()->applicationReplaced();
-    if (reason.uninstallNecessary) return delegate()->applicationFinished();
+    if (reason.uninstallNecessary) {
+        // For its next session.
+        if (_rights.hasRefusedAnybody()) consent::CustomersWord().add(consent::No::Declined);
+        return delegate()->applicationFinished();
+    }
     // A restart that did not come about must not leave a computer whose session never ends.
     const bool hasFailed = reason.type == common::AttendedStopReasonType::AgentRebootRequest && !isRestarting;
     if (!reason.finalQuit || hasFailed) delegate()->applicationRestartNeeded();

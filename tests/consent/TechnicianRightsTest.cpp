@@ -218,12 +218,17 @@ TEST_CASE("A no counts for who has said it, and not for who sat there before") {
     gate.meet("", "Anna");
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control ");
+    CHECK_FALSE(gate.rights->hasRefusedAnybody());
     gate.meet("Quentin", "Anna");
     CHECK(gate.allowed() == "");
+    CHECK(gate.rights->hasRefusedAnybody());
     // Their own, who has only been away.
     gate.meet("", "Anna");
     gate.meet("Quentin", "Ben");
     CHECK(gate.allowed() == "");
+    // Anna may be the next to come.
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.rights->hasRefusedAnybody());
 }
 
 TEST_CASE("Whoever takes over is asked for as soon as they do") {

@@ -14,6 +14,7 @@
 #include "support/Customer.h"
 #include "support/ReachedAgent.h"
 #include "support/ScreenSession.h"
+#include "support/SupportSession.h"
 #include "support/ServerProcess.h"
 
 using namespace std::chrono_literals;
@@ -297,6 +298,24 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
     }
     servers.tell("reach 1 Anna");
     CHECK(customer::sees("ScreenSharingPaused Anna"));
+}
+
+TEST_CASE("Who has paused a session and starts another client for it has not gone on") {
+    const SupportSession session;
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto& client = session.client;
+    const auto other = client.folder().parent_path() / "other";
+    std::filesystem::create_directory(other);
+    for (const auto& file : std::filesystem::directory_iterator(client.folder())) {
+        if (file.is_regular_file() && file.path().extension() != ".json")
+            std::filesystem::copy_file(file, other / file.path().filename());
+    }
+    customer::play("pause");
+    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
+    session.backend.download("/downloadApplet?pin=123456", other / "params.json");
+    client.start("../other/" + std::string(service));
+    CHECK(Installation::waitFor([&] { return consent::CustomersWord(other / "appdata").refuses(); }));
 }
 
 TEST_CASE("Without windows to pause it in, a technician sees nothing") {
