@@ -8,6 +8,7 @@ namespace consent {
 namespace {
 
 constexpr char technicianKey[] = "Technician";
+constexpr char customerKey[] = "Customer";
 constexpr char pausedPrefix[] = "Paused ";
 // No user's name has a line break.
 constexpr char toTechnician[] = "\nto ";
@@ -32,6 +33,15 @@ std::string textOf(Answer answer) {
 } // namespace
 
 Answers::Answers(common::ISafeStore& store) : _store(store), _technician(store.getValue(technicianKey)) {}
+
+void Answers::setCustomer(const std::string& user) {
+    _customer = user;
+    if (!user.empty() && user != lastCustomer()) _store.setValue(customerKey, user);
+}
+
+std::string Answers::lastCustomer() const {
+    return _store.getValue(customerKey);
+}
 
 void Answers::setTechnician(const std::string& name) {
     if (name == _technician) return;

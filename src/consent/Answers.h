@@ -29,9 +29,11 @@ public:
 
     // Between whom the questions are from now on: nobody has to sit there, or to have a name. The servers
     // don't repeat who has asked, so the next process finds the technician here.
-    void setCustomer(const std::string& user) { _customer = user; }
+    void setCustomer(const std::string& user);
     void setTechnician(const std::string& name);
     const std::string& customer() const { return _customer; }
+    // Also while nobody is there, and in a process before this one.
+    std::string lastCustomer() const;
     const std::string& technician() const { return _technician; }
 
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.

@@ -94,6 +94,7 @@ void TechnicianRights::heed() {
 
 void TechnicianRights::setCustomer(const std::string& user) {
     if (user == _answers.customer()) return;
+    const auto former = _answers.lastCustomer();
     _answers.setCustomer(user);
     // One from before this process: whoever sat there then still does.
     if (stands(Obstacle::Paused) && !_answers.hasAnybodyPaused()) _answers.setPaused(true);
@@ -102,9 +103,9 @@ void TechnicianRights::setCustomer(const std::string& user) {
         _answers.allowEverybody(Question::Control);
     applyAnswers();
     // What one has answered keeps nobody out for the next.
-    const auto former = user.empty() ? user : std::exchange(_lastCustomer, user);
-    if (!former.empty() && former != user) {
-        for (const auto no : {No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
+    if (!user.empty() && !former.empty() && former != user) {
+        for (const auto no :
+             {No::Leaving, No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
             _word.takeBack(no);
         takeBack(No::Declined);
     }

@@ -123,8 +123,6 @@ private:
     const CustomersWord _word;
     const bool _hasCustomer;
     Answers _answers;
-    // Also while nobody is there.
-    std::string _lastCustomer;
     // As many as there were when the customer was asked.
     std::int64_t _pauses = 0;
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Declined) | bit(Obstacle::Paused) | bit(Obstacle::Ended) |

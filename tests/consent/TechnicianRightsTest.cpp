@@ -216,6 +216,7 @@ TEST_CASE("A no counts for who has said it, and not for who sat there before") {
     gate.meet("Quentin", "Anna");
     REQUIRE(gate.answer(Question::Control, Answer::No));
     gate.meet("", "Anna");
+    gate.restart();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control ");
     CHECK_FALSE(gate.rights->hasRefusedAnybody());

@@ -14,8 +14,8 @@
 #include "support/Customer.h"
 #include "support/ReachedAgent.h"
 #include "support/ScreenSession.h"
-#include "support/SupportSession.h"
 #include "support/ServerProcess.h"
+#include "support/SupportSession.h"
 
 using namespace std::chrono_literals;
 
