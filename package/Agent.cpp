@@ -344,6 +344,10 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     const bool isNew =
         !isInstalled(serviceName, folder) && !isInstalled(serviceNameOf(company, true), folder);
     if (isNew) {
+        // The company's agent for customers alone is another service, in the same folder: two would take each
+        // other's links, icons and files away.
+        if (const auto other = serviceName + L"_onetime"; common::serviceutils::FindService(other))
+            common::serviceutils::stopAndDeleteService(other);
         if (!endRemoval(serviceName)) waitForRemoval(folder);
         clear(folder);
         registryOf(company).removeValue(param::DeviceToken);

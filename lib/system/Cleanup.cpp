@@ -124,6 +124,10 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         return true;
     }
     if (isAgent) endUpdate();
+    // Its process checker may have crashed just now. Whoever then made a program in the place of ours would
+    // have it run by the system.
+    if (!isAgent && params.getBool(param::Service, false))
+        serviceutils::deleteServiceEntry(text::toWide(params.getValue(param::ServiceName)));
     const auto folder = getModuleDirectory();
     const auto batchPath = findFreeName(folder.parent_path());
     if (!writeCleanupBatchFile(batchPath, folder)) {

@@ -20,6 +20,10 @@ bool isOwnFile(const std::filesystem::path& path) {
     return lstat(path.c_str(), &file) == 0 && isTrusted(file.st_uid);
 }
 
+void closeToOthers(const std::filesystem::path& path) {
+    chmod(path.c_str(), S_IRUSR | S_IWUSR);
+}
+
 bool isSharedFolder(const std::filesystem::path& folder) {
     struct stat found {};
     return stat(folder.c_str(), &found) != 0 || (found.st_mode & (S_IWGRP | S_IWOTH)) != 0 ||

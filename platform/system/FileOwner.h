@@ -7,6 +7,8 @@
 namespace platform {
 
 bool isOwnFile(const std::filesystem::path& path);
+// Nobody but its owner reads it any more.
+void closeToOthers(const std::filesystem::path& path);
 
 // Whether anybody else may put files there.
 bool isSharedFolder(const std::filesystem::path& folder);

@@ -68,9 +68,14 @@ fs::path findCopy(const std::string& origin) {
 fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin) {
     fs::path base, folder;
     if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
-    std::error_code error;
+    std::error_code error, unknown;
     for (const auto* const name : programs) {
-        if (!error && platform::isOwnFile(here / name)) fs::copy_file(here / name, folder / name, error);
+        if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
+        // Without a program whose name somebody else has taken, a session would go on that nobody sees.
+        if (platform::isOwnFile(here / name))
+            fs::copy_file(here / name, folder / name, error);
+        else
+            error = std::make_error_code(std::errc::permission_denied);
     }
     if (!error && write(folder / sessionFile, params) && write(folder / originFile, origin)) return folder;
     util::deleteFolderTree(folder, nullptr);
@@ -99,7 +104,10 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     const auto here = util::getModuleDirectory();
     if (isOwnPlace(here)) return std::nullopt;
     const LauncherTurn turn(arguments, helper::ApplicationType::Attended);
-    const auto params = platform::isOwnFile(here / sessionFile) ? contentOf(here / sessionFile) : "{}";
+    const bool hasParams = platform::isOwnFile(here / sessionFile);
+    // Whoever reads the PIN there can enter the session in the customer's place.
+    if (hasParams) platform::closeToOthers(here / sessionFile);
+    const auto params = hasParams ? contentOf(here / sessionFile) : "{}";
     const auto origin = here.string() + '\n' + params;
     auto folder = findCopy(origin);
     if (folder.empty()) folder = makeCopy(here, params, origin);

@@ -151,6 +151,9 @@ TEST_CASE(
         return Installation::waitFor([&] { return contains(servers.tell("customers"), state); });
     };
     REQUIRE(click() == 0u);
+    // It has the PIN, with which a stranger would read the chat.
+    CHECK(fs::status(client.folder() / "params.json").permissions() ==
+          (fs::perms::owner_read | fs::perms::owner_write));
     REQUIRE(isListedAs("arrived"));
     servers.tell("pick-up 1 Anna");
     // A page opens only for who may do something here.

@@ -256,6 +256,18 @@ TEST_CASE("A session goes on when its remote control has failed, and ends with i
     CHECK(std::filesystem::exists(client.folder() / service));
 }
 
+TEST_CASE("A session that ends while its watchdog is gone leaves no service behind") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    const auto& client = session.client;
+    const auto hasService = [&] { return contains(client.play("services"), "VDKRemoteSupport_attended"); };
+    REQUIRE(hasService());
+    for (const auto process : client.running(processChecker)) kill(static_cast<pid_t>(process), SIGKILL);
+    session.technician("end 1");
+    CHECK(session.isRemoved());
+    CHECK(Installation::waitFor([&] { return !hasService(); }));
+}
+
 TEST_CASE("However often a customer starts the client, it is there once") {
     const auto mode = GENERATE(as<Installation::Arguments>(), Installation::Arguments{},
                                Installation::Arguments{"-regsvc"});

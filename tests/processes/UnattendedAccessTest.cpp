@@ -411,6 +411,18 @@ TEST_CASE("Who installs an agent has one, also beside another package or just af
     CHECK(reach.lists({"3 ", "Windows 10"}));
 }
 
+TEST_CASE("A company has one agent, also where it was one for customers alone before") {
+    const Reach reach;
+    reach.service.tell(R"(give "Offline":1)");
+    reach.install("1001");
+    REQUIRE(contains(reach.machine.play("services"), "VDKRemoteSupport_1001_onetime"));
+    reach.service.tell(R"(give "Offline":0)");
+    reach.install("1001");
+    CHECK(Installation::waitFor(
+        [&] { return !contains(reach.machine.play("services"), "VDKRemoteSupport_1001_onetime"); }));
+    CHECK(reach.lists({"Windows 10"}));
+}
+
 TEST_CASE("An agent can come back beside what its removal has left") {
     const Reach reach;
     reach.install("1001");

@@ -475,6 +475,13 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.rights->takeBack(consent::No::Paused);
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
+    // Also while it is on its way.
+    session.rights->say(consent::No::Paused);
+    session.settle();
+    CHECK(session.done() == Lines{"stop a"});
+    session.rights->takeBack(consent::No::Paused);
+    session.settle();
+    CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Nobody would choose another place.
     session.told();
     session.fileManager.end("a", Problem::NoRoom);

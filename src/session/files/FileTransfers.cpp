@@ -270,16 +270,25 @@ void FileTransfers::goOnWithAll() {
     for (auto& [guid, transfer] : _transfers) goOn(transfer);
 }
 
-// A lost link alone stops none, nor does a technician who asks once more.
-bool FileTransfers::isFetchingRefused() const {
+// A lost link alone stops none, nor does a technician who asks once more. The client's own logs are none of
+// the customer's files.
+bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
     using consent::Obstacle;
+    const bool isCustomers = info.transferType == static_cast<std::int32_t>(TransferType::Requested);
     return _rights.isRefused() || _rights.stands(Obstacle::Asked) ||
-           (_rights.stands(Obstacle::FilesNotAllowed) && !_rights.isAsked(consent::Question::Files));
+           (isCustomers && _rights.stands(Obstacle::FilesNotAllowed) &&
+            !_rights.isAsked(consent::Question::Files));
 }
 
 void FileTransfers::goOn(Transfer& transfer) {
-    if (transfer.info.isFetched() && isFetchingRefused() && !isOver(transfer.stage))
+    if (transfer.info.isFetched() && isFetchingRefused(transfer.info) && !isOver(transfer.stage))
         return enter(transfer, Stage::Cancelled);
+    // Nobody has taken it: a pause holds it also on its way, until the customer goes on.
+    if (transfer.isRunning && isIncoming(transfer.info) && transfer.info.isAutoDownload &&
+        _rights.isRefused()) {
+        transfer.isRunning = false;
+        _manager.stopTransfer(transfer.info.guid);
+    }
     if (!_isAccepted) return;
     const bool isAbandoned = !isIncoming(transfer.info) && !transfer.isOurs && !isOver(transfer.stage);
     if (isAbandoned) {

@@ -96,7 +96,7 @@ private:
                     const std::string& technician, std::int64_t time, bool isHistory);
     void offerLost();
     void goOnWithAll();
-    bool isFetchingRefused() const;
+    bool isFetchingRefused(const FileTransferInfo& info) const;
     void goOn(Transfer& transfer);
     bool mayStart(const Transfer& transfer) const;
     void start(Transfer& transfer);
