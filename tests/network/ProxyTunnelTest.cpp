@@ -109,6 +109,8 @@ TEST_CASE("A door to a proxy opens for who has its login, however many others st
     CHECK(ask(user + ':' + password + '@') == "hello200");
 }
 
+// The sanitizers open files themselves to look at an object.
+#ifndef __SANITIZE_ADDRESS__
 TEST_CASE("Where no door to a proxy can be opened there is no way, until one can") {
     const TestMachine machine;
     const auto connectivity = std::make_shared<network::NetworkConnectivity>();
@@ -128,6 +130,7 @@ TEST_CASE("Where no door to a proxy can be opened there is no way, until one can
     CHECK(relay.doorTo("proxy.test", 1) == known);
     CHECK(relay.proxyBehind(relay.doorTo("proxy.test", 2)).port == 2);
 }
+#endif
 
 TEST_CASE("A proxy that closes the connection behind its question is answered on the next") {
     NetworkClient client;

@@ -47,20 +47,26 @@ ProxyRelay::~ProxyRelay() {
 }
 
 std::uint16_t ProxyRelay::doorTo(const std::string& proxyHost, std::uint16_t proxyPort,
-                                 const std::shared_ptr<Passage>& passage) try {
+                                 const std::shared_ptr<Passage>& passage) {
     const std::lock_guard lock(_mutex);
     const std::pair key(nameOfProxy(proxyHost, proxyPort), passage);
     auto found = _doors.find(key);
     if (found == _doors.end()) {
-        tcp::acceptor acceptor(_services.loop->IoContext(), {boost::asio::ip::address_v4::loopback(), 0});
+        tcp::acceptor acceptor(_services.loop->IoContext());
+        const tcp::endpoint anyPort(boost::asio::ip::address_v4::loopback(), 0);
+        boost::system::error_code error;
+        acceptor.open(anyPort.protocol(), error);
+        if (!error) acceptor.bind(anyPort, error);
+        if (!error) acceptor.listen(tcp::acceptor::max_listen_connections, error);
+        if (error) {
+            _services.connectivity->SetHindrance(Hindrance::Proxy);
+            return 0;
+        }
         const auto door = std::make_shared<Door>(Door{std::move(acceptor), {proxyHost, proxyPort}, passage});
         found = _doors.emplace(key, door).first;
         accept(door);
     }
     return found->second->acceptor.local_endpoint().port();
-} catch (const boost::system::system_error&) {
-    _services.connectivity->SetHindrance(Hindrance::Proxy);
-    return 0;
 }
 
 ProxyAddress ProxyRelay::proxyBehind(std::uint16_t port) const {
