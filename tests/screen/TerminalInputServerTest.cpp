@@ -231,7 +231,10 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
 
     // Nothing reaches the windows behind the logon screen.
     const auto session = platform::processIdentity().session;
+    // The server looks for another desktop at most every 5 ms.
+    constexpr auto longerThanThat = std::chrono::milliseconds(50);
     REQUIRE(platform::lockSession(session));
+    std::this_thread::sleep_for(longerThanThat);
     technician.key(keyA, true);
     technician.key(keyA, false);
     technician.mouse(Mouse::Press, Mouse::Left);
@@ -240,8 +243,7 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
     last.wait = true;
     technician.server->OnMouseEvent(last);
     REQUIRE(platform::unlockSession(session));
-    // The server looks for another desktop at most every 5 ms.
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    std::this_thread::sleep_for(longerThanThat);
     technician.mouse(Mouse::Press, Mouse::Right);
     CHECK(witness.next("m +b3 ") == "m +b3 ");
 }
