@@ -11,6 +11,7 @@
 #include <catch2/catch.hpp>
 
 #include "consent/CustomersWord.h"
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ReachedAgent.h"
 #include "support/ScreenSession.h"
@@ -308,7 +309,8 @@ TEST_CASE("Who has paused a session and starts another client for it has not gon
     const auto other = client.folder().parent_path() / "other";
     std::filesystem::create_directory(other);
     for (const auto& file : std::filesystem::directory_iterator(client.folder())) {
-        if (file.is_regular_file() && file.path().extension() != ".json")
+        // Parameters may just be written, under another name.
+        if (file.is_regular_file() && !contains(file.path().filename().string(), ".json"))
             std::filesystem::copy_file(file, other / file.path().filename());
     }
     customer::play("pause");
