@@ -80,11 +80,12 @@ std::string companyIn(const std::string& settings) {
     return company;
 }
 
-std::wstring serviceNameOf(const std::string& company, bool legacy = false) {
+std::wstring serviceNameOf(const std::string& company, bool legacy = false,
+                           helper::ApplicationType type = helper::ApplicationType::Unattended) {
     common::CommandLineParams none({});
     common::ProcessParams params(none);
     params.setHere(param::CompanyId, company);
-    return common::serviceutils::getServiceName(helper::ApplicationType::Unattended, &params, legacy);
+    return common::serviceutils::getServiceName(type, &params, legacy);
 }
 
 // Two packages that work on one agent would take each other's files away.
@@ -346,8 +347,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     if (isNew) {
         // The company's agent for customers alone is another service, in the same folder: two would take each
         // other's links, icons and files away.
-        if (const auto other = serviceName + L"_onetime"; common::serviceutils::FindService(other))
-            common::serviceutils::stopAndDeleteService(other);
+        common::serviceutils::stopAndDeleteService(
+            serviceNameOf(company, false, helper::ApplicationType::CustomerAttendedApp));
         if (!endRemoval(serviceName)) waitForRemoval(folder);
         clear(folder);
         registryOf(company).removeValue(param::DeviceToken);
