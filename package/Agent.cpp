@@ -110,13 +110,7 @@ private:
 };
 
 fs::path programOf(const std::wstring& serviceName) {
-    const auto service = common::serviceutils::FindService(serviceName);
-    DWORD size = 0;
-    if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
-    std::string room(size, '\0');
-    auto* const configuration = reinterpret_cast<QUERY_SERVICE_CONFIGW*>(room.data());
-    if (size == 0 || !QueryServiceConfigW(service.get(), configuration, size, &size)) return {};
-    return common::util::programOf(configuration->lpBinaryPathName);
+    return common::util::programOf(common::serviceutils::commandOf(serviceName));
 }
 
 // Null also when it is being deleted: the system takes no change to it then, not even none.

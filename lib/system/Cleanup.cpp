@@ -11,6 +11,7 @@
 #include "fileapi.h"
 #include "system/AgentPrograms.h"
 #include "system/ProgramStart.h"
+#include "system/RestartAfterReboot.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
@@ -117,6 +118,13 @@ void endUpdate() {
     wts::KillProcessesInFolder(getModuleDirectory() / "downloads", std::chrono::seconds(5));
 }
 
+void removeStarts() {
+    unregisterRestartAfterReboot();
+    for (const auto& service : serviceutils::getServices())
+        if (isOwnCommand(serviceutils::commandOf(service.name)))
+            serviceutils::deleteServiceEntry(service.name);
+}
+
 bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     Logger logger("common::util::cleanUpApplicationFiles");
     if (params.getBool(param::NoDel, false)) {
@@ -124,10 +132,8 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         return true;
     }
     if (isAgent) endUpdate();
-    // Its process checker may have crashed just now. Whoever then made a program in the place of ours would
-    // have it run by the system.
-    if (!isAgent && params.getBool(param::Service, false))
-        serviceutils::deleteServiceEntry(text::toWide(params.getValue(param::ServiceName)));
+    // Its process checker may have crashed just now, and does it no more.
+    removeStarts();
     const auto folder = getModuleDirectory();
     const auto batchPath = findFreeName(folder.parent_path());
     if (!writeCleanupBatchFile(batchPath, folder)) {
@@ -147,7 +153,20 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
 }
 
 bool decideRemoval(const IParams& params, const std::wstring& service) {
-    return !params.getBool(param::NoDel, false) && serviceutils::turnInto(service, removalOf(service));
+    if (params.getBool(param::NoDel, false) || !serviceutils::turnInto(service, removalOf(service)))
+        return false;
+    removeStarts();
+    return true;
+}
+
+std::wstring findAgentsService() {
+    std::wstring found;
+    for (const auto& [name, processId] : serviceutils::getServices()) {
+        const auto command = serviceutils::commandOf(name);
+        if ((found.empty() || processId != 0) && (isOwnCommand(command) || command == removalOf(name)))
+            found = name;
+    }
+    return found;
 }
 
 void startRemoval(const std::wstring& service) {

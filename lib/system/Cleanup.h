@@ -13,6 +13,10 @@ bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::fi
 // An agent's update that is under way would go on without it, and keep the folder.
 void endUpdate();
 
+// Has Windows start nothing of the running program's folder any more, by whatever name it knows it. Else
+// whoever made a program in the place of ours would have it run, once the folder is gone.
+void removeStarts();
+
 // Starts such a file for the running program's own folder, unless the parameter "NoDel" is set. False when
 // that fails; nothing is removed then. With an agent, its registry entries go too; any other client may have
 // been told of a company whose agent stays.
@@ -23,6 +27,8 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 // nobody else does it, who might still be at it when the next agent comes. False where there is no such
 // service, or "NoDel" is set.
 bool decideRemoval(const IParams& params, const std::wstring& service);
+// The service of the running program's folder, also when it already removes that; empty when there is none.
+std::wstring findAgentsService();
 // For a service that does not run.
 void startRemoval(const std::wstring& service);
 // What lies elsewhere.

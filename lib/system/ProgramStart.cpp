@@ -28,6 +28,11 @@ std::filesystem::path programOf(const std::wstring& commandLine) {
     return parts.empty() ? std::string() : parts.front();
 }
 
+bool isOwnCommand(const std::wstring& commandLine) {
+    std::error_code error;
+    return std::filesystem::equivalent(programOf(commandLine).parent_path(), getModuleDirectory(), error);
+}
+
 bool startProgram(const std::filesystem::path& program, ProgramStart start,
                   PROCESS_INFORMATION& information) {
     if (!isWhole(program)) return false;

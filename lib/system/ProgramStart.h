@@ -16,6 +16,8 @@ std::filesystem::path systemProgram(const char* name);
 
 // What stands first on a command line.
 std::filesystem::path programOf(const std::wstring& commandLine);
+// Whether that lies in the running program's folder.
+bool isOwnCommand(const std::wstring& commandLine);
 
 struct ProgramStart {
     // With the program first.

@@ -7,7 +7,6 @@
 #include "common/params/Parameters.h"
 #include "system/ElevatedStart.h"
 #include "system/ProgramStart.h"
-#include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -52,14 +51,9 @@ int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs) {
     return -1;
 }
 
-void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool removeMsi) {
-    serviceutils::deleteServiceEntry(serviceName);
-    if (removeMsi) removePackage(params);
-}
-
 void removePackage(const IParams& params) {
     if (!params.hasValue(param::msiinstanceguid)) return;
-    Logger logger("common::util::deleteMsiEntry");
+    Logger logger("common::util::removePackage");
     logger.info("Remove msi entry");
     // The installer would also take the path of any package, and this runs as administrator.
     static const std::wregex guid(L"\\{[0-9A-Fa-f]{8}(-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}\\}");

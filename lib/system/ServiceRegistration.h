@@ -16,9 +16,7 @@ int runProcessCheckerToRegisterItselfAsService(const IParams& params);
 // -1 when it has not ended by then.
 int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs);
 
-// Deletes the service entry and, when asked to, starts the removal of the package that the client came in.
-void deleteMsiEntry(const IParams& params, const std::wstring& serviceName, bool removeMsi);
-// Only the package.
+// Starts the removal of the package that the client came in, if it came in one.
 void removePackage(const IParams& params);
 
 } // namespace common::util

@@ -1,7 +1,6 @@
 #include "system/Services.h"
 
 #include <boost/assert.hpp>
-#include <vector>
 
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
@@ -82,7 +81,13 @@ std::wstring getServiceName(helper::ApplicationType type, const IParams* params,
 }
 
 std::wstring GetCurrentWindowsServiceName() {
-    Logger logger("GetCurrentWindowsServiceName");
+    for (const auto& service : getServices())
+        if (service.processId == GetCurrentProcessId()) return service.name;
+    return {};
+}
+
+std::vector<Service> getServices() {
+    Logger logger("common::serviceutils::getServices");
     const auto manager = openManager();
     if (!manager) {
         logger.error("Unable to open service control manager (error='%u')", GetLastError());
@@ -100,12 +105,21 @@ std::wstring GetCurrentWindowsServiceName() {
         }
         buffer.resize(buffer.size() + needed);
     }
-    const auto services = reinterpret_cast<const ENUM_SERVICE_STATUS_PROCESSW*>(buffer.data());
-    for (DWORD i = 0; i < count; ++i) {
-        if (services[i].ServiceStatusProcess.dwProcessId == GetCurrentProcessId())
-            return services[i].lpServiceName;
-    }
-    return {};
+    const auto* const entries = reinterpret_cast<const ENUM_SERVICE_STATUS_PROCESSW*>(buffer.data());
+    std::vector<Service> services;
+    for (DWORD i = 0; i < count; ++i)
+        services.push_back({entries[i].lpServiceName, entries[i].ServiceStatusProcess.dwProcessId});
+    return services;
+}
+
+std::wstring commandOf(const std::wstring& name) {
+    const auto service = FindService(name);
+    DWORD size = 0;
+    if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
+    std::string room(size, '\0');
+    auto* const configuration = reinterpret_cast<QUERY_SERVICE_CONFIGW*>(room.data());
+    if (size == 0 || !QueryServiceConfigW(service.get(), configuration, size, &size)) return {};
+    return configuration->lpBinaryPathName;
 }
 
 ServiceHandle FindService(const std::wstring& name) {

@@ -40,10 +40,10 @@ void addFiles(common::Params& params, const std::string& program) {
 }
 
 // The tray and the logger process, which have just been of use, go too.
-void endProcesses(ApplicationType agent) {
-    const auto tray = agent == ApplicationType::CustomerAttendedApp ? ApplicationType::CustomerAttendedAppUi
-                                                                    : ApplicationType::UnattendedUi;
-    for (const auto type : {ApplicationType::ProcessChecker, agent, tray, ApplicationType::LoggerProcess})
+void endProcesses() {
+    for (const auto type : {ApplicationType::ProcessChecker, ApplicationType::Unattended,
+                            ApplicationType::CustomerAttendedApp, ApplicationType::UnattendedUi,
+                            ApplicationType::CustomerAttendedAppUi, ApplicationType::LoggerProcess})
         helper::sendRequestKillApplication(type);
 }
 
@@ -58,10 +58,8 @@ void removeCredentialProvider(common::Params& params) {
 
 // Whether it has begun.
 bool uninstall(common::Params& params, common::Logger& logger) {
-    const auto agent = static_cast<ApplicationType>(
-        params.getInt(param::ApplicationType, static_cast<std::int32_t>(ApplicationType::Unattended)));
     const bool isFromPackage = params.getBool(param::msiuninstall, false);
-    const auto service = common::serviceutils::getServiceName(agent, &params, false);
+    const auto service = common::util::findAgentsService();
     if (common::serviceutils::isServiceRunning(service)) {
         logger.info("Unattended service is running, sending custom uninstall service message to %s",
                     text::toUtf8(service).c_str());
@@ -73,8 +71,8 @@ bool uninstall(common::Params& params, common::Logger& logger) {
     logger.info("Unattended service not running, doing manual cleanup");
     // First, or an update that has stopped the service would start the agent again meanwhile.
     const bool isDecided = common::util::decideRemoval(params, service);
-    if (!isDecided) common::serviceutils::deleteServiceEntry(service);
-    endProcesses(agent);
+    if (!isDecided) common::util::removeStarts();
+    endProcesses();
     removeCredentialProvider(params);
     if (!isFromPackage) common::util::removePackage(params);
     if (!isDecided) return common::util::cleanUpApplicationFiles(params, true);

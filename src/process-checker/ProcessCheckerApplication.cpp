@@ -6,14 +6,13 @@
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
-#include "process-checker/RestartAfterReboot.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/CrashHandler.h"
 #include "system/ProcessMutex.h"
 #include "system/ProcessState.h"
+#include "system/RestartAfterReboot.h"
 #include "system/ServiceRegistration.h"
-#include "system/Services.h"
 #include "text/Text.h"
 
 using common::SessionChangeEvent;
@@ -68,16 +67,16 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
 
 ProcessCheckerApplication::~ProcessCheckerApplication() {
     if (_uninstallNecessary && isService()) {
-        // Only agents come in packages, and they outlive a customer's session.
-        const bool removesPackage = isAgent() && !_msiUninstall;
         if (_isRemovalDecided) {
             common::util::forgetAgent(_params);
-            if (removesPackage) common::util::removePackage(_params);
         } else {
-            common::util::deleteMsiEntry(_params, serviceName(), removesPackage);
+            common::util::removeStarts();
         }
-    } else if (_uninstallNecessary && !unregisterRestartAfterReboot(_params)) {
-        _logger.warning("Processchecker could not unregister itself to not restart after reboot.");
+        // Only agents come in packages, and they outlive a customer's session.
+        if (isAgent() && !_msiUninstall) common::util::removePackage(_params);
+    } else if (_uninstallNecessary) {
+        // A service may have come in its place.
+        common::util::unregisterRestartAfterReboot();
     }
     if (!_isQuitting && !isSigningOut() && isRunning(_bundle.mainComponent())) {
         // Somebody has closed the watchdog alone. The client does not run without it.
@@ -92,7 +91,7 @@ bool ProcessCheckerApplication::start() {
     if (hasSessionEnded()) return false;
 
     SetupCrashHandler(_params, "ProcessChecker");
-    if (!isService() && !registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {
+    if (!isService() && !common::util::registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {
         _logger.warning("Processchecker could not register itself to restart after reboot.");
     }
     using namespace common::events;
@@ -334,10 +333,6 @@ void ProcessCheckerApplication::keepUiRunning() {
     const bool isArriving = _lastSessionChange == SessionChangeEvent::SignedIn ||
                             _lastSessionChange == SessionChangeEvent::Unlocked;
     _uiKeepAlive = isArriving && !common::wts::HasDesktop(WTSGetActiveConsoleSessionId());
-}
-
-std::wstring ProcessCheckerApplication::serviceName() const {
-    return common::serviceutils::getServiceName(_bundle.mainComponent().type, &_params, false);
 }
 
 bool ProcessCheckerApplication::watchMediaCreation(int polls) {

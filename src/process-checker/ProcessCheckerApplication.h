@@ -119,7 +119,6 @@ private:
     void repeat(std::function<bool(int polls)> poll, std::int64_t periodMs);
     bool isService() const { return _params.getBool(param::Service, false); }
     bool isAgent() const { return _bundle.mainComponent().type != helper::ApplicationType::Attended; }
-    std::wstring serviceName() const;
     // With its user. The main process hears of that itself, and goes in a way that keeps the session: a
     // request to quit would end that, if it came first.
     bool isSigningOut() const {

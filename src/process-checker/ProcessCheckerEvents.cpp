@@ -3,8 +3,10 @@
 #include <csignal>
 
 #include "common/logging/Masking.h"
+#include "common/params/Parameters.h"
 #include "process-checker/ProcessCheckerApplication.h"
 #include "system/Cleanup.h"
+#include "text/Text.h"
 
 using common::SessionChangeEvent;
 using helper::ApplicationType;
@@ -285,7 +287,8 @@ void ProcessCheckerApplication::onQuitRequest(const QuitRequest& request) {
     _finalQuit |= request.finalQuit || request.uninstallNecessary;
     _uninstallNecessary |= request.uninstallNecessary;
     if (_uninstallNecessary && isService() && isAgent())
-        _isRemovalDecided = common::util::decideRemoval(_params, serviceName());
+        _isRemovalDecided =
+            common::util::decideRemoval(_params, text::toWide(_params.getValue(param::ServiceName)));
     _pauseChecking = true;
     _uiKeepAlive = false;
     _logger.trace("Handle<QuitRequest> _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);

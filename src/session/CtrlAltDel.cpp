@@ -4,6 +4,7 @@
 #include "common/params/Parameters.h"
 #include "system/Commands.h"
 #include "system/Services.h"
+#include "text/Text.h"
 
 namespace solvane::service {
 namespace {
@@ -11,8 +12,7 @@ namespace {
 // The process checker, which is the client's Windows service, raises it.
 void askService(const common::IParams& params) {
     using namespace common::serviceutils;
-    const auto type = static_cast<helper::ApplicationType>(params.getInt(param::ApplicationType, 0));
-    ServiceMessageSender(getServiceName(type, &params, false),
+    ServiceMessageSender(text::toWide(params.getValue(param::ServiceName)),
                          static_cast<int>(CustomControl::SendCtrlAltDel));
 }
 

@@ -256,16 +256,22 @@ TEST_CASE("A session goes on when its remote control has failed, and ends with i
     CHECK(std::filesystem::exists(client.folder() / service));
 }
 
-TEST_CASE("A session that ends while its watchdog is gone leaves no service behind") {
-    const SupportSession session({"-regsvc"});
+TEST_CASE("A session that ends while its watchdog is gone leaves nothing that Windows would start") {
+    const auto mode = GENERATE(as<Installation::Arguments>(), Installation::Arguments{},
+                               Installation::Arguments{"-regsvc"});
+    const SupportSession session(mode);
     REQUIRE(session.isListedAs("arrived"));
     const auto& client = session.client;
-    const auto hasService = [&] { return contains(client.play("services"), "VDKRemoteSupport_attended"); };
-    REQUIRE(hasService());
+    const auto isStarted = [&] {
+        return contains(client.play("services"), "VDKRemoteSupport_attended") ||
+               contains(client.play("registry HKCU/Software/Microsoft/Windows/CurrentVersion/RunOnce"),
+                        "Veyradesk");
+    };
+    REQUIRE(isStarted());
     for (const auto process : client.running(processChecker)) kill(static_cast<pid_t>(process), SIGKILL);
     session.technician("end 1");
     CHECK(session.isRemoved());
-    CHECK(Installation::waitFor([&] { return !hasService(); }));
+    CHECK(Installation::waitFor([&] { return !isStarted(); }));
 }
 
 TEST_CASE("However often a customer starts the client, it is there once") {

@@ -423,6 +423,16 @@ TEST_CASE("A company has one agent, also where it was one for customers alone be
     CHECK(reach.lists({"Windows 10"}));
 }
 
+TEST_CASE("An agent that becomes one for customers alone is removed as completely") {
+    const Reach reach;
+    reach.install("1001");
+    reach.service.tell(R"(give "Offline":1)");
+    reach.install("1001");
+    REQUIRE(reach.machine.waitForProcess("VeyradeskCustomerAttendedApp.exe") != 0);
+    reach.remove("1001");
+    CHECK(reach.isRemoved("1001"));
+}
+
 TEST_CASE("An agent can come back beside what its removal has left") {
     const Reach reach;
     reach.install("1001");

@@ -1,7 +1,9 @@
+#include <algorithm>
 #include <catch2/catch.hpp>
 #include <chrono>
 #include <fstream>
 #include <future>
+#include <map>
 #include <sstream>
 
 #include "common/Folders.h"
@@ -13,6 +15,7 @@
 #include "support/ActAs.h"
 #include "support/ForkedProcess.h"
 #include "support/ServiceMachine.h"
+#include "system/Cleanup.h"
 #include "system/ProcessMutex.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
@@ -182,18 +185,45 @@ TEST_CASE("The process checker registers itself as administrator") {
     std::filesystem::remove(checker);
 }
 
-TEST_CASE("The package goes with the service only when asked for") {
+TEST_CASE("The package that the client came in goes by its identifier") {
     const ServiceMachine machine;
     constexpr auto package = "{12345678-9ABC-def0-1234-56789abcdef0}";
-    const auto params = makeParams(machine.folder(), {{"msiinstanceguid", package}});
-    const auto journal = [] {
+    util::removePackage(*makeParams(machine.folder(), {{"msiinstanceguid", package}}));
+    CHECK(machine.waitFor([&] {
         const auto entries = platform::journalEntries();
-        return entries.empty() ? "" : entries.back().text;
+        return entries.size() == 1 && entries.back().text == std::string("removed the package ") + package;
+    }));
+}
+
+TEST_CASE("Windows starts nothing more from the folder of a client that goes, whatever it is called there") {
+    const ServiceMachine machine;
+    const auto own = text::toWide((util::getModuleDirectory() / "VeyradeskProcessChecker.exe").string());
+    const std::map<std::wstring, std::wstring> commands{
+        {L"VDKRemoteSupport_1001", L'"' + own + L"\" -Service"},
+        {L"VDKRemoteSupport_1001_onetime", L'"' + own + L"\" -Service -ApplicationType \"4\""},
+        {L"VDKRemoteSupport_attended", L"\"/elsewhere/VeyradeskProcessChecker.exe\" -Service"},
+        {L"Backup", L"\"/elsewhere/backup.exe\" \"" + own + L'"'},
     };
-    CloseServiceHandle(machine.create(L"Packed"));
-    util::deleteMsiEntry(*params, L"Packed", false);
-    CHECK_FALSE(FindService(L"Packed"));
-    util::deleteMsiEntry(*params, L"Packed", true);
-    CHECK(machine.waitFor([&] { return journal() == std::string("removed the package ") + package; }));
-    CHECK(platform::journalEntries().size() == 1);
+    util::RegKey runOnce;
+    REQUIRE(RegCreateKeyExW(HKEY_CURRENT_USER, L"Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce", 0,
+                            nullptr, 0, KEY_READ | KEY_WRITE, nullptr, runOnce.receive(),
+                            nullptr) == ERROR_SUCCESS);
+    for (const auto& [name, command] : commands) {
+        const ServiceHandle service(CreateServiceW(machine.manager(), name.c_str(), name.c_str(),
+                                                   SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS,
+                                                   SERVICE_AUTO_START, SERVICE_ERROR_NORMAL, command.c_str(),
+                                                   nullptr, nullptr, nullptr, nullptr, nullptr));
+        REQUIRE(service);
+        REQUIRE(util::writeText(runOnce.get(), name, command) == ERROR_SUCCESS);
+    }
+
+    util::removeStarts();
+    std::vector<std::wstring> left, leftAtSignIn;
+    for (const auto& service : getServices()) left.push_back(service.name);
+    for (const auto& value : util::valuesOf(runOnce.get())) leftAtSignIn.push_back(value.name);
+    std::sort(left.begin(), left.end());
+    std::sort(leftAtSignIn.begin(), leftAtSignIn.end());
+    const std::vector<std::wstring> others{L"Backup", L"VDKRemoteSupport_attended"};
+    CHECK(left == others);
+    CHECK(leftAtSignIn == others);
 }

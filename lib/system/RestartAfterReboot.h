@@ -5,9 +5,10 @@
 
 // In user mode no service brings the client back after a restart of the computer. An entry of the user does,
 // which the system takes out before it runs it.
-namespace solvane::processchecker {
+namespace common::util {
 
-bool registerRestartAfterReboot(const common::IParams& params, helper::ApplicationType mainType);
-bool unregisterRestartAfterReboot(const common::IParams& params);
+bool registerRestartAfterReboot(const IParams& params, helper::ApplicationType mainType);
+// Whatever this user's computer would start from this folder.
+void unregisterRestartAfterReboot();
 
-} // namespace solvane::processchecker
+} // namespace common::util
