@@ -15,6 +15,7 @@
 #include <iterator>
 #include <string>
 
+#include "platform/system/FileOwner.h"
 #include "text/Random.h"
 
 namespace platform {
@@ -173,8 +174,8 @@ bool NewFile::takePlace(int file) {
     if (give(file, _place)) return true;
     if (errno != EEXIST) return false;
     if (_mayReplace && replace(file)) return true;
-    // As after a crash that came behind this.
-    if (hasSameContent(pathOf(file), _place)) return true;
+    // As after a crash that came behind this. Another user could still make something else of theirs.
+    if (isOwnFile(_place) && hasSameContent(pathOf(file), _place)) return true;
     for (int number = 2;; ++number) {
         const auto name = _place.stem().string() + " (" + std::to_string(number) + ')';
         const auto place = _place.parent_path() / (name + _place.extension().string());

@@ -155,4 +155,10 @@ TEST_CASE("another user's links lead root nowhere, and his files are not given b
     REQUIRE(stat((shared / "his").c_str(), &now) == 0);
     CHECK(now.st_uid == geteuid());
     CHECK((now.st_mode & S_IWOTH) == 0);
+
+    // Nor does his count as the one that is saved: he could still make something else of it.
+    std::ofstream(shared / "same") << "ours";
+    makeForeign(shared / "same");
+    CHECK(save(shared / "same", "ours", false));
+    CHECK(contentsOf(shared / "same (2)") == "ours");
 }
