@@ -66,8 +66,10 @@ bool start(const std::filesystem::path& batchPath) {
 }
 
 bool startAmongServices(const std::filesystem::path& batchPath) {
-    const auto command = text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c " +
-                         text::quoted(text::toWide(batchPath.string()));
+    // It takes the outer quotes away where the path has brackets or such, and without others would run what
+    // bears its first word.
+    const auto command = text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c \"" +
+                         text::quoted(text::toWide(batchPath.string())) + L'"';
     PROCESS_INFORMATION information{};
     if (!wts::CreateProcessInSession(wts::servicesSession, command, information)) return false;
     const ScopedHandle process(information.hProcess), thread(information.hThread);

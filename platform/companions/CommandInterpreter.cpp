@@ -179,10 +179,12 @@ int main(int count, char** arguments) try {
         std::fputs("usage: cmd.exe /c FILE, or an order\n", stderr);
         return 1;
     }
-    if (fs::path(arguments[2]).is_absolute()) return runFile(arguments[2]);
     std::string order = arguments[2];
     for (int i = 3; i < count; ++i) order += std::string(" ") + arguments[i];
-    return runOrder(order);
+    if (!fs::path(order).is_absolute()) return runOrder(order);
+    // A single pair of quotes goes where one of these is between them, and the first word is what is run.
+    const bool isCut = count == 3 && order.find_first_of("&<>()@^|") != order.npos;
+    return runFile(isCut ? order.substr(0, order.find(' ')) : order);
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

@@ -39,7 +39,7 @@ DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& proce
     if (path.extension() == ".bat") {
         // Not a part of the client: on a computer, the system brings it.
         what.program = systemPrograms() / "cmd.exe";
-        what.arguments.insert(what.arguments.begin(), {L"cmd.exe", L"/c"});
+        what.arguments = splitCommandLine(L"cmd.exe /c \"\"" + file + L"\"\"");
     } else if (path.extension() != ".exe") {
         return ERROR_NO_ASSOCIATION;
     }

@@ -314,7 +314,7 @@ TEST_CASE("A client that can't begin says so, and removes itself once the custom
     INFO(address << ' ' << mode.size());
     const StandIn backend;
     const auto website = address == "own" ? backend.url() : address;
-    const Installation client;
+    const Installation client("Tom & Ann (1)/client");
     trustAuthority();
     std::ofstream(client.folder() / "params.json")
         << R"({"PinCode":"000000","WebsiteUrl":")" << website << R"("})";
