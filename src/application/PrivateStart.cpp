@@ -1,5 +1,6 @@
 #include "application/PrivateStart.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -30,9 +31,24 @@ constexpr const char* programs[] = {
 #include "ProgramNames.inc"
 };
 
+// At the session's end the folder goes with all that is in it, and until then its programs may load what lies
+// beside them: the customer's "Downloads" are no place for them. Once they have begun somewhere, they stay.
+bool hasOthersFiles(const fs::path& folder) {
+    std::error_code unknown;
+    if (fs::exists(folder / "appdata", unknown)) return false;
+    const auto isOurs = [](const fs::directory_entry& file) {
+        const auto name = file.path().filename();
+        return name == sessionFile || name == originFile || name == "mandatory.json" ||
+               std::find(std::begin(programs), std::end(programs), name) != std::end(programs);
+    };
+    const fs::directory_iterator files(folder, unknown);
+    return !std::all_of(begin(files), end(files), isOurs);
+}
+
 // Nobody else puts files there, and the client can.
 bool isOwnPlace(const fs::path& folder) {
-    return !platform::isSharedFolder(folder) && !util::createPrivateDirectory(folder / "appdata");
+    return !platform::isSharedFolder(folder) && !hasOthersFiles(folder) &&
+           !util::createPrivateDirectory(folder / "appdata");
 }
 
 std::string contentOf(const fs::path& path) {

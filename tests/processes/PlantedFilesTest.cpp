@@ -188,6 +188,26 @@ TEST_CASE(
     CHECK(namesIn(client.folder()) == download);
 }
 
+TEST_CASE("A client that is started among the customer's own files leaves them alone") {
+    const StandIn servers;
+    const Installation client;
+    const MachineScreen screen;
+    trustAuthority();
+    servers.tell("open 123456");
+    servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
+    fs::create_directory(client.folder() / "Holidays");
+    std::ofstream(client.folder() / "Holidays/beach.jpg") << "sand";
+    const auto files = namesIn(client.folder());
+    REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})) == 0u);
+    REQUIRE(Installation::waitFor([&] { return contains(servers.tell("customers"), "arrived"); }));
+    CHECK(namesIn(client.folder()) == files);
+    servers.tell("pick-up 1 Anna");
+    servers.tell("end 1");
+    const auto journal = [&] { return client.play("journal"); };
+    CHECK(Installation::waitFor([&] { return contains(journal(), "removed the installation"); }));
+    CHECK(namesIn(client.folder()) == files);
+}
+
 TEST_CASE("The windows of a client from a folder for everybody load the system's plugins") {
     if (geteuid() != 0) return;
     const Installation client;
