@@ -56,8 +56,6 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     const auto done = _download->size();
     _request.setRawHeader("Range", done > 0 ? "bytes=" + QByteArray::number(done) + '-' : QByteArray());
     _request.setRawHeader("If-Range", done > 0 ? _downloadedVersion : QByteArray());
-    // A place in the file would be none in what is packed.
-    _request.setRawHeader("Accept-Encoding", "identity");
     _request.setTransferTimeout(longestDownloadPauseMs);
     auto* const reply = _network->manager().get(_request);
     reply->setReadBufferSize(mostUnreadBytes);

@@ -33,6 +33,8 @@ QNetworkReply* HttpNetworkManager::executeRequest(const std::string& url, const 
     QNetworkRequest request(address);
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
     request.setRawHeader("Authorization", _authorization);
+    // Or Qt would unpack whatever comes.
+    request.setRawHeader("Accept-Encoding", "identity");
     request.setTransferTimeout(silenceLimitMs);
     auto* const reply =
         _manager.sendCustomRequest(request, verbOf(operation), QByteArray::fromStdString(body));

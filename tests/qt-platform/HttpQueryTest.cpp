@@ -6,6 +6,7 @@
 #include <atomic>
 #include <catch2/catch.hpp>
 #include <csignal>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -182,6 +183,16 @@ TEST_CASE("An answer that does not end is given up") {
     query->execute();
     CHECK(query.wait() == Error::OperationCanceledError);
     CHECK(query->responseBody().empty());
+}
+
+TEST_CASE("What comes packed is not unpacked: it may be a thousand times as much") {
+    Service service("location /packed { add_header Content-Encoding gzip; }");
+    const auto packed = service.file("packed");
+    REQUIRE(std::system(("head -c 100M /dev/zero | gzip >'" + packed.string() + "'").c_str()) == 0);
+    Query query(service.platform, service.address("/packed"));
+    query->execute();
+    CHECK(query.wait() == std::nullopt);
+    CHECK(query->responseBody().size() == fs::file_size(packed));
 }
 
 TEST_CASE("A server that says nothing does not keep a query", "[.long]") {
