@@ -119,11 +119,14 @@ public:
         _browser.waitFor("window.media !== undefined");
     }
 
+    std::string offer() const {
+        evaluate("media.offer()");
+        return parse(_browser.waitFor("signals.shift()"));
+    }
     // Offers and connects.
     void connect(Customer& customer) const {
-        evaluate("media.offer()");
         const auto answers = customer.signals.values().size();
-        customer.hear(parse(_browser.waitFor("signals.shift()")));
+        customer.hear(offer());
         const auto answer = customer.signals.waitFor(answers + 1).at(answers);
         INFO(answer);
         REQUIRE(answer.find("\"answer\"") != std::string::npos);
@@ -372,6 +375,20 @@ TEST_CASE("What is no offer costs one line in the log") {
     customer.hear(json);
     CHECK(customer.lines.waitFor(1).size() == 1);
     CHECK(customer.events.values().empty());
+}
+
+TEST_CASE("An offer to connect at some later time is refused, and the next one answered") {
+    const TestMachine machine;
+    Customer customer;
+    const Technician technician;
+    auto offer = technician.offer();
+    const std::string usual = "a=setup:actpass";
+    for (auto at = offer.find(usual); at != offer.npos; at = offer.find(usual))
+        offer.replace(at, usual.size(), "a=setup:holdconn");
+    customer.hear(offer);
+    CHECK(customer.lines.waitFor(1).at(0) == "An offer was refused: it holds its connection");
+    technician.connect(customer);
+    CHECK(customer.lines.values().size() == 1);
 }
 
 TEST_CASE("The largest desktops come as large as H.264 can have them") {

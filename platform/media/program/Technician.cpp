@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "api/stats/rtcstats_objects.h"
+#include "pc/session_description.h"
 #include "platform/media/program/AnswerText.h"
 
 using platform::media::Kind;
@@ -50,6 +51,15 @@ struct Looked : webrtc::RTCStatsCollectorCallback {
     const Done done;
 };
 
+// An offer may also ask to connect at some later time ("a=setup:holdconn"). The library takes that, and ends
+// this program when it is to answer.
+bool isForNow(const webrtc::SessionDescriptionInterface& offer) {
+    const auto& transports = offer.description()->transport_infos();
+    return std::none_of(transports.begin(), transports.end(), [](const auto& transport) {
+        return transport.description.connection_role == cricket::CONNECTIONROLE_HOLDCONN;
+    });
+}
+
 } // namespace
 
 Technician::Technician(webrtc::PeerConnectionFactoryInterface& factory,
@@ -92,6 +102,10 @@ void Technician::answer(const std::string& offer) {
     auto description = webrtc::CreateSessionDescription(webrtc::SdpType::kOffer, offer, &error);
     if (!description) {
         _tell({Kind::Log, warning, 0, "An offer can't be read: " + error.description});
+        return;
+    }
+    if (!isForNow(*description)) {
+        _tell({Kind::Log, warning, 0, "An offer was refused: it holds its connection"});
         return;
     }
     const auto isAlive = _safety.flag();
