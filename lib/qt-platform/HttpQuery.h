@@ -50,6 +50,7 @@ public:
     }
     void expectDownload(std::int64_t bytes) override { _expectedBytes = bytes; }
     void enableReplacing() override { _mayReplace = true; }
+    void useCustomersRights() override { _isCustomers = true; }
 
     const std::vector<std::uint8_t>& responseBody() const override { return _responseBody; }
     const std::string& responseText() const override;
@@ -106,6 +107,7 @@ private:
     std::int64_t _leastDownloadBytes = 0;
     std::int64_t _expectedBytes = 0;
     bool _mayReplace = false;
+    bool _isCustomers = false;
     QList<QSslError::SslError> _ignoredSslErrors;
     Handler<common::FileTransferProgressInfo> _uploadProgressHandler;
     Handler<common::FileTransferProgressInfo> _downloadProgressHandler;

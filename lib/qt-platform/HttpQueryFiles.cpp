@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <filesystem>
 #include <iterator>
+#include <optional>
 #include <utility>
 
 #include <QFileInfo>
@@ -11,6 +12,7 @@
 
 #include "platform/system/ChosenFile.h"
 #include "qt-platform/HttpQuery.h"
+#include "system/ConsoleUser.h"
 
 namespace {
 
@@ -36,6 +38,17 @@ QString headerFileName(const QString& path) {
     return name;
 }
 
+// While a file is opened, or put in its place.
+class AsOwner {
+public:
+    explicit AsOwner(bool isCustomers) {
+        if (isCustomers) _customer.emplace();
+    }
+
+private:
+    std::optional<common::util::AsConsoleUser> _customer;
+};
+
 int statusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }
@@ -47,6 +60,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     _filePath = path.toStdString();
     _fileProblem = FileProblem::None;
     if (!_download) {
+        const AsOwner owner(_isCustomers);
         _download = std::make_unique<DownloadedFile>(path, _mayReplace);
         if (!_download->open(_expectedBytes)) {
             qCWarning(category, "failed to open for write the requested file to transfer");
@@ -98,7 +112,10 @@ void HttpQuery::internalTransferFile(const QString& path) {
     _filePath = path.toStdString();
     _fileProblem = FileProblem::None;
     auto file = std::make_unique<SentFile>(path);
-    const int descriptor = platform::openChosenFile(_filePath);
+    const int descriptor = [this] {
+        const AsOwner owner(_isCustomers);
+        return platform::openChosenFile(_filePath);
+    }();
     if (descriptor < 0 ||
         !file->open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle)) {
         // So many are open at once that there is no room for another.
@@ -132,6 +149,7 @@ HttpQuery::Error HttpQuery::finishFile(Error error) {
         else if (!sent->hasWhatWasRead())
             _fileProblem = FileProblem::Changed;
     } else if (_download) {
+        const AsOwner owner(_isCustomers);
         if (error == Error::NoError && _download->takePlace())
             _filePath = (std::filesystem::path(_filePath).parent_path() / _download->name()).string();
         if (_fileProblem == FileProblem::None) _fileProblem = _download->problem();

@@ -82,6 +82,8 @@ public:
     virtual void expectDownload(std::int64_t bytes) = 0;
     // Without it, a download beside another file of its name gets another one.
     virtual void enableReplacing() = 0;
+    // For the customer's files: a service may do there what they may, and no more.
+    virtual void useCustomersRights() = 0;
 
     virtual const std::vector<std::uint8_t>& responseBody() const = 0;
     virtual const std::string& responseText() const = 0;

@@ -1,6 +1,7 @@
 #include "system/ConsoleUser.h"
 
 #include "common/ScopedHandle.h"
+#include "system/Sessions.h"
 #include "windows.h"
 #include "wtsapi32.h"
 
@@ -8,7 +9,7 @@ namespace common::util {
 
 AsConsoleUser::AsConsoleUser() {
     ScopedHandle token;
-    if (WTSQueryUserToken(WTSGetActiveConsoleSessionId(), token.receive())) {
+    if (WTSQueryUserToken(wts::GetServedSession(), token.receive())) {
         _isOther = ImpersonateLoggedOnUser(token.get());
     } else {
         _isMissing = GetLastError() != ERROR_PRIVILEGE_NOT_HELD;

@@ -2,8 +2,8 @@
 
 namespace common::util {
 
-// While it lives, this thread of a service acts as the user who is signed in at the console. Other processes
-// are that user's already, and stay who they are.
+// While it lives, this thread of a process of the system account acts as the user whom that serves. Other
+// processes are that user's already, and stay who they are.
 class AsConsoleUser {
 public:
     AsConsoleUser();

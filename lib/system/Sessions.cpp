@@ -25,10 +25,14 @@ std::wstring GetSessionDomainAndUserName(DWORD sessionId) {
     return (domain.empty() ? domain : domain + L'\\') + GetSessionUserName(sessionId);
 }
 
-std::wstring GetServedUserName() {
+DWORD GetServedSession() {
     DWORD session = servicesSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
-    return GetSessionDomainAndUserName(session == servicesSession ? WTSGetActiveConsoleSessionId() : session);
+    return session == servicesSession ? WTSGetActiveConsoleSessionId() : session;
+}
+
+std::wstring GetServedUserName() {
+    return GetSessionDomainAndUserName(GetServedSession());
 }
 
 DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool console) {

@@ -17,6 +17,8 @@ std::wstring GetSessionUserName(DWORD sessionId);
 // domain\user
 std::wstring GetSessionDomainAndUserName(DWORD sessionId);
 
+// Of whom this process serves: its own one, or for a service that at the screen.
+DWORD GetServedSession();
 // domain\user of whom this process serves; empty while nobody is signed in.
 std::wstring GetServedUserName();
 

@@ -14,9 +14,14 @@
 #include <fstream>
 #include <iterator>
 #include <string>
+#include <vector>
 
+#include "platform/state/Accounts.h"
+#include "platform/state/MachineFolder.h"
 #include "platform/system/FileOwner.h"
+#include "platform/system/Identity.h"
 #include "text/Random.h"
+#include "text/Text.h"
 
 namespace platform {
 
@@ -113,10 +118,32 @@ Place findPlace(fs::path way) {
     return {};
 }
 
+// All users of the machine share one account here, so whoever acts as one of them is held here to what
+// Windows lets them do by default: each has a folder that is closed to others, and only administrators write
+// where programs are.
+bool isClosed(const Place& place, bool toWriters) {
+    const auto user = threadIdentity();
+    if (place.folder < 0 || user.isAdministrator() || user.sid == processIdentity().sid) return false;
+    std::error_code failed;
+    const auto path = fs::read_symlink(pathOf(place.folder), failed).lexically_relative(machineFolder());
+    std::vector<std::string> steps(path.begin(), path.end());
+    steps.resize(2);
+    return steps[0] == "users" ? steps[1] != text::toUtf8(findAccount(user.sid).value_or(Account{}).name)
+                               : toWriters && (steps[0] == "Program Files" || steps[0] == "System32");
+}
+
+Place findOpenPlace(const fs::path& way, bool toWriters) {
+    const auto place = findPlace(way);
+    if (!isClosed(place, toWriters)) return place;
+    closeIfOpen(place.folder);
+    errno = EACCES;
+    return {};
+}
+
 } // namespace
 
 int openChosenFile(const fs::path& path) {
-    const auto place = findPlace(path);
+    const auto place = findOpenPlace(path, false);
     if (place.folder < 0) return -1;
     // Looked at before it is opened: a pipe would keep its reader waiting.
     const int found = openat(place.folder, place.name.c_str(), O_PATH | O_CLOEXEC | O_NOFOLLOW);
@@ -129,7 +156,7 @@ int openChosenFile(const fs::path& path) {
 }
 
 NewFile::NewFile(const fs::path& path, bool mayReplace) : _mayReplace(mayReplace) {
-    const auto place = findPlace(path);
+    const auto place = findOpenPlace(path, true);
     _folder = place.folder;
     if (_folder >= 0) _place = pathOf(_folder) / place.name;
 }

@@ -273,7 +273,10 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     const auto small = folder / "small", sealed = folder / "sealed";
     fs::create_directory(small);
     fs::create_directory(sealed);
-    std::vector<std::pair<fs::path, std::string>> badPlaces{{"/no/such/folder", "not writable"}};
+    std::vector<std::pair<fs::path, std::string>> badPlaces{
+        {"/no/such/folder", "not writable"},
+        // The service could write there, and the customer can't.
+        {session.client.folder() / "VeyradeskProcessChecker.exe", "not writable"}};
     if (geteuid() == 0) {
         runOnHost("mount -t tmpfs -o size=1m none " + quoted(small) + " && mount -t tmpfs -o ro none " +
                   quoted(sealed));

@@ -1,6 +1,7 @@
 #include "session/files/FileManager.h"
 
 #include <fstream>
+#include <future>
 #include <optional>
 
 #include <catch2/catch.hpp>
@@ -10,6 +11,28 @@
 
 using namespace solvane::service;
 using common::FileTransferInfo;
+
+TEST_CASE("A technician is led to no other computer") {
+    using Result = common::FMFolderContent::Result;
+    TestPlatform platform;
+    FileManager manager("", *platform, platform.scheduler());
+    const auto file = platform.folder() / "file";
+    std::ofstream(file) << "text";
+    // As long as nobody cuts them off, two slashes lead here where there are no such computers.
+    for (const std::string before : {"", "/", "\\", "\\\\", "\\??\\UNC"}) {
+        INFO(before);
+        const bool isHere = before.empty();
+        std::promise<Result> result;
+        manager.getFolderContent(before + platform.folder().string(),
+                                 [&](const auto& content) { result.set_value(content.result); });
+        CHECK(result.get_future().get() == (isHere ? Result::Listed : Result::Failed));
+        std::optional<common::FileProblem> problem;
+        manager.prepareFileTransfer(before + file.string(), TransferType::Requested,
+                                    [&](const auto& info) { problem = info.problem; });
+        REQUIRE(platform.runUntil([&] { return problem.has_value(); }));
+        CHECK(problem == (isHere ? common::FileProblem::None : common::FileProblem::Unreadable));
+    }
+}
 
 TEST_CASE("A file is taken as far as the customer was told of its size") {
     TestPlatform platform;

@@ -1,9 +1,11 @@
 #include "session/files/FileManager.h"
 
+#include <optional>
 #include <utility>
 
 #include "common/AllowedHosts.h"
 #include "session/files/FolderListing.h"
+#include "system/ConsoleUser.h"
 #include "text/Random.h"
 #include "text/Url.h"
 
@@ -27,8 +29,22 @@ FileTransferInfo describe(const std::filesystem::path& path, TransferType type) 
     return info;
 }
 
+// The client's own are out of the customer's reach.
+bool isLog(const FileTransferInfo& info) {
+    return info.transferType == static_cast<std::int32_t>(TransferType::LogFile);
+}
+
+// A technician may name one on a computer of their own ("\\server\share"), to which Windows would prove
+// who the customer is. The customer's drives have letters.
+bool isElsewhere(const std::filesystem::path& path) {
+    const auto text = path.string();
+    return text.rfind('\\', 0) == 0 || text.rfind("//", 0) == 0 || text.rfind("/\\", 0) == 0;
+}
+
 // May take as long as the disk does.
 FileTransferInfo lookUp(FileTransferInfo info) {
+    std::optional<common::util::AsConsoleUser> customer;
+    if (!isLog(info)) customer.emplace();
     // A pipe would keep its reader waiting, and a device never ends.
     std::error_code failed;
     const bool isFile = std::filesystem::is_regular_file(info.path, failed);
@@ -70,8 +86,9 @@ bool FileManager::stop() {
 }
 
 void FileManager::getFolderContent(const std::filesystem::path& path, ListedHandler onListed) {
-    const bool isListed = _disks.run([path, onListed] {
+    const bool isListed = !isElsewhere(path) && _disks.run([path, onListed] {
         common::Logger logger("FileManager");
+        const common::util::AsConsoleUser customer;
         onListed(listFolder(path, logger));
     });
     if (!isListed) onListed({path.string(), {}, common::FMFolderContent::Result::Failed});
@@ -80,6 +97,11 @@ void FileManager::getFolderContent(const std::filesystem::path& path, ListedHand
 void FileManager::prepareFileTransfer(const std::filesystem::path& path, TransferType type,
                                       PreparedHandler onPrepared) {
     auto info = describe(path, type);
+    if (type == TransferType::Requested && isElsewhere(path)) {
+        _logger.error("The requested file is on another computer");
+        info.problem = FileProblem::Unreadable;
+        return onPrepared(info);
+    }
     const bool isLookedUp = _disks.run([this, info, queue = _queue, onPrepared] {
         queue->push([this, info = lookUp(info), onPrepared](bool&, std::uint32_t) {
             if (info.problem != FileProblem::None) _logger.error("Requested file does not exist!");
@@ -118,6 +140,7 @@ void FileManager::uploadFile(const FileTransferInfo& file, EndHandler onEnd, Pro
     if (!query) return;
     _logger.debug("Sending file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Put);
+    if (!isLog(file)) query->useCustomersRights();
     query->setUploadProgressHandler(std::move(onProgress));
     query->transferFile(file.path);
 }
@@ -135,6 +158,7 @@ void FileManager::downloadFile(const FileTransferInfo& file, const Place& place,
     query->limitDownload(mostBytes, file.size);
     query->expectDownload(mostBytes);
     if (place.mayReplace) query->enableReplacing();
+    query->useCustomersRights();
     query->setDownloadProgressHandler(std::move(onProgress));
     query->downloadFile(place.path);
 }
