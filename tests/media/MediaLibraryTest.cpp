@@ -8,6 +8,7 @@
 #include <chrono>
 #include <memory>
 #include <random>
+#include <regex>
 #include <thread>
 #include <vector>
 
@@ -377,18 +378,21 @@ TEST_CASE("What is no offer costs one line in the log") {
     CHECK(customer.events.values().empty());
 }
 
-TEST_CASE("An offer to connect at some later time is refused, and the next one answered") {
+TEST_CASE("An offer that no browser makes is refused, and the next one answered") {
     const TestMachine machine;
     Customer customer;
     const Technician technician;
-    auto offer = technician.offer();
-    const std::string usual = "a=setup:actpass";
-    for (auto at = offer.find(usual); at != offer.npos; at = offer.find(usual))
-        offer.replace(at, usual.size(), "a=setup:holdconn");
-    customer.hear(offer);
-    CHECK(customer.lines.waitFor(1).at(0) == "An offer was refused: it holds its connection");
+    const auto usual = technician.offer();
+    const std::pair<const char*, const char*> changes[] = {{"a=setup:actpass", "a=setup:holdconn"},
+                                                           {"a=max-message-size:", "a=max-message-size:-"}};
+    for (const auto& [line, other] : changes) {
+        REQUIRE(usual.find(line) != usual.npos);
+        customer.hear(std::regex_replace(usual, std::regex(line), other));
+    }
+    for (const auto& line : customer.lines.waitFor(std::size(changes)))
+        CHECK(line == "An offer was refused: no browser makes such ones");
     technician.connect(customer);
-    CHECK(customer.lines.values().size() == 1);
+    CHECK(customer.lines.values().size() == std::size(changes));
 }
 
 TEST_CASE("The largest desktops come as large as H.264 can have them") {

@@ -51,13 +51,19 @@ struct Looked : webrtc::RTCStatsCollectorCallback {
     const Done done;
 };
 
-// An offer may also ask to connect at some later time ("a=setup:holdconn"). The library takes that, and ends
-// this program when it is to answer.
-bool isForNow(const webrtc::SessionDescriptionInterface& offer) {
+// No browser offers to connect at some later time ("a=setup:holdconn"), or messages shorter than nothing. The
+// library takes both, and then ends this program.
+bool isUsual(const webrtc::SessionDescriptionInterface& offer) {
     const auto& transports = offer.description()->transport_infos();
-    return std::none_of(transports.begin(), transports.end(), [](const auto& transport) {
-        return transport.description.connection_role == cricket::CONNECTIONROLE_HOLDCONN;
-    });
+    const auto& contents = offer.description()->contents();
+    return std::none_of(transports.begin(), transports.end(),
+                        [](const auto& transport) {
+                            return transport.description.connection_role == cricket::CONNECTIONROLE_HOLDCONN;
+                        }) &&
+           std::none_of(contents.begin(), contents.end(), [](const auto& content) {
+               const auto* const channel = content.media_description()->as_sctp();
+               return channel && channel->max_message_size() < 0;
+           });
 }
 
 } // namespace
@@ -104,8 +110,8 @@ void Technician::answer(const std::string& offer) {
         _tell({Kind::Log, warning, 0, "An offer can't be read: " + error.description});
         return;
     }
-    if (!isForNow(*description)) {
-        _tell({Kind::Log, warning, 0, "An offer was refused: it holds its connection"});
+    if (!isUsual(*description)) {
+        _tell({Kind::Log, warning, 0, "An offer was refused: no browser makes such ones"});
         return;
     }
     const auto isAlive = _safety.flag();
