@@ -4,7 +4,9 @@
 
 #include "NetworkClient.h"
 #include "RawServer.h"
+#include "network/proxy/NTLMAuthentication.h"
 #include "network/proxy/NetworkConnectivity.h"
+#include "network/proxy/ProxyAccount.h"
 #include "network/proxy/ProxyPasswords.h"
 #include "network/proxy/ProxyRelay.h"
 #include "platform/machine/SessionChanges.h"
@@ -61,6 +63,18 @@ TEST_CASE("A proxy gets the customer's password, and a wrong one only once") {
     CHECK(client.ask(addressOf(server)).body == first.body);
     CHECK(log.count("geheim") == 0);
     CHECK(log.count("YW5uYTpnZWhlaW0") == 0);
+}
+
+TEST_CASE("A service does not prove its own account to a proxy, which anybody may have set") {
+    const TestMachine machine;
+    const LogLines log;
+    REQUIRE(platform::signOut(platform::consoleSession()->id));
+    const ActAs service(platform::systemIdentity());
+    const auto passwords = network::NetworkConnectivity().GetProxyPasswords();
+    network::NTLMAuthentication login(std::make_shared<network::ProxyAccount>(passwords, "127.0.0.1:1"));
+    login.ProcessChallenge({});
+    CHECK_FALSE(login.CanAuthenticate());
+    CHECK(log.count("InitializeSecurityContext") == 0);
 }
 
 TEST_CASE("Whoever stands in a proxy's place does not get its password in a form that can be read") {

@@ -1,7 +1,10 @@
 #include "network/proxy/NTLMAuthentication.h"
 
+#include <optional>
+
 #include <boost/archive/iterators/dataflow_exception.hpp>
 
+#include "system/ConsoleUser.h"
 #include "text/Base64.h"
 #include "text/Text.h"
 
@@ -49,6 +52,13 @@ void NTLMAuthentication::startAnew() {
 bool NTLMAuthentication::acquireCredentials() {
     std::wstring user, domain, password;
     SEC_WINNT_AUTH_IDENTITY_W identity{};
+    // Never the account of a service: whoever sits there has chosen the proxy, which may be a program of
+    // theirs.
+    std::optional<common::util::AsConsoleUser> console;
+    if (_isCurrentUser) {
+        console.emplace();
+        _isCurrentUser = !console->isMissing();
+    }
     if (!_isCurrentUser) {
         if (!_account->choose(ProxyAccount::Form::NTLM)) {
             _logger.warning("Failed to acquire NTLM credentials: password is empty.");
