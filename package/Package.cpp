@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <exception>
+#include <iostream>
 #include <string>
 
 #include "Agent.h"
@@ -28,6 +29,9 @@ std::vector<std::string> findArguments() {
     const auto more = common::util::splitCommandLine(
         L"program " + text::toWide(common::util::PrivateText::read(text::toWide(hidden))));
     arguments.insert(arguments.end(), more.begin() + 1, more.end());
+    for (std::size_t i = 1; i < arguments.size(); ++i) {
+        if (arguments[i - 1] == "-settings" && arguments[i] == "-") std::cin >> arguments[i];
+    }
     return arguments;
 }
 
@@ -70,7 +74,9 @@ int package::run() {
     const common::CommandLineParams params(arguments);
     const bool isUpdate = params.hasValue(param::serviceId) && params.hasValue(param::wd);
     if (!isUpdate && !params.hasValue(param::settings)) {
-        std::fprintf(stderr, "usage: unattended-updater -settings URL, or -serviceId NAME -wd FOLDER\n");
+        std::fprintf(stderr,
+                     "usage: unattended-updater -settings URL, where \"-\" has it come from the input,\n"
+                     "       or -serviceId NAME -wd FOLDER\n");
         return 2;
     }
     if (!common::util::isElevated() && !params.hasValue(param::elevated)) return runElevated(arguments);
