@@ -197,6 +197,11 @@ int run(const fs::path& program, const std::wstring& switches) {
     return common::util::waitForProcessExitCodeWithTimeout(process.get(), patience);
 }
 
+std::vector<DWORD> agentsIn(const fs::path& folder) {
+    auto agents = common::wts::FindProcessesByPath(folder / mainProgram);
+    return agents.empty() ? common::wts::FindProcessesByPath(folder / customersProgram) : agents;
+}
+
 // The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
 // only while that one is signed in: "UserMode" says that this is no way out.
 void registerAgent(const fs::path& folder, const common::IParams& starter) {
@@ -205,6 +210,8 @@ void registerAgent(const fs::path& folder, const common::IParams& starter) {
         L" -regsvc -UserMode" + common::CommandLineParams::switchesFor(
                                     {&param::WtsStartingSessionId, &param::WtsStartingUsername}, starter));
     if (code != 0) throw std::runtime_error("The agent is no service, code " + std::to_string(code));
+    // A session that waits for this package has something to tell it.
+    for (int i = 0; i < 100 && agentsIn(folder).empty(); ++i) Sleep(100);
 }
 
 // An update that is cut short is taken back by its own process checker, so that one has to work here. As a
@@ -277,8 +284,7 @@ bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
     int lasting = 0;
     for (int i = 0; i < polls && lasting < enough; ++i) {
         Sleep(500);
-        auto agents = common::wts::FindProcessesByPath(folder / mainProgram);
-        if (agents.empty()) agents = common::wts::FindProcessesByPath(folder / customersProgram);
+        auto agents = agentsIn(folder);
         lasting = !agents.empty() && agents == former ? lasting + 1 : 0;
         former = std::move(agents);
     }

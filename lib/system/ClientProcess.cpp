@@ -114,12 +114,12 @@ bool isNeighbour(DWORD processId, ApplicationType kind) {
            common::util::hasOwnSigner(program);
 }
 
-std::vector<std::filesystem::path> findNeighbours(ApplicationType kind) {
+std::vector<std::filesystem::path> findNeighbours() {
     DWORD session = common::wts::noSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
     std::vector<std::filesystem::path> folders;
     for (const auto& process : common::wts::enumerateProcesses()) {
-        if (process.SessionId == session && isNeighbour(process.ProcessId, kind))
+        if (process.SessionId == session && isNeighbour(process.ProcessId, ApplicationType::Attended))
             folders.push_back(common::wts::GetProcessImagePath(process.ProcessId).parent_path());
     }
     return folders;

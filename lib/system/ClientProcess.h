@@ -26,8 +26,8 @@ PeerCheck checkFor(ApplicationType kind = ApplicationType::None);
 // Whether it runs the program of that kind in another installation: that of somebody else who is signed in,
 // say. It has as much right to a name as this one.
 bool isNeighbour(DWORD processId, ApplicationType kind);
-// The installations beside this one that run it in this process's session.
-std::vector<std::filesystem::path> findNeighbours(ApplicationType kind);
+// The other installations whose main process is at work in this one's session: those of agents, too.
+std::vector<std::filesystem::path> findNeighbours();
 
 // The session whose user the client serves: this process's own. A service stands beside the people's
 // sessions, and says in which one it has started the client.

@@ -33,7 +33,7 @@ LastWord::~LastWord() {
 }
 
 void LastWord::heedNeighbours() const {
-    for (const auto& folder : helper::findNeighbours(helper::ApplicationType::AttendedUi)) {
+    for (const auto& folder : helper::findNeighbours()) {
         if (consent::CustomersWord(folder / common::util::getAppDataFolder().filename()).refuses())
             consent::CustomersWord().add(consent::No::Paused);
     }

@@ -39,7 +39,8 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
-constexpr std::int64_t readingCheckMs = 200;
+constexpr std::int64_t statusCheckMs = 200;
+constexpr auto longestInstallation = std::chrono::seconds(60);
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {
@@ -64,7 +65,7 @@ bool tellLostFiles(ChatLog& chat) {
 // Whom the customer has kept out or sent away is not to come back by an agent. One that is in a session has
 // windows of its own.
 void keepOutOfAgents() {
-    for (const auto& folder : helper::findNeighbours(ApplicationType::Unattended)) {
+    for (const auto& folder : helper::findNeighbours()) {
         // It may not be for this user to look.
         std::error_code unknown;
         if (!std::filesystem::exists(folder / common::sessionFile, unknown))
@@ -75,7 +76,7 @@ void keepOutOfAgents() {
 
 // Whoever has the client twice has not gone on with the second one.
 bool isRefusedElsewhere(const std::string& sessionId) {
-    const auto others = helper::findNeighbours(ApplicationType::AttendedUi);
+    const auto others = helper::findNeighbours();
     return std::any_of(others.begin(), others.end(), [&](const std::filesystem::path& folder) {
         return consent::CustomersWord(folder / common::util::getAppDataFolder().filename()).refuses() &&
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
@@ -370,7 +371,7 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
             runAgain = Clock::now() < end && !_rights.stands(consent::Obstacle::Ended);
             if (!runAgain) quit(reason);
         },
-        isRead ? readingCheckMs : 0);
+        isRead ? statusCheckMs : 0);
 }
 
 void ServiceApplication::quit(const StopReason& reason) {
@@ -395,7 +396,17 @@ void ServiceApplication::quit(const StopReason& reason) {
     endRemoteControl();
     _metrics.report({common::metrics::tags::healthServiceQuitRequested, {{"reason", name}}});
     if (reason.sendCrashCount) _crashCollector.sendCrashCount();
-    _taskQueue->finish([this, reason](bool&, std::uint32_t) { finish(reason); }, true);
+
+    // An agent that is just being installed has to hear of whoever was refused.
+    const bool isAgentDue = _rights.hasRefusedAnybody() && _unattendedInstaller.isInstalling();
+    const auto end = std::chrono::steady_clock::now() + longestInstallation;
+    _taskQueue->push(
+        [this, reason, isAgentDue, end](bool& runAgain, std::uint32_t) {
+            runAgain =
+                isAgentDue && _unattendedInstaller.isInstalling() && std::chrono::steady_clock::now() < end;
+            if (!runAgain) _taskQueue->finish([this, reason](bool&, std::uint32_t) { finish(reason); }, true);
+        },
+        isAgentDue ? statusCheckMs : 0);
 }
 
 void ServiceApplication::finish(const StopReason& reason) {

@@ -35,6 +35,8 @@ public:
 
     // The customer's.
     void unattendedPermissionAnswer(const interprocess::ipcmessages::UnattendedPermissionResponse& answer);
+    // After a yes.
+    bool isInstalling() const { return _isUnderWay && !_request; }
 
 private:
     struct Request {

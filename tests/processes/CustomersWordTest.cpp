@@ -273,19 +273,22 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
     std::filesystem::remove(other / "unattended.json");
     reached.start();
 
-    SECTION("By a pause") {
-        // The played ones would take the place of the agent's.
-        std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
-                                   std::filesystem::copy_options::overwrite_existing);
-        agent.start("../other/" + std::string(userInterface));
-        REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(other / "appdata"); }));
-        consent::CustomersWord(other / "appdata").add(consent::No::Paused);
-    }
-    SECTION("By the end") {
+    const auto begin = [&] {
         servers.tell("open 123456");
         servers.download("/downloadApplet?pin=123456", other / "params.json");
         REQUIRE(agent.waitForExit(agent.start("../other/" + std::string(service), {"-regsvc"})) == 0u);
         REQUIRE(reached.shows("customers", "arrived"));
+    };
+
+    SECTION("By a pause") {
+        // The played ones would take the place of the agent's.
+        std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
+                                   std::filesystem::copy_options::overwrite_existing);
+        begin();
+        consent::CustomersWord(other / "appdata").add(consent::No::Paused);
+    }
+    SECTION("By the end") {
+        begin();
         SECTION("of the session") {
             customer::play("close");
         }

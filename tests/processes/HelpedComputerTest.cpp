@@ -8,6 +8,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "consent/CustomersWord.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/SecretSearch.h"
@@ -105,6 +106,19 @@ TEST_CASE("Who pauses while unattended access is still on its way does not get i
     CHECK(session.says(R"("status": "Failed")"));
     CHECK(count(customer::play("look"), "question UnattendedAccess") == 1);
     CHECK(session.client.running("VeyradeskUnattended.exe").empty());
+}
+
+TEST_CASE("Who ends a session while unattended access is being installed is not visited by it at once") {
+    const HelpedComputer session;
+    session.technician("install-agent 1");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    customer::play("allow");
+    REQUIRE(session.client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
+    customer::play("close");
+    const auto agent =
+        session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001/appdata";
+    CHECK(Installation::waitFor([&] { return consent::CustomersWord(agent).stands(consent::No::Paused); }));
+    CHECK(session.isRemoved());
 }
 
 TEST_CASE("Unattended access that waits for an administrator's consent outlives the session") {
