@@ -75,13 +75,15 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     browser.type("input[type=file]", upload.string());
     browser.waitFor("document.querySelector('.transfers').innerText.includes('Waits for the customer')");
     reader.pressButton("Download", "shift+Tab shift+Tab shift+Tab");
-    choose("Save As", folder / "received.bin");
+    // Only an administrator saves where programs are.
+    const auto received = session.client.machine().folder() / "received.bin";
+    choose("Save As", received);
     browser.waitFor("document.querySelector('.transfers').innerText.includes('The customer has it')");
-    CHECK(Installation::waitFor([&] { return bytesOf(folder / "received.bin") == theirs; }));
+    CHECK(Installation::waitFor([&] { return bytesOf(received) == theirs; }));
 
     session.backend.tell("late 100000");
     reader.pressButton("Send file", "shift+Tab");
-    choose("Open", folder / "received.bin");
+    choose("Open", received);
     browser.waitFor("document.querySelector('.transfers').innerText.includes('Is coming')");
     reader.pressButton("Cancel", "shift+Tab shift+Tab");
     // A question that has not been seen yet takes no answer.
@@ -90,6 +92,7 @@ TEST_CASE("The customer and the technician send each other files, and the techni
         "document.querySelector('.transfers').innerText.includes(\"Cancelled at the customer's\")");
     session.backend.tell("back");
 
+    std::filesystem::copy(received, folder);
     // The question has the chat's title.
     const auto activeWindow = [] { return outputOf("xdotool getactivewindow 2> /dev/null"); };
     const auto chatWindow = activeWindow();

@@ -309,6 +309,26 @@ TEST_CASE("A file that the customer has taken does not grow while the client sta
     CHECK(session.done() == (size == 3 ? Lines{"download 1 to /home/anna/notes.txt"} : Lines{}));
 }
 
+TEST_CASE("A file waits for the user who has named its place, whoever signs in meanwhile") {
+    FileSession session;
+    const auto offered = file(Happened::FileOffered, "1", Party::Technician);
+    session.happens(offered);
+    session.disconnect();
+    session.session->requestFileDownload("1", "/home/paula/notes.txt", false);
+    session.settle();
+    const auto comesBack = [&](const std::string& customer) {
+        session.customer = customer;
+        session.startProcess();
+        session.connect();
+        session.receive(accepted({pickedUp("1", 1), offered}));
+        return session.done();
+    };
+    // Nobody, as after a restart of the computer, and another one.
+    CHECK(comesBack("") == Lines{});
+    CHECK(comesBack("Tom") == Lines{});
+    CHECK(comesBack("Paula") == Lines{"download 1 to /home/paula/notes.txt"});
+}
+
 TEST_CASE("A technician who asks for files without end fills no memory") {
     FileSession session({}, SessionHost::Agent);
     Builder builder;

@@ -117,7 +117,8 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     // A technician may ask for thousands, and asks again.
     if (!file.isFetched()) {
         _unsent.remove(file.guid);
-        _unsent.add({file.guid, file.name, true, file.path, {}, file.size});
+        transfer.owner = _rights.customer();
+        _unsent.add({file.guid, file.name, true, file.path, {}, file.size, false, transfer.owner});
         _unsent.keep();
         _chat.keepFor(_rights.customer(), file.guid);
     }
@@ -135,10 +136,11 @@ void FileTransfers::download(const std::string& guid, const Place& place) {
     if (file == known.end() || (found != _transfers.end() && found->second.stage != Stage::Waiting))
         return _logger.warning("There is no file to download with this guid: %s", guid.c_str());
     _unsaved.remove(guid);
-    _unsaved.add({guid, file->name, true, place.path, {}, file->size, place.mayReplace});
+    _unsaved.add({guid, file->name, true, place.path, {}, file->size, place.mayReplace, _rights.customer()});
     _unsaved.keep();
     if (found == _transfers.end()) return;
     found->second.place = place;
+    found->second.owner = _rights.customer();
     enter(found->second, Stage::Moving,
           _isTechnicianHere ? Problem::None
           : _isAccepted     ? Problem::OnHold
@@ -221,10 +223,13 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
             _params.hasCustomer() || _rights.latest(consent::Question::Control) == consent::Answer::Yes;
         info.isAutoDownload = offered.auto_download() && !isSomebodyThere;
         // The customer has taken one of that size, and not whatever is offered under its id now.
-        if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size)
+        if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size) {
             transfer.place = {taken->path, taken->mayReplace};
+            transfer.owner = taken->user;
+        }
     } else if (const auto* const ours = _unsent.find(info.guid)) {
         transfer.isOurs = true;
+        transfer.owner = ours->user;
         info.path = ours->path;
         info.size = ours->size;
     }
@@ -256,7 +261,7 @@ void FileTransfers::setTechnicianHere(bool isHere) {
 void FileTransfers::offerLost() {
     const auto unsent = _unsent.all();
     for (const auto& file : unsent) {
-        if (_transfers.count(file.id)) continue;
+        if (_transfers.count(file.id) || !isHere(file.user)) continue;
         _manager.prepareFileTransfer(file.path, TransferType::Offered,
                                      [this, guid = file.id](FileTransferInfo info) {
                                          // The customer sees it under this one.
@@ -301,7 +306,7 @@ void FileTransfers::goOn(Transfer& transfer) {
 }
 
 bool FileTransfers::mayStart(const Transfer& transfer) const {
-    if (transfer.isRunning) return false;
+    if (transfer.isRunning || !isHere(transfer.owner)) return false;
     if (isIncoming(transfer.info))
         return transfer.stage == Stage::Moving && _isTechnicianHere &&
                (!transfer.info.isAutoDownload || _rights.may(consent::Right::ChangeComputer));
@@ -353,7 +358,9 @@ void FileTransfers::rest(Transfer& transfer) {
     if (transfer.info.problem != Problem::Cut) enter(transfer, Stage::Moving, Problem::Cut);
     _queue.push(
         [this, &transfer, number = transfer.starts](bool&, std::uint32_t) {
-            if (transfer.isRunning && transfer.starts == number) start(transfer);
+            if (!transfer.isRunning || transfer.starts != number) return;
+            transfer.isRunning = isHere(transfer.owner);
+            if (transfer.isRunning) start(transfer);
         },
         pause);
 }

@@ -77,6 +77,9 @@ private:
         Stage stage = Stage::Waiting;
         // Where the customer wants it.
         Place place;
+        // The user who has named that place, or the file. It waits for them: whoever signs in next may have
+        // other rights there. Empty for a technician's wish.
+        std::string owner;
         // What was said over this link, and what the service has said itself.
         std::set<FileTransferEvent> told;
         std::set<FileTransferEvent> known;
@@ -99,6 +102,7 @@ private:
     bool isFetchingRefused(const FileTransferInfo& info) const;
     void goOn(Transfer& transfer);
     bool mayStart(const Transfer& transfer) const;
+    bool isHere(const std::string& owner) const { return owner.empty() || owner == _rights.customer(); }
     void start(Transfer& transfer);
     void onEnd(Transfer& transfer, Problem problem, const std::string& path);
     void rest(Transfer& transfer);
