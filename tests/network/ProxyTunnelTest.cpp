@@ -177,13 +177,18 @@ TEST_CASE("A proxy is answered again when only its question was too old, but not
     CHECK(proxy.connections() == 1);
 }
 
-TEST_CASE("A service goes past the last user's proxy where that is gone, but past nobody's who is there") {
+TEST_CASE("A service goes past the last user's proxy that lets nobody through, and past no other") {
     NetworkClient client;
+    const RawServer refusing([](RawServer::Socket& socket) {
+        RawServer::readHead(socket);
+        RawServer::say(socket, "HTTP/1.1 405 No\r\nContent-Length: 0\r\n\r\n");
+    });
+    const bool isGone = GENERATE(true, false);
     const RawServer server([](RawServer::Socket& socket) {
         RawServer::readHead(socket);
         RawServer::say(socket, "HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
     });
-    setUserProxy("127.0.0.1:1");
+    setUserProxy("127.0.0.1:" + std::to_string(isGone ? 1 : refusing.port()));
     const auto ask = [&] {
         const ActAs service(platform::systemIdentity());
         // Leads to this computer too, but not past the proxy.

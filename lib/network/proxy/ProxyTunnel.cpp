@@ -55,12 +55,15 @@ ProxyTunnel::ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string pro
 
 void ProxyTunnel::connectToProxy() {
     _socket->open(_proxyHost, _proxyPort, [self = shared_from_this()](ErrorCode code) {
-        if (code == ErrorCode::NoError) return self->ask();
-        // When nobody is signed in, it is the last user's. The computer may have left its network since.
-        if (!common::util::AsConsoleUser().isMissing()) return self->_completion(code);
-        const auto& socket = self->_socket;
-        socket->open(socket->host(), socket->port(), self->_completion);
+        code == ErrorCode::NoError ? self->ask() : self->fail(code);
     });
+}
+
+// When nobody is signed in, it is the last user's. The computer may have left its network since, or that user
+// has set one that lets nobody through.
+void ProxyTunnel::fail(ErrorCode code) {
+    if (!common::util::AsConsoleUser().isMissing()) return _completion(code);
+    _socket->open(_socket->host(), _socket->port(), _completion);
 }
 
 void ProxyTunnel::ask() {
@@ -91,8 +94,8 @@ void ProxyTunnel::onAnswer(HTTPExchange::Result answer) {
     if (answer.status == HTTPStatusCode::Unauthorized && _account->refuse())
         code = ErrorCode::ProxyAuthRequired;
     if (code == ErrorCode::ProxyTunnelFailed) tellHindrance(static_cast<unsigned>(answer.status));
-    if (code != ErrorCode::NoError) return _completion(code);
-    if (--_roundsLeft == 0) return _completion(ErrorCode::ProxyAuthRequired);
+    if (code != ErrorCode::NoError) return fail(code);
+    if (--_roundsLeft == 0) return fail(ErrorCode::ProxyAuthRequired);
     // Some proxies close the connection behind their question.
     answer.isOpen ? ask() : connectToProxy();
 }

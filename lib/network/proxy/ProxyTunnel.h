@@ -25,6 +25,7 @@ private:
                 ITCPSocket::Completion completion);
 
     void connectToProxy();
+    void fail(ErrorCode code);
     void ask();
     void onAnswer(HTTPExchange::Result answer);
     void tellHindrance(unsigned status) const;
