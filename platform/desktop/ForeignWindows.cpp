@@ -241,15 +241,6 @@ int GetClassNameW(HWND handle, LPWSTR name, int size) {
     return handOut(names, name, size);
 }
 
-BOOL IsWindowVisible(HWND handle) {
-    const auto* const screen = findScreen();
-    const auto window = screen ? xWindowOf(handle) : 0;
-    if (!window) return FALSE;
-    const XcbReply<xcb_get_window_attributes_reply_t> reply(xcb_get_window_attributes_reply(
-        screen->connection(), xcb_get_window_attributes(screen->connection(), window), nullptr));
-    return reply && reply->map_state == XCB_MAP_STATE_VIEWABLE;
-}
-
 BOOL GetWindowRect(HWND handle, RECT* area) {
     const auto* const screen = findScreen();
     const auto window = screen ? frameOf(*screen, xWindowOf(handle)) : 0;

@@ -140,7 +140,6 @@ constexpr DWORD LWA_COLORKEY = 1;
 BOOL SetLayeredWindowAttributes(HWND window, COLORREF key, BYTE alpha, DWORD flags);
 
 BOOL IsWindow(HWND window);
-BOOL IsWindowVisible(HWND window);
 // Of any program's window, with its frame.
 BOOL GetWindowRect(HWND window, RECT* area);
 
