@@ -172,7 +172,10 @@ void AppletUiProvider::showUnattendedPermissionDialog(std::function<void(bool, b
 
 void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName,
                                                          std::function<void(bool, bool)> onResult) {
-    later([=] { open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), true); });
+    later([=] {
+        open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), true);
+        show();
+    });
 }
 
 void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool, bool)> onResult) {
@@ -281,6 +284,11 @@ void AppletUiProvider::show() {
     if (_access.isPaused) {
         _waitingPages.clear();
         ++_pauses;
+        // Silence ends no pause, so it must not look as if it would.
+        for (auto* const question : _questions) {
+            if (auto* const control = qobject_cast<RemoteControlPermissionDialog*>(question))
+                control->waitForAnswer();
+        }
     }
     auto access = _access;
     access.isThere |= _departure.isActive();

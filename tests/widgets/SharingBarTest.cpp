@@ -3,6 +3,7 @@
 
 #include "widgets/AppletUiProvider.h"
 #include "widgets/WindowsFixture.h"
+#include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 
 TEST_CASE_METHOD(WindowsFixture,
@@ -21,6 +22,29 @@ TEST_CASE_METHOD(WindowsFixture,
         const auto* const button = bar.findChild<QPushButton*>(name);
         CHECK(screen.contains({button->mapToGlobal({0, 0}), button->size()}));
     }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the room for them") {
+    SessionFinisherBottomBar bar({});
+    bar.showAccess({true, true});
+    auto* const words = bar.findChild<QWidget*>("shareLabel");
+    auto* const hide = bar.findChild<QPushButton*>("hideButton");
+    auto* const screen = QGuiApplication::primaryScreen();
+    const auto changeScreen = [&] {
+        Q_EMIT screen->availableGeometryChanged(screen->availableGeometry());
+        settle();
+    };
+    // As if the screen had been narrow, and is no more.
+    words->setFixedWidth(5000);
+    changeScreen();
+    REQUIRE_FALSE(hide->isVisible());
+    words->setFixedWidth(100);
+    changeScreen();
+    CHECK(hide->isVisible());
+    // Not against the customer's wish.
+    hide->click();
+    changeScreen();
+    CHECK_FALSE(hide->isVisible());
 }
 
 TEST_CASE_METHOD(WindowsFixture, "no program moves the sharing bar away") {
@@ -56,4 +80,26 @@ TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes 
         windows.showAccess({});
         CHECK(QTest::qWaitFor([&] { return !button->isEnabled(); }));
     }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a question that silence can't answer does not count down") {
+    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
+    const bool isPausedBefore = GENERATE(true, false);
+    windows.showAccess({true, false, isPausedBefore});
+    windows.showRemoteControlPermissionDialog("Anna", [](bool, bool) {});
+    const auto isCounting = [] {
+        for (const auto* const window : QApplication::topLevelWidgets()) {
+            const auto* const dialog = qobject_cast<const RemoteControlPermissionDialog*>(window);
+            if (!dialog || !dialog->isVisible()) continue;
+            for (const auto* const button : dialog->findChildren<QPushButton*>()) {
+                if (button->text().contains('(')) return true;
+            }
+        }
+        return false;
+    };
+    settle();
+    CHECK(isCounting() == !isPausedBefore);
+    windows.showAccess({true, false, true});
+    settle();
+    CHECK_FALSE(isCounting());
 }

@@ -64,12 +64,15 @@ void PermissionDialog::keyPressEvent(QKeyEvent* event) {
 
 bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
     const bool isTouched = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress;
-    if (isTouched && _timer.isActive()) {
-        _timer.stop();
-        _countingButton->setText(_text);
-        _countingButton->setAccessibleName(_text);
-    }
+    if (isTouched) waitForAnswer();
     return Dialog::eventFilter(watched, event);
+}
+
+void PermissionDialog::waitForAnswer() {
+    if (!_timer.isActive()) return;
+    _timer.stop();
+    _countingButton->setText(_text);
+    _countingButton->setAccessibleName(_text);
 }
 
 void PermissionDialog::tick() {

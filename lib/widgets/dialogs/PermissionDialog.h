@@ -19,6 +19,9 @@ public:
     // Called exactly once, when it is answered, closed or out of time.
     using ResultHandler = std::function<void(bool allowed, bool timedOut)>;
 
+    // Gives no answer by itself any more.
+    void waitForAnswer();
+
 protected:
     PermissionDialog(int seconds, ResultHandler onResult, QWidget* parent);
 

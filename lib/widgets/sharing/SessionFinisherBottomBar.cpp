@@ -71,9 +71,9 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     // Monitors come and go, and the two buttons have to be where somebody sees them.
     const auto follow = [this](const QScreen* screen) {
         if (!screen) return;
-        connect(screen, &QScreen::availableGeometryChanged, this, &SessionFinisherBottomBar::place,
+        connect(screen, &QScreen::availableGeometryChanged, this, &SessionFinisherBottomBar::fit,
                 Qt::UniqueConnection);
-        place();
+        fit();
     };
     follow(QGuiApplication::primaryScreen());
     connect(qApp, &QGuiApplication::primaryScreenChanged, this, follow);
@@ -105,18 +105,27 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
 }
 
 void SessionFinisherBottomBar::setShort(bool isShort) {
-    _text->setHidden(isShort);
-    _hideButton->setHidden(isShort);
-    if (_chatButton) _chatButton->setHidden(isShort);
-    layout()->activate();
+    _isShort = isShort;
+    fit();
+}
+
+void SessionFinisherBottomBar::fit() {
+    showWords(!_isShort);
+    // Large letters on a small screen leave no room for them.
+    if (sizeHint().width() > QGuiApplication::primaryScreen()->availableGeometry().width()) showWords(false);
     place();
+}
+
+void SessionFinisherBottomBar::showWords(bool areShown) {
+    _text->setVisible(areShown);
+    _hideButton->setVisible(areShown);
+    if (_chatButton) _chatButton->setVisible(areShown);
+    layout()->activate();
 }
 
 void SessionFinisherBottomBar::place() {
     const auto& screen = *QGuiApplication::primaryScreen();
     const auto available = screen.availableGeometry();
-    // Large letters on a small screen leave no room for the words.
-    if (sizeHint().width() > available.width() && !_text->isHidden()) return setShort(true);
     auto place = geometry();
     place.moveLeft((available.left() + available.right()) / 2 - (place.width() - 1) / 2);
     place.moveBottom(available.bottom() - distanceFromBottom);
@@ -150,8 +159,7 @@ bool SessionFinisherBottomBar::eventFilter(QObject* watched, QEvent* event) {
 
 void SessionFinisherBottomBar::showEvent(QShowEvent* event) {
     windowHandle()->installEventFilter(this);
-    layout()->activate();
-    place();
+    fit();
     QWidget::showEvent(event);
 }
 

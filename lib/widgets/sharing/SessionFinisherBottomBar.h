@@ -36,6 +36,9 @@ private:
     QPushButton* addButton(const char* name, const QString& title, const QColor& ink, const QColor& paper);
     // What a technician could hide too is never more than the words: the two buttons stay.
     void setShort(bool isShort);
+    // Nor does a screen without room for the words keep them away for good.
+    void fit();
+    void showWords(bool areShown);
     void place();
 
     const AppletUiOptions _options;
@@ -46,4 +49,5 @@ private:
     QPushButton* _hideButton;
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
+    bool _isShort = false;
 };
