@@ -25,7 +25,8 @@ public:
     // runs of it is ended first.
     void startMainComponent(const std::vector<std::wstring>& arguments);
     bool startUiComponent();
-    // After a sign-in nothing is held back: what came down with the last session has not crashed.
+    // For somebody who has just come to the screen nothing is held back: what came down when the last one
+    // left has not crashed.
     void forgetStarts();
     void killMainComponent();
     void killUiComponent();

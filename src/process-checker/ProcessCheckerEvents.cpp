@@ -181,13 +181,13 @@ void ProcessCheckerApplication::onDropEvent(Machine*, const State& state, const 
 void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent change) {
     _logger.info("Session changed to: %s", toString(change));
     _lastSessionChange = change;
-    if (change == SessionChangeEvent::SignedIn) _bundle.forgetStarts();
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn:
         case SessionChangeEvent::SignedOut:
             _uiKeepAlive = change == SessionChangeEvent::SignedIn || change == SessionChangeEvent::Unlocked;
+            if (_uiKeepAlive) _bundle.forgetStarts();
             _logger.trace("handleSessionChangeEvent _uiKeepAlive:%d", _uiKeepAlive);
             push([this, change] { _machine.raiseEvent(Event::SessionChanged, change); }, Priority::Highest);
             break;
