@@ -3,22 +3,41 @@
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "system/SessionProcesses.h"
+#include "system/SessionQuery.h"
 #include "system/Sessions.h"
 #include "text/NameOf.h"
 #include "text/Text.h"
 
 namespace common::util {
+namespace {
+
+// The logon screen's program also shows the page that Ctrl+Alt+Del opens.
+bool isLocked(DWORD session) {
+    const auto info = wts::querySession<WTSINFOEXW>(session, WTSSessionInfoEx);
+    OSVERSIONINFOW system{};
+    system.dwOSVersionInfoSize = sizeof(system);
+    const bool isWindows7 =
+        GetVersionExW(&system) && system.dwMajorVersion == 6 && system.dwMinorVersion == 1;
+    const auto unlocked = isWindows7 ? WTS_SESSIONSTATE_LOCK : WTS_SESSIONSTATE_UNLOCK;
+    return !info || info->Data.WTSInfoExLevel1.SessionFlags != unlocked;
+}
+
+} // namespace
 
 WindowStationState getConsoleLogonState() {
-    auto session = WTSGetActiveConsoleSessionId();
-    if (GetLastError() == ERROR_APP_WRONG_OS) {
-        session = 0;
-    } else if (session == wts::noSession) {
-        return WindowStationState::None;
+    DWORD session = 0;
+    // Who sits at a remote desktop leaves the logon screen to the console.
+    if (!ProcessIdToSessionId(GetCurrentProcessId(), &session) || !wts::IsRdpSession(session)) {
+        session = WTSGetActiveConsoleSessionId();
+        if (GetLastError() == ERROR_APP_WRONG_OS) {
+            session = 0;
+        } else if (session == wts::noSession) {
+            return WindowStationState::None;
+        }
     }
     if (wts::FindProcessInSession(session, L"LogonUI.exe") == wts::noProcess) return WindowStationState::None;
-    return wts::GetSessionDomainAndUserName(session).empty() ? WindowStationState::Logon
-                                                             : WindowStationState::Lock;
+    if (wts::GetSessionDomainAndUserName(session).empty()) return WindowStationState::Logon;
+    return isLocked(session) ? WindowStationState::Lock : WindowStationState::None;
 }
 
 const char* toString(WindowStationState state) {

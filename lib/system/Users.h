@@ -9,7 +9,7 @@
 // Who uses the computer, and what they may do.
 namespace common::util {
 
-// What the computer's own screen shows.
+// What the computer's own screen shows, or the remote desktop that this process is in.
 enum class WindowStationState {
     Unknown,
     // No logon or lock screen.

@@ -16,13 +16,32 @@ enum WTS_CONNECTSTATE_CLASS {
 };
 
 // What WTSQuerySessionInformationW can be asked, and what it hands out: texts, but for the state (a
-// WTS_CONNECTSTATE_CLASS) and the protocol (a WORD: 0 for the console, 2 for a remote desktop).
+// WTS_CONNECTSTATE_CLASS), the protocol (a WORD: 0 for the console, 2 for a remote desktop) and the rest (a
+// WTSINFOEXW).
 enum WTS_INFO_CLASS {
     WTSUserName = 5,
     WTSWinStationName = 6,
     WTSDomainName = 7,
     WTSConnectState = 8,
     WTSClientProtocolType = 16,
+    WTSSessionInfoEx = 25,
+};
+
+// Windows 7 says the one for the other.
+constexpr LONG WTS_SESSIONSTATE_LOCK = 0;
+constexpr LONG WTS_SESSIONSTATE_UNLOCK = 1;
+
+struct WTSINFOEX_LEVEL1_W {
+    ULONG SessionId;
+    WTS_CONNECTSTATE_CLASS SessionState;
+    LONG SessionFlags;
+};
+union WTSINFOEX_LEVEL_W {
+    WTSINFOEX_LEVEL1_W WTSInfoExLevel1;
+};
+struct WTSINFOEXW {
+    DWORD Level;
+    WTSINFOEX_LEVEL_W Data;
 };
 
 struct WTS_SESSION_INFOW {

@@ -2,10 +2,10 @@
 
 #include <chrono>
 #include <memory>
-#include <optional>
 
 #include "platform/machine/SessionChanges.h"
 #include "platform/state/Database.h"
+#include "platform/state/Sessions.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Object.h"
@@ -19,14 +19,6 @@ using namespace std::chrono_literals;
 
 constexpr std::wstring_view providerEvent = L"Global\\QDMSVUCredentialEvent";
 
-// Its choices come up with Ctrl+Alt+Del, and what offers them takes its time.
-bool isPressedFor(std::chrono::milliseconds time) {
-    auto rows = database::query("SELECT max(time) FROM journal WHERE text = ?", ctrlAltDel);
-    const auto pressed = rows.next() ? rows.get<std::optional<std::int64_t>>(0) : std::nullopt;
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    return pressed && now - std::chrono::milliseconds(*pressed) >= time;
-}
-
 // Nobody can signal it, or wait for it.
 class ProviderEvent final : public Object {};
 
@@ -36,7 +28,8 @@ bool isCredentialProviderLoaded() {
     const auto session = consoleSession();
     if (!session || (session->user && !session->locked)) return false;
     const auto provider = setting("credential-provider");
-    return provider == "there" || (provider == "late" && isPressedFor(1s));
+    // Its choices come up with Ctrl+Alt+Del, and what offers them takes its time.
+    return provider == "there" || (provider == "late" && sinceCtrlAltDel() >= 1s);
 }
 
 DWORD enterCredentials(std::wstring_view domain, std::wstring_view user, std::wstring_view password) {

@@ -7,9 +7,6 @@
 // Simulated: the lock and the logon screen, as far as programs may use them.
 namespace platform {
 
-// What the journal calls it.
-constexpr auto ctrlAltDel = "Ctrl+Alt+Del";
-
 // Whether there is one at the computer's own screen, with the client's credential provider loaded. The
 // setting "credential-provider" can have it come late, or never.
 bool isCredentialProviderLoaded();

@@ -2,10 +2,10 @@
 
 #include <cstring>
 
-#include "platform/machine/LogonScreen.h"
 #include "platform/state/Accounts.h"
 #include "platform/state/Database.h"
 #include "platform/state/Registry.h"
+#include "platform/state/Sessions.h"
 #include "platform/system/Identity.h"
 #include "platform/system/Journal.h"
 

@@ -59,6 +59,11 @@ BOOL WTSQuerySessionInformationW(HANDLE, DWORD id, WTS_INFO_CLASS what, LPWSTR* 
                 const WORD protocol = session->remote ? 2 : 0;
                 return handOut(&protocol, sizeof(protocol), value, bytes);
             }
+            case WTSSessionInfoEx: {
+                const LONG flags = session->locked ? WTS_SESSIONSTATE_LOCK : WTS_SESSIONSTATE_UNLOCK;
+                const WTSINFOEXW info{1, {{session->id, session->state, flags}}};
+                return handOut(&info, sizeof(info), value, bytes);
+            }
         }
         return ERROR_INVALID_PARAMETER;
     }));

@@ -7,6 +7,8 @@
 namespace platform {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr auto columns =
     "SELECT id, station, session.account, state, locked, remote, domain, name, administrator"
     " FROM session LEFT JOIN account ON account.sid = session.account ";
@@ -58,7 +60,17 @@ void resetSessions() {
     transaction.commit();
 }
 
+std::optional<std::chrono::milliseconds> sinceCtrlAltDel() {
+    auto rows = database::query("SELECT max(time) FROM journal WHERE text = ?", ctrlAltDel);
+    const auto pressed = rows.next() ? rows.get<std::optional<std::int64_t>>(0) : std::nullopt;
+    if (!pressed) return std::nullopt;
+    return std::chrono::duration_cast<std::chrono::milliseconds>(
+               std::chrono::system_clock::now().time_since_epoch()) -
+           std::chrono::milliseconds(*pressed);
+}
+
 std::vector<ShellProcess> shellProcesses() {
+    const bool isPageOpen = sinceCtrlAltDel().value_or(10s) < 10s;
     std::vector<ShellProcess> processes;
     for (const auto& session : sessions()) {
         if (session.id == 0) continue;
@@ -67,7 +79,7 @@ std::vector<ShellProcess> shellProcesses() {
         };
         add(0, L"winlogon.exe", systemAccount());
         if (session.user) add(1, L"explorer.exe", *session.user);
-        if (session.locked || !session.user) add(2, L"LogonUI.exe", systemAccount());
+        if (session.locked || !session.user || isPageOpen) add(2, L"LogonUI.exe", systemAccount());
     }
     return processes;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <optional>
 #include <string>
 #include <vector>
@@ -31,10 +32,14 @@ DWORD addSession(std::wstring_view station, const std::optional<Account>& user, 
 // The machine as it is after a start: services, and the default user signed in at the console.
 void resetSessions();
 
+// What the journal calls it, and how long ago it was pressed, if ever.
+constexpr auto ctrlAltDel = "Ctrl+Alt+Del";
+std::optional<std::chrono::milliseconds> sinceCtrlAltDel();
+
 // The programs of the system that run in a session. They are entries of the machine without a process of the
 // host: they can be listed, opened and asked for their token, and they last as long as their session shows
 // them. winlogon.exe runs in every session but 0, explorer.exe for a signed-in user, LogonUI.exe while the
-// screen is locked or waits for a user.
+// screen is locked or waits for a user, and with the page that Ctrl+Alt+Del opens for some seconds.
 struct ShellProcess {
     DWORD id;
     DWORD session;

@@ -1,10 +1,13 @@
 #include <chrono>
+#include <cstdlib>
 
 #include <catch2/catch.hpp>
 
 #include "common/ScopedHandle.h"
 #include "platform/machine/SessionChanges.h"
 #include "platform/state/Sessions.h"
+#include "platform/system/Identity.h"
+#include "platform/system/Journal.h"
 #include "support/TestMachine.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
@@ -49,10 +52,24 @@ TEST_CASE("The console shows a desktop, a lock screen or a logon screen") {
     const TestMachine machine;
     const auto console = WTSGetActiveConsoleSessionId();
     CHECK(util::getConsoleLogonState() == util::WindowStationState::None);
+    // Its page is the logon screen's, too.
+    platform::journal(platform::ctrlAltDel);
+    REQUIRE(wts::FindProcessInSession(console, L"LogonUI.exe") != wts::noProcess);
+    CHECK(util::getConsoleLogonState() == util::WindowStationState::None);
     REQUIRE(platform::lockSession(console));
     CHECK(util::getConsoleLogonState() == util::WindowStationState::Lock);
     REQUIRE(platform::signOut(console));
     CHECK(util::getConsoleLogonState() == util::WindowStationState::Logon);
+
+    // Whose user sits elsewhere.
+    const auto user = platform::accounts().front();
+    const auto remote = platform::signIn(user, true);
+    REQUIRE(remote);
+    setenv("MACHINE_TOKEN", platform::toText({user.sid, *remote, false}).c_str(), 1);
+    CHECK(util::getConsoleLogonState() == util::WindowStationState::None);
+    REQUIRE(platform::lockSession(*remote));
+    CHECK(util::getConsoleLogonState() == util::WindowStationState::Lock);
+    unsetenv("MACHINE_TOKEN");
 }
 
 TEST_CASE("A program is started as the user or the system account of a session") {
