@@ -67,10 +67,7 @@ LoginController::~LoginController() {
 
 void LoginController::onSessionControllerPickedUp() {
     const auto state = common::util::getConsoleLogonState();
-    if (!_params.hasValue(param::WindowStationState)) {
-        _logger.info("storing station state: '%s'", toString(state));
-        _params.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
-    }
+    if (!_params.hasValue(param::WindowStationState)) keepState(state);
     if (mayUseAutologon() && _safeStore.hasValue("CredentialsStored")) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
@@ -82,16 +79,24 @@ void LoginController::onSessionControllerPickedUp() {
     }
 }
 
+void LoginController::keepState(StationState state) {
+    _logger.info("storing station state: '%s'", toString(state));
+    _params.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
+}
+
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
+            keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
             // Without credentials there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();
             break;
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn:
             _isChecking = _isProviderAvailable = false;
+            // Who has come to work there is not to lose it.
+            if (!std::exchange(_isOpening, false)) keepState(StationState::None);
             break;
         default:
             break;
@@ -177,8 +182,10 @@ void LoginController::injectStoredCredentials() {
     const auto command = common::util::makeToolsCommand(
         L"-InjectCredentials -Encrypted " + quoted(param::Encrypted) + L" -Salt " + quoted(param::Salt), {});
     if (command.empty()) return;
+    _isOpening = true;
     _worker.run([command] { return common::util::executeCommand(command); },
                 [this](bool isDone) {
+                    _isOpening &= isDone;
                     if (isDone) _session.autologon(ISessionController::AutologonEvent::CredentialsInjected);
                 });
 }
@@ -247,7 +254,9 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     credentials->user = read(userKey);
     credentials->password = read(passwordKey);
     _logger.info("Initiating autologin through v4 credential provider");
-    _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); }, [](bool) {});
+    _isOpening = true;
+    _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },
+                [this](bool isDone) { _isOpening &= isDone; });
 }
 
 void LoginController::keepKeyCredentials(const SignIn& credentials) {

@@ -43,6 +43,8 @@ private:
     void onSessionControllerInjectV4Credentials() override;
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
+    // How people have left the screen, which is how the session leaves it.
+    void keepState(StationState state);
 
     // With stored credentials.
     bool mayUseAutologon();
@@ -71,6 +73,8 @@ private:
 
     // Once is enough, also when the session is picked up again.
     bool _hasUsedStoredCredentials = false;
+    // The technician's credentials are on their way to the logon screen.
+    bool _isOpening = false;
     bool _isChecking = false;
     // Those of a former lock screen end by themselves.
     int _checks = 0;

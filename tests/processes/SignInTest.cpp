@@ -154,3 +154,19 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
     session.checkSecrets(search);
     session.checkSecrets(keySearch);
 }
+
+TEST_CASE("Who has come back to a locked screen keeps it open after the session") {
+    const AwayCustomer session;
+    const auto& client = session.client;
+    session.type("vault " + session.user, {credentialKey, secret});
+    client.play("lock");
+    session.technician("pick-up 1 Anna");
+    session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" +
+                       std::string(credentialKey) + "\"}");
+    REQUIRE(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
+    client.play("unlock");
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+    CHECK(contains(client.play("sessions"), "active"));
+}
