@@ -89,20 +89,13 @@ void Answers::allowEverybody(Question question) {
     _store.setValue(keyForEverybody(question), textOf(Answer::Yes));
 }
 
-// Where nobody sits, nobody could take it back.
-void Answers::setPaused(bool isPaused) {
-    if (_customer.empty() || isPaused == this->isPaused()) return;
-    isPaused ? _store.setValue(pausedPrefix + _customer, "1") : _store.removeValue(pausedPrefix + _customer);
+void Answers::leave(bool isPaused) {
+    const auto key = pausedPrefix + lastCustomer();
+    isPaused ? _store.setValue(key, "1") : _store.removeValue(key);
 }
 
-bool Answers::isPaused() const {
+bool Answers::wasLeftPaused() const {
     return !_store.getValue(pausedPrefix + _customer).empty();
-}
-
-bool Answers::hasAnybodyPaused() const {
-    const auto keys = _store.keys();
-    const auto first = keys.lower_bound(pausedPrefix);
-    return first != keys.end() && first->rfind(pausedPrefix, 0) == 0;
 }
 
 std::optional<Answer> Answers::latest(Question question) const {

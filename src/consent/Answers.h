@@ -47,10 +47,9 @@ public:
     // Without a question: who begins a session wants to be helped by whoever comes.
     void allowEverybody(Question question);
 
-    // What holds for the customer alone, whoever else sits there in between and goes on.
-    void setPaused(bool isPaused);
-    bool isPaused() const;
-    bool hasAnybodyPaused() const;
+    // How the customer has left the session, and finds it again whoever has sat there in between.
+    void leave(bool isPaused);
+    bool wasLeftPaused() const;
 
     // The latest one; none while the question is open.
     std::optional<Answer> latest(Question question) const;

@@ -51,8 +51,6 @@ bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
 
 void TechnicianRights::change(Obstacles obstacles) {
     if (obstacles == _obstacles) return;
-    const bool isPaused = (obstacles & bit(Obstacle::Paused)) != 0;
-    if (isPaused != stands(Obstacle::Paused)) _answers.setPaused(isPaused);
     _obstacles = obstacles;
     _changed();
 }
@@ -95,15 +93,15 @@ void TechnicianRights::heed() {
 void TechnicianRights::setCustomer(const std::string& user) {
     if (user == _answers.customer()) return;
     const auto former = _answers.lastCustomer();
+    const bool isAnother = !user.empty() && !former.empty() && former != user;
+    if (isAnother) _answers.leave(_word.stands(No::Paused));
     _answers.setCustomer(user);
-    // One from before this process: whoever sat there then still does.
-    if (stands(Obstacle::Paused) && !_answers.hasAnybodyPaused()) _answers.setPaused(true);
-    if (_answers.isPaused()) say(No::Paused);
+    if (isAnother && _answers.wasLeftPaused()) say(No::Paused);
     if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
         _answers.allowEverybody(Question::Control);
     applyAnswers();
     // What one has answered keeps nobody out for the next.
-    if (!user.empty() && !former.empty() && former != user) {
+    if (isAnother) {
         for (const auto no :
              {No::Leaving, No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
             _word.takeBack(no);
@@ -165,7 +163,11 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     if (question == Question::Control && answer == Answer::Silence && _isCustomerAway) return false;
     const bool wasDue = isAnswerDue(question);
     if (!_answers.take(question, id, answer)) return false;
-    if (answer == Answer::No) _word.add(noTo(question));
+    if (answer == Answer::No) {
+        _word.add(noTo(question));
+        // Who has come or asked meanwhile meets the rest, too.
+        if (isAnswerDue(question)) require(question);
+    }
     if (answer == Answer::Yes) _word.takeBack(noTo(question));
     if (question == Question::Control && answer == Answer::No) say(No::Declined);
     applyAnswers();

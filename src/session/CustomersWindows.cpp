@@ -11,12 +11,15 @@ namespace solvane::service {
 namespace {
 
 using consent::Obstacle;
+using consent::Question;
+using consent::Right;
 
 // Somebody who has just signed in may wait so long for a desktop.
 constexpr std::int64_t longestAbsenceMs = 300'000;
 // Windows that have crashed count again after so long: who has them crash at once, again and again, leaves
-// nobody the time to pause.
+// nobody the time to pause. Nor does who begins one session after the other.
 constexpr std::int64_t probationMs = 5000;
+constexpr std::chrono::seconds briefSession(10);
 // In seconds. By then the system, too, says of a window that it does not answer.
 constexpr int longestSilence = 5;
 // A busy computer needs its time.
@@ -32,7 +35,8 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
       _areNeeded(hasCustomer),
       _queue(queue),
       _onGone(std::move(onGone)),
-      _onHanging(std::move(onHanging)) {
+      _onHanging(std::move(onHanging)),
+      _areOnProbation(!hasCustomer && _wasLastSessionBrief) {
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
@@ -46,16 +50,24 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     });
 }
 
+CustomersWindows::~CustomersWindows() {
+    _sessionChanges.disconnect();
+    _wasLastSessionBrief = std::chrono::steady_clock::now() - _start < briefSession;
+}
+
 void CustomersWindows::setLinked(bool areLinked) {
     // They may have crashed as soon as they had written it down.
     _rights.heed();
     const int link = ++_link;
     _areLinked = areLinked;
-    _silence = 0;
     _areNeeded |= areLinked;
+    const bool haveHung = std::exchange(_silence, 0) >= longestSilence;
     if (!areLinked) {
         _areOnProbation = !_logonScreen.isUserAway();
         _rights.set(Obstacle::QuestionOpen, true);
+        // A click in them is lost, and may have been the one on "Pause".
+        if (haveHung && _areOnProbation && _rights.may(Right::AskCustomer))
+            _rights.require(Question::Control);
     } else {
         hear();
     }

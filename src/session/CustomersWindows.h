@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 
 #include "common/events/EventBus.h"
@@ -24,7 +25,7 @@ public:
     // Rights and queue must outlive the object.
     CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer, common::ITaskQueue& queue,
                      std::function<void()> onGone, std::function<void()> onHanging);
-    ~CustomersWindows() { _sessionChanges.disconnect(); }
+    ~CustomersWindows();
     CustomersWindows(const CustomersWindows&) = delete;
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 
@@ -45,8 +46,11 @@ private:
     LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;
-    // Those before these have crashed.
-    bool _areOnProbation = false;
+    // Those before these have crashed, or their session was over at once: an agent's sessions follow each
+    // other in one process.
+    bool _areOnProbation;
+    static inline bool _wasLastSessionBrief = false;
+    const std::chrono::steady_clock::time_point _start = std::chrono::steady_clock::now();
     int _link = 0;
     // Whose windows have spoken, and for how many seconds they have not.
     int _watchedLink = 0;

@@ -266,6 +266,8 @@ private:
         bool isDue = false;
         std::optional<Clock::time_point> sent;
     } _controlAnswer;
+    // Somebody's no, also to the process before this one, is the last that the technician has heard.
+    bool _isRefusalTold = false;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     common::UnreturnedItems _unreturnedLines;

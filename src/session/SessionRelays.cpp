@@ -150,6 +150,7 @@ void SessionController::remoteControlAnswered() {
            {{"result", result}, {"logonstate", toString(_logonScreen.state())}});
     _logger.debug("requestStartSession %s", result);
     _controlAnswer = {true, std::nullopt};
+    _isRefusalTold = _rights.latest(Question::Control) == Answer::No;
     if (_isAccepted) sendPermissionAnswer();
 }
 
@@ -210,6 +211,8 @@ void SessionController::onRightsChanged() {
         sendRemoteControlState();
     if (isPauseOn() != _isPauseTold) _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.onRightsChanged();
+    // Another user of the computer, who has allowed it, is back.
+    if (_isRefusalTold && _rights.may(Right::AskCustomer)) remoteControlAnswered();
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);

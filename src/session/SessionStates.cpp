@@ -247,6 +247,7 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonScreen.state()));
     report(tags::healthSessionRemoteControlPermissionRequest);
     forgetPermissionAnswer();
+    _isRefusalTold = false;
     // Only who is asked for. A technician who helps could take another one's name, and with it his rights.
     _rights.setTechnician(technician);
     // Who has locked the screen before an answer has not said yes, in whoever's name the question was. Nor

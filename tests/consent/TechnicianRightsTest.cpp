@@ -208,6 +208,20 @@ TEST_CASE("A no gives a rest from every technician, in the next session too, unt
     }
 }
 
+TEST_CASE("A no holds for whoever has asked while the question was open") {
+    Gate gate;
+    const auto question = GENERATE(Question::Control, Question::Files);
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(question));
+    const auto id = gate.rights->show(question);
+    gate.rights->setTechnician("Ben");
+    REQUIRE(gate.rights->require(question));
+    // Which is what Ben has to hear.
+    CHECK(gate.rights->hear(question, Answer::No, id));
+    CHECK_FALSE(gate.rights->isAsked(question));
+    CHECK(gate.rights->latest(question) == Answer::No);
+}
+
 TEST_CASE("A no counts for who has said it, and not for who sat there before") {
     Gate gate;
     gate.meet("Paula", "Anna");

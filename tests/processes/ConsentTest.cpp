@@ -184,9 +184,12 @@ TEST_CASE("Technicians who ask in turn keep nobody from answering") {
     }
     CHECK(isAskedFor("Eve"));
     CHECK_FALSE(isAskedFor("Zoe"));
-    runOnHost("xdotool key Tab Tab Return");
-    CHECK(Installation::waitFor([&] { return isAskedFor("Zoe"); }));
-    CHECK_FALSE(isAskedFor("Eve"));
+    // Who says no is not asked again at once, in whoever's name.
+    const bool isNo = GENERATE(false, true);
+    runOnHost(isNo ? "xdotool key Tab Tab Return" : "xdotool key Tab Return");
+    CHECK(Installation::waitFor([&] { return !isAskedFor("Eve"); }));
+    std::this_thread::sleep_for(1s);
+    CHECK(isAskedFor("Zoe") == !isNo);
 }
 
 TEST_CASE("What a technician clicks and types in the customer's chat does nothing there") {

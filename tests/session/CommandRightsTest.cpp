@@ -294,6 +294,26 @@ TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebo
     CHECK(test.rights->may(Right::Control));
 }
 
+TEST_CASE("Who begins one session after the other leaves the customer time to pause") {
+    for (const bool isFirst : {true, false}) {
+        TestSession test(SessionHost::Agent);
+        test.connect();
+        test.receive(accepted({pickedUp("1", 1)}));
+        CustomersWindows windows(
+            *test.rights, false, *test.scheduler.queue, [] {}, [] {});
+        windows.setLinked(true);
+        test.settle();
+        CHECK(test.rights->may(Right::SeeScreen) == isFirst);
+        // The bar with the button is there.
+        CHECK(test.rights->may(Right::AskCustomer));
+        for (int second = 0; second < 5; ++second) {
+            windows.hear();
+            test.advance(1000);
+        }
+        CHECK(test.rights->may(Right::SeeScreen));
+    }
+}
+
 TEST_CASE("Windows that hang are as good as none, and make room for new ones in the end") {
     TestSession test(SessionHost::Agent);
     test.connect();
@@ -315,6 +335,12 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     test.advance(60'000);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     CHECK(ends == 1);
+    // What was clicked there is lost, perhaps a pause.
+    windows.setLinked(false);
+    windows.setLinked(true);
+    test.advance(10'000);
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    CHECK(test.rights->isAsked(Question::Control));
 }
 
 TEST_CASE("Who may not see the screen is not told what is open there, and hears it afterwards") {

@@ -549,8 +549,14 @@ TEST_CASE("Whoever else asks, a question stands until it is answered, and only t
     CHECK(look() == "Anna ");
     const bool isNo = GENERATE(false, true);
     answer(isNo);
-    CHECK(test.takeAnswers() == "");
     CHECK_FALSE(isAllowed());
+    if (isNo) {
+        // Kim hears at once that the customer has a rest.
+        CHECK(test.takeAnswers() == "1");
+        CHECK(look() == "Anna ");
+        return;
+    }
+    CHECK(test.takeAnswers() == "");
     CHECK(look() == "Anna Kim ");
     // Also by a hand-over.
     test.receive(pickedUp("1", 1, "Ben").live());
