@@ -170,6 +170,23 @@ TEST_CASE("The customer's own hand wins, and finds nothing pressed") {
     CHECK(isMovable());
 }
 
+TEST_CASE("The customer's own hand wins also over all that a technician has sent before") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    const CustomerHand customer;
+    const Technician technician;
+    REQUIRE(technician.server->Start());
+    for (int i = 0; i < 50'000; ++i) {
+        technician.mouse(Mouse::Press, Mouse::Left, i % 700, 20);
+        technician.mouse(Mouse::Release, Mouse::Left, i % 700, 20);
+    }
+    customer.moveMouse(5, 50);
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    const auto place = pointer();
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    CHECK(pointer() == place);
+}
+
 TEST_CASE("The customer's held keys repeat as ever, the technician's only when the technician's do") {
     const TestMachine machine;
     const MachineScreen screen;

@@ -95,9 +95,13 @@ bool CQDMTerminalInputServer::isRunning() const {
     return _state == State::Running;
 }
 
+bool CQDMTerminalInputServer::isOverridden() const {
+    return _hasLocalPriority && GetTickCount64() - _hook.GetLastLocalTick() <= overrideMs;
+}
+
 // A button that stayed down would swallow the customer's clicks.
 bool CQDMTerminalInputServer::yields() {
-    const bool isOverridden = _hasLocalPriority && GetTickCount64() - _hook.GetLastLocalTick() <= overrideMs;
+    const bool isOverridden = this->isOverridden();
     if (isOverridden == std::exchange(_hasYielded, isOverridden)) return isOverridden;
     QDMLog(QDMLogLevel::Debug, tag, facility,
            isOverridden ? "Terminal mouse input is overridden by local input!"
@@ -196,8 +200,9 @@ void CQDMTerminalInputServer::injectAll(const std::deque<Event>& events) {
 }
 
 void CQDMTerminalInputServer::inject(const Event& event) {
-    // Whatever has the screen, and whoever waits.
-    if (std::get_if<ReleaseAll>(&event)) {
+    // Whatever has the screen, and whoever waits. What was sent before the customer's touch yields to it too: a
+    // technician who sends a lot at once and then nothing would keep their mouse for minutes.
+    if (std::get_if<ReleaseAll>(&event) || isOverridden()) {
         _mouse.releaseButtons();
         _keyboard.ReleaseAllKeys();
         return;

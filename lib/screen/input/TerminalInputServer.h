@@ -41,6 +41,7 @@ private:
     using Lock = std::unique_lock<std::mutex>;
 
     bool isRunning() const;
+    bool isOverridden() const;
     bool yields();
     void add(Event event);
     void awaitAll();
