@@ -82,6 +82,8 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     if (isShown) _shown.erase(shown);
     _store.setValue(key, textOf(answer));
     _store.removeValue(unansweredKey(key));
+    // Who keeps one out no longer wants to be helped by whoever comes.
+    if (answer == Answer::No) _store.removeValue(keyForEverybody(question));
     return true;
 }
 

@@ -56,6 +56,8 @@ private:
     // SessionEvents.cpp
     void addSessionEvents();
     void addRemoteAccessEvents();
+    // Who has picked the session up, or taken it over.
+    void setHelper(const std::string& name, bool isHistory);
     void setHelping(bool isHelping, bool isHistory);
     void setTechnicianShows(bool doesShow);
     // What the customer is told of it holds.
@@ -88,6 +90,7 @@ private:
         _fileBrowserCommands;
 
     RemoteAccessType _remoteAccessType{};
+    std::string _helper;
     // The first is being handled; a long history takes several tasks.
     struct Waiting {
         common::Bytes message;

@@ -1,6 +1,8 @@
 // What happens in the session, as the service tells it: live, or again after a reconnect. The chat's lines of
 // a history are no matter of these rows: see MissedEvents.cpp.
 
+#include <utility>
+
 #include "session/IncomingMessages.h"
 #include "session/MessageComposer.h"
 #include "session/ReceivedText.h"
@@ -33,17 +35,20 @@ void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
-        if (event.technician_name()) _rights.setTechnician(beginningOf(event.technician_name()));
+        if (event.technician_name()) setHelper(beginningOf(event.technician_name()), isHistory);
         // An old one says nothing of a question that is still open.
         if (!isHistory) _session.forgetPermissionAnswer();
         setHelping(true, isHistory);
     });
     events.on<PutOnTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
-    events.on<ReturnedFromTechnicalHold>(
-        [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
-    events.on<Transferred>([this](const Transferred& event, const auto&, bool) {
-        if (event.technician_name()) _rights.setTechnician(beginningOf(event.technician_name()));
+    events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
+        // A yes to a colleague who has asked meanwhile is none to them.
+        if (!_helper.empty()) _rights.setTechnician(_helper);
+        setHelping(true, isHistory);
+    });
+    events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
+        if (event.technician_name()) setHelper(beginningOf(event.technician_name()), isHistory);
     });
     events.on<Ended>([this](const Ended& event, const auto&, bool) {
         _session.post(Event::Ended, event.reason());
@@ -97,6 +102,14 @@ void IncomingMessages::addRemoteAccessEvents() {
     events.on<Resumed>([this](const auto&, bool isHistory) {
         _logger.info("SolvaneProtocol - Resumed!- %s", origin(isHistory));
     });
+}
+
+void IncomingMessages::setHelper(const std::string& name, bool isHistory) {
+    _rights.setTechnician(name);
+    const auto former = std::exchange(_helper, name);
+    // Their page may still be connected, and would show what the next one is allowed to see.
+    if (!isHistory && !former.empty() && former != name)
+        _session.notify(&Client::onSessionControllerRemoteControlRequested);
 }
 
 void IncomingMessages::setHelping(bool isHelping, bool isHistory) {

@@ -119,7 +119,7 @@ TEST_CASE("Who locks the screen has not said yes") {
             [&] { return contains(client.play("journal"), "restarts the computer"); }, 3s);
     };
     client.play("set restarts noted");
-    backend.tell("pick-up 1 Anna");
+    backend.tell("pick-up 1 Eve");
     backend.tell("ask 1 Eve");
     REQUIRE(isQuestionOpen());
     client.play("lock");

@@ -569,6 +569,27 @@ TEST_CASE("Whoever else asks, a question stands until it is answered, and only t
     CHECK(test.takeAnswers() == "0");
 }
 
+TEST_CASE("A yes to a colleague brings nobody back who has been refused") {
+    using consent::Question;
+    TestSession test;
+    test.connect();
+    test.receive(accepted({}));
+    test.receive(pickedUp("1", 1, "Alex").live());
+    test.rights->require(Question::Control);
+    test.answer(Question::Control, consent::Answer::No);
+    test.receive(hold("2", 2).live());
+    // As if the rest from questions were over.
+    consent::CustomersWord(test.machine.folder()).takeBack(consent::No::ToControl);
+    Builder question;
+    const auto colleague = question.CreateString("Anna");
+    test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, colleague)));
+    test.answer(Question::Control, consent::Answer::Yes);
+    test.receive(back("3", 3).live());
+    CHECK_FALSE(test.rights->may(consent::Right::SeeScreen));
+    test.receive(pickedUp("4", 4, "Anna").live());
+    CHECK(test.rights->may(consent::Right::SeeScreen));
+}
+
 TEST_CASE("Reports about the computer go out only while a technician helps") {
     const LogCapture log;
     TestSession test;
