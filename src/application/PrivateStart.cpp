@@ -11,6 +11,7 @@
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "platform/system/FileOwner.h"
@@ -32,13 +33,13 @@ constexpr const char* programs[] = {
 };
 
 // At the session's end the folder goes with all that is in it, and until then its programs may load what lies
-// beside them: the customer's "Downloads" are no place for them. Once they have begun somewhere, they stay.
+// beside them: the customer's "Downloads" are no place for them.
 bool hasOthersFiles(const fs::path& folder) {
     std::error_code unknown;
-    if (fs::exists(folder / "appdata", unknown)) return false;
     const auto isOurs = [](const fs::directory_entry& file) {
         const auto name = file.path().filename();
-        return name == sessionFile || name == originFile || name == "mandatory.json" ||
+        return name == sessionFile || name == originFile || name == "mandatory.json" || name == "pc.json" ||
+               name == "appdata" ||
                std::find(std::begin(programs), std::end(programs), name) != std::end(programs);
     };
     const fs::directory_iterator files(folder, unknown);
@@ -117,16 +118,19 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 } // namespace
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
+    // Once it has begun somewhere, it stays, whatever the customer saves there.
+    const CommandLineParams params(arguments);
+    if (params.hasValue(param::RegisteredProcess) || params.hasValue(param::starterpid)) return std::nullopt;
     const auto here = util::getModuleDirectory();
     if (isOwnPlace(here)) return std::nullopt;
     const LauncherTurn turn(arguments, helper::ApplicationType::Attended);
     const bool hasParams = platform::isOwnFile(here / sessionFile);
     // Whoever reads the PIN there can enter the session in the customer's place.
     if (hasParams) platform::closeToOthers(here / sessionFile);
-    const auto params = hasParams ? contentOf(here / sessionFile) : "{}";
-    const auto origin = here.string() + '\n' + params;
+    const auto session = hasParams ? contentOf(here / sessionFile) : "{}";
+    const auto origin = here.string() + '\n' + session;
     auto folder = findCopy(origin);
-    if (folder.empty()) folder = makeCopy(here, params, origin);
+    if (folder.empty()) folder = makeCopy(here, session, origin);
     const auto result = isOwnPlace(folder) ? runIn(folder, std::move(arguments)) : std::nullopt;
     if (result) return result;
     std::fprintf(

@@ -197,6 +197,8 @@ TEST_CASE("A client that is started among the customer's own files leaves them a
     servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
     fs::create_directory(client.folder() / "Holidays");
     std::ofstream(client.folder() / "Holidays/beach.jpg") << "sand";
+    // As after a click on another of its programs, or in the user's own folder on Windows.
+    fs::create_directory(client.folder() / "appdata");
     const auto files = namesIn(client.folder());
     REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})) == 0u);
     REQUIRE(Installation::waitFor([&] { return contains(servers.tell("customers"), "arrived"); }));
