@@ -169,7 +169,7 @@ NewFile::~NewFile() {
 int NewFile::open(std::int64_t size) {
     if (_folder < 0) return -1;
     _former = infoOf(_place);
-    if (_former && !S_ISREG(_former->st_mode) && !S_ISLNK(_former->st_mode)) {
+    if (_mayReplace && _former && !S_ISREG(_former->st_mode) && !S_ISLNK(_former->st_mode)) {
         errno = EISDIR;
         return -1;
     }

@@ -110,6 +110,9 @@ TEST_CASE("a file replaces none that nobody has agreed to lose") {
     CHECK(save(place, "agreed", true));
     CHECK(contentsOf(place) == "agreed");
     CHECK(countFiles(folder) == 4);
+    fs::create_directory(folder / "letters");
+    CHECK(save(folder / "letters", "ours", false));
+    CHECK(contentsOf(folder / "letters (2)") == "ours");
 
     platform::NewFile tooLong(folder / "too long");
     CHECK(tooLong.open(std::int64_t{1} << 60) == -1);
