@@ -37,7 +37,10 @@ constexpr const char* programs[] = {
 bool hasOthersFiles(const fs::path& folder) {
     std::error_code unknown;
     const auto isOurs = [](const fs::directory_entry& file) {
-        const auto name = file.path().filename();
+        auto name = file.path().filename();
+        // Another process may be writing there: see common/AtomicFile.h.
+        if (name.extension() == ".new" || name.extension() == ".spare")
+            name = name.string().substr(0, name.string().find(".json")) + ".json";
         return name == sessionFile || name == originFile || name == "mandatory.json" || name == "pc.json" ||
                name == "appdata" ||
                std::find(std::begin(programs), std::end(programs), name) != std::end(programs);
