@@ -326,3 +326,36 @@ TEST_CASE_METHOD(WindowsFixture, "who chooses a file can read how large and how 
         CHECK(files->columnWidth(column) >=
               static_cast<const QAbstractItemView*>(files)->sizeHintForColumn(column));
 }
+
+TEST_CASE_METHOD(WindowsFixture, "what a file dialog asks keeps nobody from the other windows") {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("report.pdf"));
+    REQUIRE(file.open(QIODevice::WriteOnly));
+    const bool isSaving = GENERATE(true, false);
+    const std::unique_ptr<QFileDialog> dialog(createFileDialog(nullptr));
+    if (isSaving) dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setDirectory(folder.path());
+    dialog->selectFile(isSaving ? "report.pdf" : "missing.pdf");
+    QStringList chosen;
+    QObject::connect(dialog.get(), &QFileDialog::fileSelected, [&](const QString& path) { chosen << path; });
+    dialog->show();
+    const auto decide = [&](QMessageBox::StandardButton answer) {
+        static_cast<QDialog&>(*dialog).accept();
+        CHECK(QApplication::activeModalWidget() == nullptr);
+        const auto questions = dialog->findChildren<QMessageBox*>();
+        REQUIRE(questions.size() == 1);
+        questions.front()->button(answer)->click();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    };
+    if (isSaving) {
+        decide(QMessageBox::No);
+        CHECK(dialog->isVisible());
+        CHECK(chosen.isEmpty());
+        decide(QMessageBox::Yes);
+        CHECK(chosen == QStringList{file.fileName()});
+    } else {
+        decide(QMessageBox::Ok);
+        CHECK(dialog->isVisible());
+        CHECK(chosen.isEmpty());
+    }
+}

@@ -2,12 +2,54 @@
 
 #include <algorithm>
 
+#include <QAbstractButton>
 #include <QHeaderView>
 #include <QListView>
+#include <QPointer>
 #include <QStandardPaths>
 #include <QTreeView>
 
 #include "widgets/Title.h"
+#include "widgets/dialogs/Notice.h"
+
+namespace {
+
+// QFileDialog's own boxes would keep the mouse from all other windows of this process, "Pause" and a
+// question's "Not now" among them. So it gets no chance to ask.
+class FileDialog final : public QFileDialog {
+public:
+    explicit FileDialog(QWidget* parent) : QFileDialog(parent) {
+        setOption(DontConfirmOverwrite);
+        // It would ask before it removes a file.
+        setOption(ReadOnly);
+    }
+
+protected:
+    void accept() override {
+        const QFileInfo file(selectedFiles().value(0));
+        const bool isSaving = acceptMode() == AcceptSave;
+        if (file.isDir() || file.exists() != isSaving) return QFileDialog::accept();
+        if (comesBack(_notice)) return;
+        _notice =
+            isSaving ? createNotice(windowTitle(),
+                                    tr("%1 already exists.\nDo you want to replace it?").arg(file.fileName()),
+                                    QMessageBox::Yes | QMessageBox::No, this)
+                     : createNotice(windowTitle(),
+                                    tr("%1\nFile not found.\nPlease verify the correct file name was given.")
+                                        .arg(file.fileName()),
+                                    QMessageBox::Ok, this);
+        connect(_notice, &QMessageBox::buttonClicked, this,
+                [this, notice = _notice](QAbstractButton* button) {
+                    if (notice->buttonRole(button) == QMessageBox::YesRole) QFileDialog::accept();
+                });
+        openBeside(_notice);
+    }
+
+private:
+    QPointer<QMessageBox> _notice;
+};
+
+} // namespace
 
 QDir downloadsFolder() {
     const QDir downloads(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation));
@@ -15,7 +57,7 @@ QDir downloadsFolder() {
 }
 
 QFileDialog* createFileDialog(QWidget* parent) {
-    auto* const dialog = new QFileDialog(parent);
+    auto* const dialog = new FileDialog(parent);
     // The system's own dialog has neither of these. Qt gives them a width that cuts most sizes, dates and
     // places.
     if (auto* const files = dialog->findChild<QTreeView*>("treeView")) {
