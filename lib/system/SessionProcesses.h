@@ -54,7 +54,7 @@ bool KillProcessesByPath(const std::filesystem::path& path);
 // Ends what runs from anywhere below the folder, and waits for the end of each, but not longer than the
 // limit.
 void KillProcessesInFolder(const std::filesystem::path& folder, std::chrono::milliseconds limit);
-// Ends what runs under this name from a path that holds the company id, and leaves other companies' processes
+// Ends what runs under this name from below a folder of the company, and leaves other companies' processes
 // alone.
 bool KillProcessByNameUnderCompanyId(const std::wstring& executableName, const std::string& companyId);
 

@@ -108,9 +108,12 @@ void CustomersWindows::look() {
     const bool areMissed = !areThere && !isUserAway;
     if (std::exchange(_areMissed, areMissed) == areMissed || !areMissed) return;
     _queue.push(
-        [this, absence = ++_absence](bool&, std::uint32_t) {
+        [this, absence = ++_absence](bool& runAgain, std::uint32_t) {
             if (!_areMissed || absence != _absence) return;
             if (_hasCustomer) return _onGone();
+            // Whoever sits there can't do without them.
+            runAgain = GetTickCount64() - _hand.GetLastLocalTick() < longestAbsenceMs;
+            if (runAgain) return;
             _areNeeded = false;
             look();
         },

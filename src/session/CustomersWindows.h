@@ -6,6 +6,7 @@
 #include "common/events/EventBus.h"
 #include "common/tasks/ITaskQueue.h"
 #include "consent/TechnicianRights.h"
+#include "screen/input/InputHook.h"
 #include "session/LogonScreen.h"
 
 namespace solvane::service {
@@ -43,6 +44,7 @@ private:
     bool _areNeeded;
     common::ITaskQueue& _queue;
     const std::function<void()> _onGone, _onHanging;
+    const CQDMTerminalInputHookHelper _hand{this};
     LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;

@@ -108,11 +108,9 @@ void ProxyPasswords::refuse(const std::string& proxy, const ProxyLogin& login) {
 }
 
 ProxyLogin ProxyPasswords::load(const std::string& name) const {
-    {
-        const common::util::AsConsoleUser console;
-        const auto login = loadOwn(name);
-        if (!console.isOther() || login.isComplete()) return login;
-    }
+    // The service's own are for the time when nobody is signed in. Whoever is chooses the proxy, and would get
+    // what another user has entered.
+    const common::util::AsConsoleUser console;
     return loadOwn(name);
 }
 
