@@ -121,9 +121,12 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 } // namespace
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
-    // Once it has begun somewhere, it stays, whatever the customer saves there.
+    // Once it has begun somewhere, it stays, whatever the customer saves there; and where it is to remove
+    // nothing.
     const CommandLineParams params(arguments);
-    if (params.hasValue(param::RegisteredProcess) || params.hasValue(param::starterpid)) return std::nullopt;
+    if (params.hasValue(param::RegisteredProcess) || params.hasValue(param::starterpid) ||
+        params.hasValue(param::NoDel))
+        return std::nullopt;
     const auto here = util::getModuleDirectory();
     if (isOwnPlace(here)) return std::nullopt;
     const LauncherTurn turn(arguments, helper::ApplicationType::Attended);
