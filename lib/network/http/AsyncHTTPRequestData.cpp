@@ -12,12 +12,6 @@ namespace {
 
 constexpr auto newLine = "\r\n";
 
-bool isSecret(const std::string& header) {
-    static constexpr const char* names[] = {"Authorization", "Proxy-Authorization", "Cookie"};
-    return std::any_of(std::begin(names), std::end(names),
-                       [&](const char* name) { return common::equalsIgnoringCase(header, name); });
-}
-
 std::string hostOf(const URL& url) {
     if (url.port == DefaultPort(url.scheme)) return url.host;
     return url.host + ':' + std::to_string(url.port);
@@ -57,7 +51,7 @@ std::string AsyncHTTPRequestData::WriteRequestHead(bool keepAlive, const AsyncHT
     auto shown = method + ' ' + common::maskUrl(target) + head.str();
     for (const auto& [name, value] : request.headers) {
         text += name + ": " + value + newLine;
-        shown += name + ": " + (isSecret(name) ? common::maskedValue : value) + newLine;
+        shown += name + ": " + (IsCredential(name) ? common::maskedValue : value) + newLine;
     }
     shown.erase(std::remove(shown.begin(), shown.end(), '\r'), shown.end());
     _logger.debug("HTTP request headers:\n%s", shown.c_str());

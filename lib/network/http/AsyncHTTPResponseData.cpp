@@ -23,11 +23,6 @@ constexpr std::string_view newLine = "\r\n", blankLine = "\r\n\r\n", blanks = " 
 constexpr std::size_t longestHead = 256 * 1024;
 constexpr std::size_t longestBody = 256 * 1024 * 1024;
 
-std::optional<std::uint64_t> readLength(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text::toNumber<std::uint64_t>(text.substr(0, text.find_last_not_of(blanks) + 1));
-}
-
 } // namespace
 
 // The parser of a whole answer, given a head that says no more than how the body comes.
@@ -183,7 +178,7 @@ void AsyncHTTPResponseData::startBody() {
         _body = ReceiveBuffer(longestBody);
         _stage = Stage::OpenBody;
     } else {
-        const auto expected = readLength(length);
+        const auto expected = text::toNumber<std::uint64_t>(Trimmed(length));
         _isLengthDoubtful = !expected;
         _stage = Stage::FixedBody;
         if (expected > longestBody) return fail(boost::asio::error::message_size);

@@ -19,6 +19,14 @@ inline std::string FindHeader(const HTTPHeaders& headers, const std::string& nam
     return {};
 }
 
+// Whether only the server that it is meant for may read it.
+inline bool IsCredential(const std::string& name) {
+    for (const auto* const each : {"Authorization", "Cookie", "Proxy-Authorization"}) {
+        if (common::equalsIgnoringCase(name, each)) return true;
+    }
+    return false;
+}
+
 // Of a part of a header: without the blanks around it.
 inline std::string Trimmed(const std::string& text) {
     constexpr auto blanks = " \t\r\n\v\f";

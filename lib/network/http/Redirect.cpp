@@ -91,13 +91,10 @@ std::optional<URL> ResolveLocation(const URL& from, const std::string& text) {
 void Redirect(AsyncHTTPRequest& request, const URL& from, const URL& to) {
     --request.redirectsLeft;
     if (from.scheme == to.scheme && from.host == to.host && from.port == to.port) return;
-    const auto isCredential = [](const auto& header) {
-        static constexpr const char* names[] = {"Authorization", "Cookie", "Proxy-Authorization"};
-        return std::any_of(std::begin(names), std::end(names),
-                           [&](const char* name) { return common::equalsIgnoringCase(header.first, name); });
-    };
     auto& headers = request.headers;
-    headers.erase(std::remove_if(headers.begin(), headers.end(), isCredential), headers.end());
+    headers.erase(std::remove_if(headers.begin(), headers.end(),
+                                 [](const auto& header) { return IsCredential(header.first); }),
+                  headers.end());
 }
 
 } // namespace network
