@@ -134,21 +134,11 @@ std::vector<platform::ServiceInfo> SystemInformation::getServices() const {
         _logger.error("Cannot establish a connection to the service control manager.");
         return services;
     }
-    std::vector<BYTE> buffer;
-    DWORD needed = 0, count = 0;
-    while (!EnumServicesStatusExW(manager.get(), SC_ENUM_PROCESS_INFO, SERVICE_WIN32, SERVICE_STATE_ALL,
-                                  buffer.data(), static_cast<DWORD>(buffer.size()), &needed, &count, nullptr,
-                                  nullptr)) {
-        // More of them may have come since the size was asked for.
-        if (GetLastError() != ERROR_MORE_DATA) return services;
-        buffer.resize(buffer.size() + needed);
-    }
-    const auto* const entries = reinterpret_cast<const ENUM_SERVICE_STATUS_PROCESSW*>(buffer.data());
-    for (DWORD i = 0; i < count; ++i) {
-        const auto& status = entries[i].ServiceStatusProcess;
+    common::serviceutils::forEachService(manager.get(), [&](const auto& entry) {
+        const auto& status = entry.ServiceStatusProcess;
         auto& service = services.emplace_back();
-        if (entries[i].lpServiceName) service.serviceName = entries[i].lpServiceName;
-        if (entries[i].lpDisplayName) service.displayName = entries[i].lpDisplayName;
+        if (entry.lpServiceName) service.serviceName = entry.lpServiceName;
+        if (entry.lpDisplayName) service.displayName = entry.lpDisplayName;
         service.serviceType = find(serviceTypes, status.dwServiceType);
         service.currentState = find(serviceStates, status.dwCurrentState);
         if (status.dwProcessId != 0) {
@@ -156,7 +146,7 @@ std::vector<platform::ServiceInfo> SystemInformation::getServices() const {
                 text::toWide(common::wts::GetProcessImagePath(status.dwProcessId).native());
         }
         service.startType = startTypeOf(manager.get(), service.serviceName.c_str());
-    }
+    });
     return services;
 }
 

@@ -1,5 +1,7 @@
 #include "system/Services.h"
 
+#include <algorithm>
+
 #include <boost/assert.hpp>
 
 #include "common/RegKey.h"
@@ -15,14 +17,6 @@ constexpr DWORD pollInterval = 1000;
 
 ServiceHandle openManager() {
     return ServiceHandle(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
-}
-
-// Three times, and all further ones like the third.
-bool setRecovery(SC_HANDLE service) {
-    SC_ACTION actions[] = {{SC_ACTION_RESTART, 5000}, {SC_ACTION_RESTART, 5000}, {SC_ACTION_RESTART, 5000}};
-    SERVICE_FAILURE_ACTIONSW recovery{INFINITE, nullptr, nullptr, static_cast<DWORD>(std::size(actions)),
-                                      actions};
-    return ChangeServiceConfig2W(service, SERVICE_CONFIG_FAILURE_ACTIONS, &recovery);
 }
 
 // Asks once a second; `onWaiting` is told the state in between.
@@ -93,23 +87,28 @@ std::vector<Service> getServices() {
         logger.error("Unable to open service control manager (error='%u')", GetLastError());
         return {};
     }
+    std::vector<Service> services;
+    const bool areKnown = forEachService(manager.get(), [&](const auto& service) {
+        services.push_back({service.lpServiceName, service.ServiceStatusProcess.dwProcessId});
+    });
+    if (!areKnown) logger.error("EnumServicesStatusEx failed. (error='%u')", GetLastError());
+    return services;
+}
+
+bool forEachService(SC_HANDLE manager,
+                    const std::function<void(const ENUM_SERVICE_STATUS_PROCESSW& service)>& use) {
     std::vector<BYTE> buffer;
     DWORD needed = 0, count = 0;
-    while (!EnumServicesStatusExW(manager.get(), SC_ENUM_PROCESS_INFO, SERVICE_WIN32, SERVICE_STATE_ALL,
+    while (!EnumServicesStatusExW(manager, SC_ENUM_PROCESS_INFO, SERVICE_WIN32, SERVICE_STATE_ALL,
                                   buffer.data(), static_cast<DWORD>(buffer.size()), &needed, &count, nullptr,
                                   nullptr)) {
         // More of them may have come since the size was asked for.
-        if (GetLastError() != ERROR_MORE_DATA) {
-            logger.error("EnumServicesStatusEx failed. (error='%u')", GetLastError());
-            return {};
-        }
+        if (GetLastError() != ERROR_MORE_DATA) return false;
         buffer.resize(buffer.size() + needed);
     }
-    const auto* const entries = reinterpret_cast<const ENUM_SERVICE_STATUS_PROCESSW*>(buffer.data());
-    std::vector<Service> services;
-    for (DWORD i = 0; i < count; ++i)
-        services.push_back({entries[i].lpServiceName, entries[i].ServiceStatusProcess.dwProcessId});
-    return services;
+    const auto* const services = reinterpret_cast<const ENUM_SERVICE_STATUS_PROCESSW*>(buffer.data());
+    std::for_each(services, services + count, use);
+    return true;
 }
 
 std::wstring commandOf(const std::wstring& name) {
@@ -170,6 +169,14 @@ StartResult startService(const std::wstring& wideName) {
     const auto error = GetLastError();
     logger.error("Unable to restart service (name=\"%s\"). Error: %u", name.c_str(), error);
     return error == ERROR_SERVICE_DISABLED ? StartResult::Disabled : StartResult::Failed;
+}
+
+// Three times, and all further ones like the third.
+bool setRecovery(SC_HANDLE service) {
+    SC_ACTION actions[] = {{SC_ACTION_RESTART, 5000}, {SC_ACTION_RESTART, 5000}, {SC_ACTION_RESTART, 5000}};
+    SERVICE_FAILURE_ACTIONSW recovery{INFINITE, nullptr, nullptr, static_cast<DWORD>(std::size(actions)),
+                                      actions};
+    return ChangeServiceConfig2W(service, SERVICE_CONFIG_FAILURE_ACTIONS, &recovery);
 }
 
 bool restartAfterErrors(const std::wstring& name) {

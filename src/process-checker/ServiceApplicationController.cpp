@@ -19,7 +19,6 @@ using common::serviceutils::ServiceHandle;
 namespace solvane::processchecker {
 namespace {
 
-constexpr DWORD restartDelay = 5000;
 constexpr auto dependencies = L"Tcpip\0";
 constexpr auto safeModeKey = L"SYSTEM\\CurrentControlSet\\Control\\SafeBoot\\Network";
 constexpr auto recoverySystemKey = L"SYSTEM\\CurrentControlSet\\Control\\MiniNT";
@@ -150,12 +149,8 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
             _logger.error("CreateService failed. %u", GetLastError());
             return false;
         }
-        SC_ACTION restarts[3];
-        for (auto& restart : restarts) restart = {SC_ACTION_RESTART, restartDelay};
-        SERVICE_FAILURE_ACTIONSW actions{INFINITE, nullptr, nullptr, std::size(restarts), restarts};
-        if (!ChangeServiceConfig2W(service.get(), SERVICE_CONFIG_FAILURE_ACTIONS, &actions)) {
+        if (!common::serviceutils::setRecovery(service.get()))
             _logger.error("Change recovery modes failed. %u", GetLastError());
-        }
     }
     if (!common::serviceutils::reserveControls(service.get())) {
         _logger.error("Reserving its controls failed. %u", GetLastError());
