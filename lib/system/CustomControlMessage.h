@@ -4,14 +4,8 @@
 
 namespace solvane::processchecker {
 
-// What the client's other processes ask of the Windows service, by control codes that Windows leaves to
-// services: 128 and up.
-enum class CustomControlMessage : std::int32_t {
-    SendCtrlAltDel,
-    UninstallYourself,
-    MsiUninstallYourself,
-    RestartYourself
-};
+// What others ask of the service by common::serviceutils::CustomControl, as its own process hears it.
+enum class CustomControlMessage : std::int32_t { SendCtrlAltDel, UninstallYourself, MsiUninstallYourself };
 
 constexpr const char* toString(CustomControlMessage message) {
     switch (message) {
@@ -21,8 +15,6 @@ constexpr const char* toString(CustomControlMessage message) {
             return "UninstallYourself";
         case CustomControlMessage::MsiUninstallYourself:
             return "MsiUninstallYourself";
-        case CustomControlMessage::RestartYourself:
-            return "RestartYourself";
     }
     return "Unknown";
 }

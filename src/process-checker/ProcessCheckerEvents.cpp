@@ -217,10 +217,6 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
         case CustomControlMessage::UninstallYourself:
             tellMain(CustomerUninstallRequest{}, false);
             repeat([this](int polls) { return watchRemoval(polls); }, removalPeriod);
-            break;
-        // The service itself knows what to do.
-        case CustomControlMessage::RestartYourself:
-            break;
     }
 }
 

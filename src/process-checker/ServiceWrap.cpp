@@ -8,12 +8,13 @@
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "process-checker/StarterProcess.h"
-#include "system/CustomControlMessage.h"
+#include "system/Services.h"
 #include "text/Number.h"
 #include "text/Text.h"
 #include "wtsapi32.h"
 
 using common::SessionChangeEvent;
+using common::serviceutils::CustomControl;
 
 namespace solvane::processchecker {
 namespace {
@@ -126,7 +127,7 @@ void ServiceWrap::handleControl(DWORD control, DWORD eventType, DWORD session) {
             _isStopMeant = true;
             serviceControlStop();
             break;
-        case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::RestartYourself):
+        case static_cast<DWORD>(CustomControl::RestartYourself):
             serviceControlStop();
             break;
         case SERVICE_CONTROL_SHUTDOWN:
@@ -136,9 +137,9 @@ void ServiceWrap::handleControl(DWORD control, DWORD eventType, DWORD session) {
         case SERVICE_CONTROL_SESSIONCHANGE:
             onSessionChange(eventType, session);
             break;
-        case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::SendCtrlAltDel):
-        case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::UninstallYourself):
-        case SERVICE_CONTROL_USER + static_cast<DWORD>(CustomControlMessage::MsiUninstallYourself):
+        case static_cast<DWORD>(CustomControl::SendCtrlAltDel):
+        case static_cast<DWORD>(CustomControl::UninstallYourself):
+        case static_cast<DWORD>(CustomControl::MsiUninstallYourself):
             common::events::EventBus::instance().post(
                 std::make_shared<common::events::IncomingCustomControlMessage>(
                     static_cast<std::int32_t>(control - SERVICE_CONTROL_USER)));
