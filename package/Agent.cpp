@@ -18,13 +18,12 @@
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
-#include "common/params/ProcessParams.h"
 #include "common/params/RegistryParams.h"
 #include "system/AgentPrograms.h"
 #include "system/FileVersion.h"
 #include "system/ProcessMutex.h"
+#include "system/ProcessState.h"
 #include "system/ProgramStart.h"
-#include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SignCertificate.h"
@@ -82,9 +81,8 @@ std::string companyIn(const std::string& settings) {
 
 std::wstring serviceNameOf(const std::string& company, bool legacy = false,
                            helper::ApplicationType type = helper::ApplicationType::Unattended) {
-    common::CommandLineParams none({});
-    common::ProcessParams params(none);
-    params.setHere(param::CompanyId, company);
+    common::MemoryParams params;
+    params.setValue(param::CompanyId, company);
     return common::serviceutils::getServiceName(type, &params, legacy);
 }
 

@@ -14,6 +14,7 @@
 #include "common/params/Parameters.h"
 #include "system/ElevatedStart.h"
 #include "system/PrivateText.h"
+#include "system/ProcessState.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -45,10 +46,7 @@ int runElevated(const std::vector<std::string>& arguments) {
     if (!common::util::startElevated(common::util::getModulePath(), L"-elevated -arguments " + hidden.name(),
                                      process))
         return static_cast<int>(GetLastError());
-    DWORD code = 1;
-    WaitForSingleObject(process.get(), INFINITE);
-    GetExitCodeProcess(process.get(), &code);
-    return static_cast<int>(code);
+    return common::util::waitForProcessExitCodeWithTimeout(process.get(), INFINITE);
 }
 
 int obey(const common::IParams& params) {

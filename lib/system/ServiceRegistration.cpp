@@ -6,6 +6,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/ElevatedStart.h"
+#include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
@@ -34,21 +35,6 @@ int runProcessCheckerToRegisterItselfAsService(const IParams& params) {
     const int exitCode = waitForProcessExitCodeWithTimeout(process.get(), 30000);
     logger.debug("Exit code of registrator ProcessChecker process %d", exitCode);
     return exitCode;
-}
-
-int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs) {
-    Logger logger("common::util::waitForProcessExitCodeWithTimeout");
-    DWORD exitCode = 0;
-    if (!process || process == INVALID_HANDLE_VALUE) {
-        logger.error("Process handle is not valid");
-    } else if (WaitForSingleObject(process, timeoutMs) != WAIT_OBJECT_0) {
-        logger.error("Waiting for process failed. %d", GetLastError());
-    } else if (!GetExitCodeProcess(process, &exitCode)) {
-        logger.error("Unknown exit code %d", GetLastError());
-    } else {
-        return static_cast<int>(exitCode);
-    }
-    return -1;
 }
 
 void removePackage(const IParams& params) {

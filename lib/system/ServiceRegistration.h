@@ -13,9 +13,6 @@ namespace common::util {
 // seconds. 0 is registered, ERROR_ALREADY_EXISTS running already.
 int runProcessCheckerToRegisterItselfAsService(const IParams& params);
 
-// -1 when it has not ended by then.
-int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs);
-
 // Starts the removal of the package that the client came in, if it came in one.
 void removePackage(const IParams& params);
 

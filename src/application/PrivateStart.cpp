@@ -16,6 +16,7 @@
 #include "common/params/Parameters.h"
 #include "platform/system/FileOwner.h"
 #include "system/AppletFolder.h"
+#include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -112,10 +113,7 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
     PROCESS_INFORMATION information{};
     if (!util::startProgram(program, start, information)) return std::nullopt;
     const ScopedHandle process(information.hProcess), thread(information.hThread);
-    DWORD exitCode = 0;
-    WaitForSingleObject(process.get(), INFINITE);
-    GetExitCodeProcess(process.get(), &exitCode);
-    return static_cast<int>(exitCode);
+    return util::waitForProcessExitCodeWithTimeout(process.get(), INFINITE);
 }
 
 } // namespace

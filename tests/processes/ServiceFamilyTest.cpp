@@ -14,7 +14,7 @@
 #include "support/InstalledAgent.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ElevatedStart.h"
-#include "system/ServiceRegistration.h"
+#include "system/ProcessState.h"
 #include "system/Services.h"
 
 using common::serviceutils::CustomControl;

@@ -17,6 +17,7 @@
 #include "support/ServiceMachine.h"
 #include "system/Cleanup.h"
 #include "system/ProcessMutex.h"
+#include "system/ProcessState.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
