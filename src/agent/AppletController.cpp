@@ -51,11 +51,10 @@ AppletController::AppletController(common::IParams& params, std::unique_ptr<comm
 
 // -- Parameters
 
-void AppletController::downloadParams(const std::string& paramsUrl, Completion completion) {
-    _cache->getParams(paramsUrl, [this, request = ++_paramsRequest, completion = std::move(completion)](
-                                     const auto&, const std::string& params) {
-        if (request != _paramsRequest) return completion(false);
-        completion(saveParams(std::filesystem::current_path(), params));
+void AppletController::downloadParams(const std::string& paramsUrl, AreWanted areWanted,
+                                      Completion completion) {
+    _cache->getParams(paramsUrl, [=](const auto&, const std::string& params) {
+        completion(areWanted() && saveParams(std::filesystem::current_path(), params));
     });
 }
 

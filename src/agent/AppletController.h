@@ -23,8 +23,7 @@ public:
     void startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                      const std::string& paramsUrl, const std::string& version) override;
     void cacheApplet(const std::string& binariesUrl, const std::string& version) override;
-    void downloadParams(const std::string& paramsUrl, Completion completion) override;
-    void forgetParams() override { ++_paramsRequest; }
+    void downloadParams(const std::string& paramsUrl, AreWanted areWanted, Completion completion) override;
 
 private:
     // IAppletCacheDelegate
@@ -40,8 +39,6 @@ private:
     common::Logger _logger{"AppletController"};
     const std::unique_ptr<IAppletCache> _cache;
     const std::weak_ptr<IUserInterfaceController> _tray;
-    // The one that somebody waits for.
-    int _paramsRequest = 0;
     // Has its own thread for the package's signature.
     service::Worker _worker;
 };

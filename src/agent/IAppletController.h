@@ -10,6 +10,8 @@ class IAppletController {
 public:
     // Whether "params.json" now lies in the work folder, new and whole.
     using Completion = std::function<void(bool saved)>;
+    // Asked when they have come: by then, another session may be about to begin.
+    using AreWanted = std::function<bool()>;
 
     virtual ~IAppletController() = default;
 
@@ -17,11 +19,8 @@ public:
     virtual void startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                              const std::string& paramsUrl, const std::string& version) = 0;
     virtual void cacheApplet(const std::string& binariesUrl, const std::string& version) = 0;
-    // Answered once, on the main thread, unless the controller goes before. Only the latest call counts: what
-    // comes late for an earlier one is not saved.
-    virtual void downloadParams(const std::string& paramsUrl, Completion completion) = 0;
-    // Nobody waits for them any more.
-    virtual void forgetParams() = 0;
+    // Answered once, on the main thread, unless the controller goes before.
+    virtual void downloadParams(const std::string& paramsUrl, AreWanted areWanted, Completion completion) = 0;
 };
 
 } // namespace solvane::unattended

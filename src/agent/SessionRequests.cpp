@@ -89,20 +89,21 @@ void SessionRequests::prepare(int preparation, const std::optional<std::string>&
         ++_preparation;
         return makeRoom();
     }
-    _applets->downloadParams(*paramsUrl, [this, preparation](bool isSaved) {
-        if (preparation != _preparation) return;
-        if (!isSaved)
-            return giveUp(preparation, "Its parameters can't be fetched, or the computer's disk is full.");
-        if (!_link.hasDelegate() || !_link.delegate()->startRemoteSession())
-            giveUp(preparation, "The agent does not begin it.");
-    });
+    _applets->downloadParams(
+        *paramsUrl, [this, preparation] { return preparation == _preparation; },
+        [this, preparation](bool isSaved) {
+            if (!isSaved)
+                return giveUp(preparation,
+                              "Its parameters can't be fetched, or the computer's disk is full.");
+            if (!_link.hasDelegate() || !_link.delegate()->startRemoteSession())
+                giveUp(preparation, "The agent does not begin it.");
+        });
 }
 
 void SessionRequests::giveUp(int preparation, const std::string& reason, JoinFailure why) {
     if (preparation != _preparation) return;
     _logger.error(reason);
     ++_preparation;
-    _applets->forgetParams();
     if (_isJoining) {
         _onJoinFailed(why);
     } else {
@@ -131,7 +132,6 @@ void SessionRequests::makeRoom() {
 void SessionRequests::close() {
     _isClosed = true;
     ++_preparation;
-    _applets->forgetParams();
     _waiting.reset();
 }
 

@@ -101,26 +101,29 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     AppletController applets(params, queue(), std::make_unique<AppletCache>(std::move(shelf)), {});
     const auto has = [&](const std::string& url) {
         std::optional<bool> saved;
-        applets.downloadParams(service + url, [&](bool result) { saved = result; });
+        applets.downloadParams(
+            service + url, [] { return true; }, [&](bool result) { saved = result; });
         return saved.value();
     };
-    // Who asks later, or no more, gets nothing of what comes for another one.
-    applets.downloadParams(service + std::string("late"), [](bool isSaved) { CHECK_FALSE(isSaved); });
+    // What comes when nobody wants it any more is not kept.
+    bool isWanted = true;
+    applets.downloadParams(
+        service + std::string("late"), [&] { return isWanted; }, [](bool isSaved) { CHECK_FALSE(isSaved); });
     // The agent does nothing else meanwhile.
     const auto beginning = std::clock();
     CHECK(has("salty"));
     CHECK(std::clock() - beginning < CLOCKS_PER_SEC);
     CHECK(read("params.json").find("Salt") == std::string::npos);
     CHECK(has("good"));
-    applets.downloadParams(service + std::string("late"), [](bool isSaved) { CHECK_FALSE(isSaved); });
-    applets.forgetParams();
-    REQUIRE(late.size() == 2);
-    for (const auto& got : late) got(200, R"({"SessionId":"late"})");
+    isWanted = false;
+    REQUIRE(late.size() == 1);
+    late.front()(200, R"({"SessionId":"late"})");
     for (const auto* const url : {"page", "list", "cut", "nowhere"}) CHECK_FALSE(has(url));
     for (const auto* const foreign :
          {"https://elsewhere.example/good", "https://127.0.0.1@elsewhere.example/good",
           "http://127.0.0.1/good", ""})
-        applets.downloadParams(foreign, [](bool isSaved) { CHECK_FALSE(isSaved); });
+        applets.downloadParams(
+            foreign, [] { return true; }, [](bool isSaved) { CHECK_FALSE(isSaved); });
     CHECK(read("params.json") == "{\"SessionId\":\"1\"}\n");
     CHECK((fs::status("params.json").permissions() & fs::perms::others_all) == fs::perms::none);
 

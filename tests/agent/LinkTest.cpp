@@ -76,14 +76,21 @@ struct FakeApplets final : IAppletController {
     void startApplet(const std::string&, const std::string&, const std::string&,
                      const std::string&) override {}
     void cacheApplet(const std::string&, const std::string&) override {}
-    void downloadParams(const std::string& url, Completion completion) override {
-        asked.emplace_back(url, std::move(completion));
+    void downloadParams(const std::string& url, AreWanted areWanted, Completion completion) override {
+        asked.push_back({url, std::move(areWanted), std::move(completion)});
     }
-    void forgetParams() override { ++forgotten; }
-    void answerLast(bool isSaved) { std::exchange(asked.back().second, {})(isSaved); }
+    void answer(std::size_t number, bool canSave) {
+        const auto request = asked[number];
+        request.completion(request.areWanted() && canSave);
+    }
+    void answerLast(bool canSave) { answer(asked.size() - 1, canSave); }
 
-    std::vector<std::pair<std::string, Completion>> asked;
-    int forgotten = 0;
+    struct Request {
+        std::string url;
+        AreWanted areWanted;
+        Completion completion;
+    };
+    std::vector<Request> asked;
 };
 
 struct FakeUpdates final : IUpdateController {
@@ -205,7 +212,7 @@ public:
     }
     std::vector<std::string> sessions() const {
         std::vector<std::string> urls;
-        for (const auto& [url, completion] : applets->asked) urls.push_back(url);
+        for (const auto& request : applets->asked) urls.push_back(request.url);
         return urls;
     }
 
@@ -384,11 +391,11 @@ TEST_CASE("A session that is being prepared counts like one that runs") {
     }
     SECTION("one that nobody answers for does so after a minute") {
         agent.pass(59'000);
-        CHECK(agent.applets->forgotten == 0);
+        CHECK(agent.applets->asked[0].areWanted());
         agent.pass(1'000);
-        CHECK(agent.applets->forgotten == 1);
+        CHECK_FALSE(agent.applets->asked[0].areWanted());
         CHECK(agent.sessions() == std::vector<std::string>{"first", "second"});
-        agent.applets->asked[0].second(true);
+        agent.applets->answer(0, true);
         CHECK(agent.started == 0);
         agent.applets->answerLast(true);
         CHECK(agent.started == 1);
@@ -396,7 +403,7 @@ TEST_CASE("A session that is being prepared counts like one that runs") {
     SECTION("a forced request takes its place") {
         agent.click("third", "1");
         agent.applets->answerLast(true);
-        agent.applets->asked[0].second(true);
+        agent.applets->answer(0, true);
         CHECK(agent.started == 1);
         CHECK(agent.takenOver == 0);
         agent.controller->onRemoteSessionStarted();
