@@ -38,12 +38,12 @@ ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helpe
       _startup(_arguments, type, _logger),
       _params(*_startup.params),
       _environment(std::make_shared<extension::EventLoopEnvironment>()) {
-    _connections.push_back(events::subscribeWithLast<events::LogonSessionChangeEvent>(
-        [this](const auto& event) { handleSessionChangeEvent(event.change); }));
+    _sessionChanges = events::subscribeWithLast<events::LogonSessionChangeEvent>(
+        [this](const auto& event) { handleSessionChangeEvent(event.change); });
 }
 
 ApplicationHandler::~ApplicationHandler() {
-    for (auto& connection : _connections) connection.disconnect();
+    _sessionChanges.disconnect();
 }
 
 int ApplicationHandler::run() {

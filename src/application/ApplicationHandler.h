@@ -59,7 +59,7 @@ private:
     std::unique_ptr<ITaskQueue> _taskQueue;
     QtOwned<IProcess> _loggerProcess;
     std::future<void> _loggerProcessStart;
-    std::vector<events::IEventBus::Connection> _connections;
+    events::IEventBus::Connection _sessionChanges;
 };
 
 } // namespace common
