@@ -78,4 +78,17 @@ ApplicationType uiOf(ApplicationType main) {
     }
 }
 
+bool isAgent(ApplicationType type) {
+    return type == ApplicationType::Unattended || type == ApplicationType::CustomerAttendedApp;
+}
+
+ApplicationType agentKind(bool isOffline) {
+    return isOffline ? ApplicationType::CustomerAttendedApp : ApplicationType::Unattended;
+}
+
+std::vector<ApplicationType> speakersFor(ApplicationType kind) {
+    if (kind != ApplicationType::Attended) return {kind};
+    return {kind, ApplicationType::Unattended, ApplicationType::CustomerAttendedApp};
+}
+
 } // namespace helper

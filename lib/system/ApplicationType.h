@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace helper {
 
@@ -39,5 +40,14 @@ std::wstring GetExecutableName(ApplicationType type);
 
 // The kind of the windows that belong to a main process; None for the others.
 ApplicationType uiOf(ApplicationType main);
+
+bool isAgent(ApplicationType type);
+// An agent without a link to the servers, as the parameter "Offline" has it, is the customer's own
+// application.
+ApplicationType agentKind(bool isOffline);
+
+// Whose programs may speak in the name of this kind. An agent has two names: its own, and that of the session
+// which it runs.
+std::vector<ApplicationType> speakersFor(ApplicationType kind);
 
 } // namespace helper

@@ -1,5 +1,6 @@
 #include "system/ClientProcess.h"
 
+#include <algorithm>
 #include <atomic>
 #include <optional>
 
@@ -71,16 +72,14 @@ bool isServed(const Account& peer, const Account& own) {
 }
 
 bool decides(ApplicationType kind) {
-    return kind == ApplicationType::ProcessChecker || kind == ApplicationType::Attended ||
-           kind == ApplicationType::Unattended || kind == ApplicationType::CustomerAttendedApp;
+    return kind == ApplicationType::ProcessChecker || kind == ApplicationType::Attended || isAgent(kind);
 }
 
-// An agent speaks with two names: its own, and that of the session which it runs.
 bool isProgramOf(ApplicationType kind, const std::filesystem::path& program) {
     const auto name = text::toWide(program.filename().string());
-    const auto has = [&](ApplicationType type) { return name == GetExecutableName(type); };
-    return has(kind) || (kind == ApplicationType::Attended &&
-                         (has(ApplicationType::Unattended) || has(ApplicationType::CustomerAttendedApp)));
+    const auto speakers = speakersFor(kind);
+    return std::any_of(speakers.begin(), speakers.end(),
+                       [&](ApplicationType speaker) { return name == GetExecutableName(speaker); });
 }
 
 bool isGuest(const std::filesystem::path& program) {

@@ -62,7 +62,7 @@ void deleteSafeModeEntry(const std::wstring& name, ILogger& logger) {
 std::wstring getServiceName(helper::ApplicationType type, const IParams* params, bool legacy) {
     using helper::ApplicationType;
     if (type == ApplicationType::Attended) return L"VDKRemoteSupport_attended";
-    if (type != ApplicationType::Unattended && type != ApplicationType::CustomerAttendedApp) {
+    if (!helper::isAgent(type)) {
         Logger("common::serviceutils::getServiceName")
             .warning("This type of app does not have a service name.");
         return {};

@@ -28,8 +28,7 @@ UnattendedUiApplication::UnattendedUiApplication(Arguments arguments, common::IT
       _provider(provider),
       _platform(platform),
       _uninstaller(uninstaller),
-      _isOffline(params.getBool(param::Offline, false)),
-      _agent(_isOffline ? Kind::CustomerAttendedApp : Kind::Unattended) {}
+      _agent(helper::agentKind(params.getBool(param::Offline, false))) {}
 
 UnattendedUiApplication::~UnattendedUiApplication() {
     _endOfSession.disconnect();
@@ -50,13 +49,11 @@ bool UnattendedUiApplication::start() {
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
         });
-    _ipcController =
-        createIpcController(_scheduler, &_platform,
-                            helper::toString(_isOffline ? Kind::CustomerAttendedAppUi : Kind::UnattendedUi));
+    _ipcController = createIpcController(_scheduler, &_platform, helper::toString(helper::uiOf(_agent)));
     _ipcController->addObserver(this);
     _controller = std::make_unique<Controller>(
         _provider, *_ipcController, _agent, [this] { quit(); },
-        [this] { _uninstaller.start(_params.getValue(param::WorkFolder), _isOffline); });
+        [this] { _uninstaller.start(_params.getValue(param::WorkFolder), _agent); });
     _ipcController->start();
     connectToAgent();
     return true;

@@ -24,7 +24,6 @@ public:
     void quit() override;
 
 private:
-    using Kind = helper::ApplicationType;
     using Clock = std::chrono::steady_clock;
 
     void onIpcClientConnected(const std::string& name) override;
@@ -39,8 +38,7 @@ private:
     IUnattendedUiProvider& _provider;
     IQtPlatform& _platform;
     Uninstaller& _uninstaller;
-    const bool _isOffline;
-    const Kind _agent;
+    const helper::ApplicationType _agent;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::unique_ptr<Controller> _controller;
     common::events::IEventBus::Connection _endOfSession;

@@ -4,9 +4,8 @@
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
-#include "synchapi.h"
-#include "system/ApplicationType.h"
 #include "system/ElevatedStart.h"
+#include "system/ProcessState.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -21,9 +20,7 @@ void uninstall(const std::wstring& arguments) {
         return logger.error("Cannot execute uninstaller, errorcode:, %u", GetLastError());
     }
     if (!remover.isValid()) return logger.error("Can't find uninstaller process, uninstall failed");
-    DWORD exitCode = 0;
-    if (WaitForSingleObject(remover.get(), INFINITE) == WAIT_OBJECT_0 &&
-        GetExitCodeProcess(remover.get(), &exitCode) && exitCode == 0) {
+    if (common::util::waitForProcessExitCodeWithTimeout(remover.get(), INFINITE) == 0) {
         logger.info("Uninstaller executed successfully");
     } else {
         logger.error("Uninstall failed");
@@ -32,14 +29,12 @@ void uninstall(const std::wstring& arguments) {
 
 } // namespace
 
-void Uninstaller::start(const std::string& workFolder, bool isCustomerAttended) {
+void Uninstaller::start(const std::string& workFolder, helper::ApplicationType agent) {
     if (_isUnderWay->exchange(true)) return;
     std::wstring arguments;
     if (!workFolder.empty()) arguments += L"-WorkFolder " + text::quoted(text::toWide(workFolder)) + L' ';
     // Its settings need not tell which of the two agents they are for.
-    const auto type = isCustomerAttended ? helper::ApplicationType::CustomerAttendedApp
-                                         : helper::ApplicationType::Unattended;
-    arguments += L"-ApplicationType " + std::to_wstring(static_cast<int>(type));
+    arguments += L"-ApplicationType " + std::to_wstring(static_cast<int>(agent));
     std::thread([isUnderWay = _isUnderWay, arguments] {
         uninstall(arguments);
         *isUnderWay = false;

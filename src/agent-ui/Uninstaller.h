@@ -4,6 +4,8 @@
 #include <memory>
 #include <string>
 
+#include "system/ApplicationType.h"
+
 namespace solvane::unattended {
 
 // Starts the remover with an administrator's rights, for which the system asks the user, and waits for its
@@ -11,7 +13,7 @@ namespace solvane::unattended {
 class Uninstaller {
 public:
     // Does nothing while one is under way. An empty work folder is the program's own.
-    void start(const std::string& workFolder, bool isCustomerAttended);
+    void start(const std::string& workFolder, helper::ApplicationType agent);
 
     // The thread can't be called back from the system's question. Whoever ends the process meanwhile has to
     // end it as it is.

@@ -91,8 +91,7 @@ SessionController::~SessionController() {
 }
 
 void SessionController::addMessages() {
-    const auto tray = _params.getBool(param::Offline, false) ? ApplicationType::CustomerAttendedAppUi
-                                                             : ApplicationType::UnattendedUi;
+    const auto tray = helper::uiOf(helper::agentKind(_params.getBool(param::Offline, false)));
     _messages.on<CustomerJoinSessionRequest>(
         tray, [this](const CustomerJoinSessionRequest& request) { _requests.join(request.pinCode); });
     _messages.on<ProxyPasswordResponse>(

@@ -65,9 +65,8 @@ UnattendedApplication::UnattendedApplication(
       _safeStore(safeStore),
       _taskQueue(scheduler.createTaskQueue("UnattendedApplication")),
       _isOffline(params.getBool(param::Offline, false)),
-      _ipcController(createIpcController(
-          scheduler, &platform,
-          helper::toString(_isOffline ? ApplicationType::CustomerAttendedApp : ApplicationType::Unattended))),
+      _ipcController(
+          createIpcController(scheduler, &platform, helper::toString(helper::agentKind(_isOffline)))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _session({_arguments, scheduler, params, platform, environment, safeStore, *_taskQueue, _logger},
                {[this] { _link->onRemoteSessionStarted(); }, [this] { setSessionIsRunning(true); },

@@ -21,8 +21,7 @@ UserInterfaceController::UserInterfaceController(common::ISafeStore& safeStore,
                                                  common::IParams& params)
     : _safeStore(safeStore),
       _ipcController(ipcController),
-      _uiKind(params.getBool(param::Offline, false) ? ApplicationType::CustomerAttendedAppUi
-                                                    : ApplicationType::UnattendedUi) {
+      _uiKind(helper::uiOf(helper::agentKind(params.getBool(param::Offline, false)))) {
     _messages.on<StoreAutologonCredentials>(
         _uiKind, [this](const StoreAutologonCredentials& credentials) { store(credentials); });
     _messages.on<RevokeAutologonCredentials>(_uiKind, [this](const auto&) { revoke(); });

@@ -27,10 +27,7 @@ namespace {
 // A higher number is asked first.
 enum Priority { Mandatory, Computed, File, Registry, CommandLine };
 
-bool isAgent(helper::ApplicationType type) {
-    return type == helper::ApplicationType::Unattended ||
-           type == helper::ApplicationType::CustomerAttendedApp;
-}
+using helper::isAgent;
 
 } // namespace
 

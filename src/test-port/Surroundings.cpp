@@ -38,9 +38,7 @@ std::unique_ptr<common::IConnectionController> createServersLink(common::ILogger
                                                                  common::ITaskScheduler& scheduler,
                                                                  QtCorePlatform& platform,
                                                                  helper::ApplicationType type) {
-    using helper::ApplicationType;
-    if (type == ApplicationType::Unattended || type == ApplicationType::CustomerAttendedApp)
-        return testport::createAgentLink(scheduler, platform, type);
+    if (helper::isAgent(type)) return testport::createAgentLink(scheduler, platform, type);
     return std::make_unique<testport::ServersLink>(
         common::createConnectionController(logger, scheduler, platform, type), scheduler);
 }

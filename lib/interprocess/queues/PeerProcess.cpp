@@ -1,28 +1,13 @@
 #include "interprocess/queues/PeerProcess.h"
 
-#include <vector>
-
 #include "system/ApplicationLauncher.h"
 #include "system/ClientProcess.h"
 
 namespace interprocess {
 
-namespace {
-
-using helper::ApplicationType;
-
-// An agent speaks with two names: its own, and that of the session which it runs.
-std::vector<ApplicationType> programsOf(const std::string& name) {
-    const auto type = helper::toApplicationType(name);
-    if (type != ApplicationType::Attended) return {type};
-    return {type, ApplicationType::Unattended, ApplicationType::CustomerAttendedApp};
-}
-
-} // namespace
-
 std::shared_ptr<const PeerProcess> PeerProcess::find(const std::string& name) {
     const auto kind = helper::toApplicationType(name);
-    for (const auto program : programsOf(name)) {
+    for (const auto program : helper::speakersFor(kind)) {
         const auto running = common::wts::FindProcessesByPath(helper::getApplicationPath(program));
         // The latest is the likeliest.
         for (auto id = running.rbegin(); id != running.rend(); ++id) {
