@@ -43,9 +43,8 @@ std::filesystem::path makeDestination() {
 } // namespace
 
 AppletController::AppletController(common::IParams& params, std::unique_ptr<common::ITaskQueue> queue,
-                                   std::unique_ptr<IAppletCache> cache,
-                                   std::weak_ptr<IUserInterfaceController> tray)
-    : _params(params), _cache(std::move(cache)), _tray(std::move(tray)), _worker(std::move(queue)) {
+                                   std::unique_ptr<IAppletCache> cache, IUserInterfaceController& tray)
+    : _params(params), _cache(std::move(cache)), _tray(tray), _worker(std::move(queue)) {
     _cache->setDelegate(this);
 }
 
@@ -122,8 +121,7 @@ std::pair<bool, std::string> AppletController::startPackage(const std::filesyste
 
 void AppletController::onDownloadStatus(DownloadStatus status) {
     using interprocess::ipcmessages::AppletDownloadStatus;
-    const auto tray = _tray.lock();
-    if (tray) tray->send(AppletDownloadStatus{static_cast<AppletDownloadStatus::Status>(status)});
+    _tray.send(AppletDownloadStatus{static_cast<AppletDownloadStatus::Status>(status)});
 }
 
 } // namespace solvane::unattended

@@ -16,9 +16,9 @@ namespace solvane::unattended {
 // Lives on the main thread.
 class AppletController final : public IAppletController, private IAppletCacheDelegate {
 public:
-    // The parameters are the agent's, and must outlive the object.
+    // The parameters are the agent's. They and the tray must outlive the object.
     AppletController(common::IParams& params, std::unique_ptr<common::ITaskQueue> queue,
-                     std::unique_ptr<IAppletCache> cache, std::weak_ptr<IUserInterfaceController> tray);
+                     std::unique_ptr<IAppletCache> cache, IUserInterfaceController& tray);
 
     void startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                      const std::string& paramsUrl, const std::string& version) override;
@@ -38,7 +38,7 @@ private:
     common::IParams& _params;
     common::Logger _logger{"AppletController"};
     const std::unique_ptr<IAppletCache> _cache;
-    const std::weak_ptr<IUserInterfaceController> _tray;
+    IUserInterfaceController& _tray;
     // Has its own thread for the package's signature.
     service::Worker _worker;
 };

@@ -90,7 +90,7 @@ UnattendedApplication::UnattendedApplication(
     }
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
     _processManager->start({});
-    _tray = std::make_shared<UserInterfaceController>(safeStore, *_ipcController, params);
+    _tray = std::make_unique<UserInterfaceController>(safeStore, *_ipcController, params);
     if (!_params.hasValue(param::BaseUrl)) _logger.warning("An optional parameter is empty: %s", "BaseUrl");
     checkPublicKey();
     makeLink(std::move(connectionController));
@@ -150,7 +150,7 @@ void UnattendedApplication::makeLink(std::unique_ptr<common::IConnectionControll
     parts.calls = std::make_unique<ApiEndpointCalls>(_platform);
     parts.applets = std::make_unique<AppletController>(
         _params, _scheduler.createTaskQueue("AppletController"),
-        std::make_unique<AppletCache>(makeDownloader("AppletDownloader")), _tray);
+        std::make_unique<AppletCache>(makeDownloader("AppletDownloader")), *_tray);
     parts.updates =
         std::make_unique<UnattendedUpdateController>(_scheduler.createTaskQueue("UnattendedUpdateController"),
                                                      makeDownloader("UnattendedUpdateDownloader"));

@@ -73,7 +73,7 @@ private:
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     const std::unique_ptr<interprocess::IProcessManager> _processManager;
     interprocess::IpcMessageHandlers _messages;
-    std::shared_ptr<IUserInterfaceController> _tray;
+    std::unique_ptr<IUserInterfaceController> _tray;
     std::unique_ptr<ISessionController> _link;
     RemoteSession _session;
     const std::unique_ptr<common::ICredentialProviderInstaller> _credentialProvider;

@@ -60,6 +60,18 @@ struct Shelf final : common::IDownloader {
     std::vector<Got> late;
 };
 
+struct Tray final : IUserInterfaceController {
+    using Status = interprocess::ipcmessages::AppletDownloadStatus;
+
+    bool send(const interprocess::ipcmessages::IpcMessage& message) override {
+        heard.push_back(std::get<Status>(message).status);
+        return true;
+    }
+    bool sendSync(const interprocess::ipcmessages::IpcMessage& message) override { return send(message); }
+
+    std::vector<Status::Status> heard;
+};
+
 } // namespace
 
 // One test, since all of it lies in one folder beside the program.
@@ -98,7 +110,8 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     auto& asked = shelf->asked;
     auto& late = shelf->late;
     common::CommandLineParams params({"agent", "-Salt", "pepper"});
-    AppletController applets(params, queue(), std::make_unique<AppletCache>(std::move(shelf)), {});
+    Tray tray;
+    AppletController applets(params, queue(), std::make_unique<AppletCache>(std::move(shelf)), tray);
     const auto has = [&](const std::string& url) {
         std::optional<bool> saved;
         applets.downloadParams(
@@ -139,6 +152,7 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     applets.startApplet("whole", "v1", service + std::string("good"), "5.1");
     CHECK(isStarted("[-skipParams]"));
     CHECK(asked == "v1 good good ");
+    CHECK(tray.heard == std::vector{Tray::Status::Status::Started, Tray::Status::Status::Finished});
     // It would load what somebody has put beside it.
     std::ofstream(downloads / "5.1" / "part.so") << "";
     applets.startApplet("whole", "v1", service + std::string("good"), "5.1");

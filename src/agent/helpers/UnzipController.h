@@ -24,9 +24,8 @@ public:
 
     // The folder appears, or is replaced, when all of the package is there, and our signer has signed it, or
     // its program and all else in it that can run or be loaded, and the program is not older than one beside
-    // the folder; otherwise all stays as it is. Either way the
-    // package goes, with the folder that it was fetched into. Only one at a time can be made in the same
-    // place.
+    // the folder; otherwise all stays as it is. Either way the package goes, with the folder that it was
+    // fetched into. Only one at a time can be made in the same place.
     void unzip(const std::filesystem::path& package, const std::filesystem::path& folder,
                const std::string& program, Completion completion);
 
