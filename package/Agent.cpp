@@ -259,6 +259,12 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
         common::MandatoryParams::write(*fresh, text::toWide(mandatory.string()));
 }
 
+void stopForRestart(const std::wstring& serviceName, const fs::path& folder) {
+    using common::serviceutils::CustomControl;
+    common::serviceutils::StopService(serviceName, folder,
+                                      static_cast<DWORD>(CustomControl::RestartYourself));
+}
+
 // Windows starts a service again that has been at work, but none that ends on its way there. False also when
 // somebody has removed the agent meanwhile.
 bool startAgain(const std::wstring& serviceName, const fs::path& folder) {
@@ -289,6 +295,13 @@ bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
     return lasting == enough;
 }
 
+// Those of this package, once they have shown that they start here.
+void bringPrograms(const fs::path& staging, const fs::path& folder) {
+    unpackPrograms(staging);
+    tryProcessChecker(staging);
+    replacePrograms(staging, folder);
+}
+
 // Who installs an agent that is there already has new settings for it.
 void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const std::string& settings = {}) {
     common::Logger logger("Update");
@@ -301,21 +314,17 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     // Whatever can go wrong on the disk does so while the old agent is at work. It goes on with the old
     // programs, which stay there until the new agent has proved itself.
     const Staging staging(folder);
-    unpackPrograms(staging.path);
-    tryProcessChecker(staging.path);
-    replacePrograms(staging.path, folder);
+    bringPrograms(staging.path, folder);
     // If this process ends before it starts the service again, Windows does; and the process checker takes
     // back what has not proved itself.
-    common::serviceutils::StopService(
-        serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
+    stopForRestart(serviceName, folder);
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(staging.path, folder, settings);
     if (comesToWork(serviceName, folder)) return;
     if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was removed meanwhile: " + name);
     logger.error("The new programs do not work here, and the former ones come back");
     common::util::undoUpdate(folder);
-    common::serviceutils::StopService(
-        serviceName, folder, static_cast<DWORD>(common::serviceutils::CustomControl::RestartYourself));
+    stopForRestart(serviceName, folder);
     startAgain(serviceName, folder);
     throw std::runtime_error("This package's agent does not work here: " + name);
 }
@@ -357,9 +366,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     try {
         {
             const Staging staging(folder);
-            unpackPrograms(staging.path);
-            tryProcessChecker(staging.path);
-            replacePrograms(staging.path, folder);
+            bringPrograms(staging.path, folder);
             takeSettings(staging.path, folder, settings);
         }
         registerAgent(folder, starter);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <filesystem>
-#include <vector>
 
 // The client's programs, as this package carries them behind its own end.
 namespace package {
