@@ -97,7 +97,6 @@ void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
         _logger.error("RegisterServiceCtrlHandler failed. %u", _status.dwWin32ExitCode);
     } else {
         setState(SERVICE_RUNNING);
-        sendStatus();
         BOOST_ASSERT_MSG(_startCallback, "_startCallback not set");
         waitForStarterProcess(_starterPid, _logger);
         const bool isDone = _startCallback && _startCallback();
@@ -105,7 +104,6 @@ void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
     }
     _logger.info("Stopped.");
     setState(SERVICE_STOPPED);
-    sendStatus();
 }
 
 DWORD ServiceWrap::controlHandler(DWORD control, DWORD eventType, void* data, void* context) {
@@ -150,7 +148,6 @@ void ServiceWrap::handleControl(DWORD control, DWORD eventType, DWORD session) {
 
 void ServiceWrap::serviceControlStop() {
     setState(SERVICE_STOP_PENDING);
-    sendStatus();
     BOOST_ASSERT_MSG(_finishCallback, "_finishCallback not set");
     if (_finishCallback) _finishCallback();
 }
@@ -185,6 +182,7 @@ void ServiceWrap::setState(DWORD state) {
     if (isPending) ++_status.dwCheckPoint;
     _status.dwWaitHint = state == SERVICE_START_PENDING ? 25'000 : state == SERVICE_STOP_PENDING ? 10'000 : 0;
     _status.dwCurrentState = state;
+    sendStatus();
 }
 
 void ServiceWrap::sendStatus() {
