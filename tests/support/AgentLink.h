@@ -95,9 +95,9 @@ private:
         parts.link = common::createConnectionController(_logger, _connections, *platform,
                                                         helper::ApplicationType::Unattended);
         parts.calls = std::make_unique<ApiEndpointCalls>(*platform);
-        parts.applets = std::make_unique<AppletController>(
-            params, scheduler.createTaskQueue("AppletController"),
-            std::make_unique<AppletCache>(downloader()), std::weak_ptr<IUserInterfaceController>());
+        parts.applets =
+            std::make_unique<AppletController>(params, scheduler.createTaskQueue("AppletController"),
+                                               std::make_unique<AppletCache>(downloader()), _tray);
         parts.updates =
             std::make_unique<UnattendedUpdateController>(scheduler.createTaskQueue("Updates"), downloader());
         parts.helpers = makeHelpers(scheduler, params, *platform);
