@@ -310,6 +310,10 @@ TEST_CASE_METHOD(ChatFixture, "the pause button shows whom it stops, and tells o
     QCoreApplication::sendEvent(button, &second);
     QTest::mouseRelease(button, Qt::LeftButton, {}, middle);
     CHECK(button->text() == "Resume Sharing");
+    // So does who clicks once more while nothing happens yet: both clicks then come at once.
+    QTest::mouseClick(button, Qt::LeftButton, {}, middle);
+    CHECK(button->text() == "Resume Sharing");
+    QTest::qWait(500);
     QTest::mouseClick(button, Qt::LeftButton, {}, middle);
     CHECK(pauses == std::vector<bool>{true, false, true, false});
 
