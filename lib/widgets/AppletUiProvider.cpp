@@ -25,6 +25,8 @@ Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 constexpr int pageRestMs = 2000;
 // Whoever went and came again and again would take the buttons from under the customer's mouse.
 constexpr int departureMs = 1000;
+// A technician can choose monitors faster than frames are drawn. Only the last one counts.
+constexpr int framesRestMs = 100;
 
 // Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
@@ -77,6 +79,9 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     _departure.setSingleShot(true);
     _departure.setInterval(departureMs);
     QObject::connect(&_departure, &QTimer::timeout, &_context, [this] { show(); });
+    _framesRest.setSingleShot(true);
+    _framesRest.setInterval(framesRestMs);
+    QObject::connect(&_framesRest, &QTimer::timeout, &_context, [this] { show(); });
     later([this] { createWindows(); });
 }
 
@@ -264,7 +269,7 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
 
 void AppletUiProvider::showMonitors(const DisplayChanged& change) {
     _monitors = mapMonitorsToScreens(change.GetMonitorList());
-    show();
+    if (!_framesRest.isActive()) _framesRest.start();
 }
 
 void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {

@@ -72,6 +72,7 @@ private:
     QTimer _pageRest;
     // Runs while the technician may only have gone for a moment.
     QTimer _departure;
+    QTimer _framesRest;
     // Receives what is done later; gone first.
     QObject _context;
 };
