@@ -35,6 +35,8 @@ public:
     void hear();
     // As they say.
     void setQuestions(bool areOpen) { _rights.set(consent::Obstacle::QuestionOpen, areOpen); }
+    // So that nobody is there to see them.
+    bool isUserAway() { return _logonScreen.isUserAway(); }
 
 private:
     void look();

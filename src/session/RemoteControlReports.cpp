@@ -16,6 +16,8 @@ using namespace std::chrono_literals;
 // From here on restarting has proved to be no help.
 constexpr int uselessRestarts = 10;
 constexpr std::int64_t endOfSessionMs = 1000;
+// The system's page covers "Pause" and "End". Whoever has closed it gets the time to click them.
+constexpr auto ctrlAltDelRest = 10s;
 
 } // namespace
 
@@ -39,8 +41,10 @@ void ServiceApplication::addRemoteControlReports() {
         }
         // It takes a program's whole life. Once more, while that lasts, would be the same.
         const bool isUnderWay = _ctrlAltDel.valid() && _ctrlAltDel.wait_for(0s) != std::future_status::ready;
-        if (!isUnderWay)
-            _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), true);
+        const auto now = std::chrono::steady_clock::now();
+        if (isUnderWay || (now < _nextCtrlAltDel && !_customersWindows.isUserAway())) return;
+        _nextCtrlAltDel = now + ctrlAltDelRest;
+        _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), true);
     });
     _messages.on<ScreenBlankingResult>(remoteControl, [this](const ScreenBlankingResult& result) {
         _session.sendScreenBlankingResult(result.blanked);

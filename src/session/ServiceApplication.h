@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <future>
 #include <memory>
 
@@ -130,6 +131,7 @@ private:
     Diagnostics _diagnostics;
     Elevation _elevation;
     std::future<bool> _ctrlAltDel;
+    std::chrono::steady_clock::time_point _nextCtrlAltDel;
     SystemInfo _systemInfo;
     RebootController _rebootController;
     LoginController _loginController;

@@ -3,8 +3,10 @@
 // arrived.
 
 #include <catch2/catch.hpp>
+#include <chrono>
 #include <csignal>
 #include <sstream>
+#include <thread>
 
 #include "support/Customer.h"
 #include "support/CustomerHand.h"
@@ -293,6 +295,11 @@ TEST_CASE(
     };
     CHECK(isRaisedBy("VeyradeskTools32.exe"));
     std::filesystem::remove(session.client.folder() / "VeyradeskTools32.exe");
+    // One after the other would keep the customer from their own buttons.
+    browser.click("#screen button", "Ctrl+Alt+Del");
+    std::this_thread::sleep_for(std::chrono::seconds(10));
+    const auto journal = session.client.play("journal");
+    CHECK(journal.find("Ctrl+Alt+Del") == journal.rfind("Ctrl+Alt+Del"));
     CHECK(isRaisedBy("VeyradeskProcessChecker.exe"));
     CHECK(browser.log() == "");
 }
