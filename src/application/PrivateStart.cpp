@@ -15,6 +15,7 @@
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "platform/system/FileOwner.h"
+#include "system/AgentPrograms.h"
 #include "system/AppletFolder.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
@@ -34,26 +35,13 @@ constexpr const char* programs[] = {
 };
 
 // At the session's end the folder goes with all that is in it, and until then its programs may load what lies
-// beside them: the customer's "Downloads" are no place for them.
-bool hasOthersFiles(const fs::path& folder) {
-    std::error_code unknown;
-    const auto isOurs = [](const fs::directory_entry& file) {
-        auto name = file.path().filename();
-        // Another process may be writing there: see common/AtomicFile.h.
-        if (name.extension() == ".new" || name.extension() == ".spare")
-            name = name.string().substr(0, name.string().find(".json")) + ".json";
-        return name == sessionFile || name == originFile || name == "mandatory.json" || name == "pc.json" ||
-               name == "appdata" ||
-               std::find(std::begin(programs), std::end(programs), name) != std::end(programs);
-    };
-    const fs::directory_iterator files(folder, unknown);
-    return !std::all_of(begin(files), end(files), isOurs);
-}
-
-// Nobody else puts files there, and the client can.
+// beside them. So it is one that the client has made, or lies where the computer's programs are: nobody keeps
+// anything else there. And nobody else puts files there, and the client can.
 bool isOwnPlace(const fs::path& folder) {
-    return !platform::isSharedFolder(folder) && !hasOthersFiles(folder) &&
-           !util::createPrivateDirectory(folder / "appdata");
+    const auto place = folder.lexically_relative(util::agentsFolder().parent_path());
+    const bool isForPrograms = !place.empty() && place != "." && *place.begin() != "..";
+    return (isForPrograms || folder.parent_path() == util::appletBaseFolder()) &&
+           !platform::isSharedFolder(folder) && !util::createPrivateDirectory(folder / "appdata");
 }
 
 std::string contentOf(const fs::path& path) {
@@ -119,8 +107,7 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 } // namespace
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
-    // Once it has begun somewhere, it stays, whatever the customer saves there; and where it is to remove
-    // nothing.
+    // It stays where it has begun, and where it is to remove nothing.
     const CommandLineParams params(arguments);
     if (params.hasValue(param::RegisteredProcess) || params.hasValue(param::starterpid) ||
         params.hasValue(param::NoDel))

@@ -6,11 +6,13 @@
 
 namespace common {
 
-// For the first start of a session's client, before anything beside the program is read. Where other users of
-// the computer may create files, as in a common folder for downloads, whatever a process finds there could be
-// theirs. So the client goes on in a private folder that has a copy of its own programs and of the customer's
-// "params.json", and nothing else. So it does where it may not write itself, and where anything else lies. At
-// the session's end that folder goes, and the download stays.
+// For the first start of a session's client, before anything beside the program is read. It goes on in a
+// private folder that has a copy of its own programs and of the customer's "params.json", and nothing else.
+// At the session's end that folder goes, and the download stays with all that lies beside it. Where other
+// users of the computer may create files, as in a common folder for downloads, whatever a process finds could
+// be theirs, too.
+//
+// Only a client that lies where programs are, and alone can write there, begins in its own place.
 //
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);

@@ -188,21 +188,20 @@ TEST_CASE(
     CHECK(namesIn(client.folder()) == download);
 }
 
-TEST_CASE("A client that is started among the customer's own files leaves them alone") {
+TEST_CASE("A client that is started where the customer keeps files leaves them alone, and those that come") {
     const StandIn servers;
-    const Installation client;
+    const Installation client("../Downloads");
     const MachineScreen screen;
     trustAuthority();
     servers.tell("open 123456");
     servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
-    fs::create_directory(client.folder() / "Holidays");
-    std::ofstream(client.folder() / "Holidays/beach.jpg") << "sand";
-    // As after a click on another of its programs, or in the user's own folder on Windows.
-    fs::create_directory(client.folder() / "appdata");
-    const auto files = namesIn(client.folder());
+    auto files = namesIn(client.folder());
     REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})) == 0u);
     REQUIRE(Installation::waitFor([&] { return contains(servers.tell("customers"), "arrived"); }));
     CHECK(namesIn(client.folder()) == files);
+    fs::create_directory(client.folder() / "Holidays");
+    std::ofstream(client.folder() / "Holidays/beach.jpg") << "sand";
+    files = namesIn(client.folder());
     servers.tell("pick-up 1 Anna");
     servers.tell("end 1");
     const auto journal = [&] { return client.play("journal"); };
