@@ -117,7 +117,9 @@ QString quote(const QString& name) {
     const auto text = metrics.elidedText(shortened(withoutQuotationMarks(name), longest), Qt::ElideRight,
                                          longest * metrics.horizontalAdvance('n'));
     // Stays in one piece where there is room for it.
-    return QLocale().quoteString(isolated(text).replace(' ', QChar::Nbsp));
+    const QLocale locale;
+    const QString space = locale.language() == QLocale::French ? QString(QChar::Nbsp) : QString();
+    return locale.quoteString(space + isolated(text).replace(' ', QChar::Nbsp) + space);
 }
 
 QString fileNameOf(const QString& path) {

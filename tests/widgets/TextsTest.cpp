@@ -52,6 +52,8 @@ TEST_CASE_METHOD(WindowsFixture, "Nobody ends a quotation from inside") {
     CHECK(quote("Ann\" is „ne“w” ''x'' `y").simplified() == "“Ann is new x y”");
     QLocale::setDefault(QLocale("de"));
     CHECK(quote("Ann") == "„Ann“");
+    QLocale::setDefault(QLocale("fr"));
+    CHECK(quote("Ann") == QString("«\u00A0Ann\u00A0»"));
     QLocale::setDefault(before);
     CHECK(quote(QString(500, 'x')).size() < 50);
     // Words for a whole sentence, each of which is one letter: they pushed a question's buttons off the
