@@ -14,12 +14,14 @@ constexpr std::uint64_t longestRestMs = 10 * 60'000;
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue) : _start(GetTickCount64()) {
+LastWord::LastWord(common::ITaskQueue& queue, bool isScreenPutBack)
+    : _start(GetTickCount64()), _isScreenPutBack(isScreenPutBack) {
     consent::CustomersWord().keepForNext();
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             _logonScreen.heed(event.change);
+            _isScreenPutBack &= _logonScreen.isUserAway();
             look();
         });
     queue.push([this, life = std::weak_ptr(_life)](bool& runAgain,
@@ -41,7 +43,8 @@ void LastWord::heedNeighbours() const {
 
 bool LastWord::look() {
     const auto lastTouch = std::max(_start, _hand.GetLastLocalTick());
-    const bool isThere = !_logonScreen.isUserAway() && GetTickCount64() - lastTouch < longestRestMs;
+    const bool hasGone = _logonScreen.isUserAway() && !_isScreenPutBack;
+    const bool isThere = !hasGone && GetTickCount64() - lastTouch < longestRestMs;
     if (!isThere) consent::CustomersWord().forget();
     return isThere;
 }

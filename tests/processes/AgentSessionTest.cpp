@@ -6,6 +6,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "consent/CustomersWord.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ParameterFile.h"
@@ -213,8 +214,16 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     reach.servers.tell("take-over 2");
     REQUIRE(reach.shows("customers", "2 picked up by Ben"));
     CHECK(isScreen("active"));
+    // Who says no there has not gone when the client closes the screen.
+    const consent::CustomersWord word(client.folder() / "appdata");
+    REQUIRE(customer::sees("system RemoteControlConnected Ben"));
+    customer::play("pause");
+    REQUIRE(Installation::waitFor([&] { return word.stands(consent::No::Paused); }));
     reach.servers.tell("end 2");
     CHECK(isScreen("locked"));
+    reach.servers.tell("reach 1 Ben");
+    REQUIRE(reach.shows("customers", "3 picked up by Ben"));
+    CHECK(word.refuses());
 }
 
 TEST_CASE("The tray is asked for a proxy's password, before a session and for it") {
