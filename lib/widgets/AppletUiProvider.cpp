@@ -24,7 +24,7 @@ Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 
 constexpr int pageRestMs = 2000;
 // Whoever went and came again and again would take the buttons from under the customer's mouse.
-constexpr int departureMs = 1000;
+constexpr int departureMs = 5000;
 // A technician can choose monitors faster than frames are drawn. Only the last one counts.
 constexpr int framesRestMs = 100;
 
@@ -97,6 +97,8 @@ void AppletUiProvider::createWindows() {
     _mainWindow = std::make_unique<MainWindow>(_theme, _options);
     _bottomBar->setPauseHandler([this] { togglePause(); });
     _mainWindow->setPauseHandler([this] { togglePause(); });
+    _bottomBar->installEventFilter(this);
+    _mainWindow->installEventFilter(this);
     if (_options.chatEnabled) _bottomBar->setChatHandler([this] { _mainWindow->openToWrite(); });
     if (_onOpenChat) _onOpenChat();
 }
@@ -276,6 +278,17 @@ void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
     _onPause = std::move(handler);
 }
 
+void AppletUiProvider::setShownHandler(std::function<void()> handler) {
+    _onShown = std::move(handler);
+}
+
+// Whoever finds a technician there already has the bar before anything happens.
+bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
+    if (event->type() == QEvent::Paint && _onShown && (window == _bottomBar.get() || !_access.isThere))
+        QTimer::singleShot(0, &_context, std::exchange(_onShown, {}));
+    return false;
+}
+
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
     _access.isPaused = !_access.isPaused;
@@ -289,7 +302,9 @@ void AppletUiProvider::show() {
     if (_access.isPaused) {
         _waitingPages.clear();
         ++_pauses;
-        // Silence ends no pause, so it must not look as if it would.
+    }
+    if (_access.isPaused || _access.isRefused) {
+        // Silence lets nobody in then, so it must not look as if it would.
         for (auto* const question : _questions) {
             if (auto* const control = qobject_cast<RemoteControlPermissionDialog*>(question))
                 control->waitForAnswer();

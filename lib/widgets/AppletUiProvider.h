@@ -18,7 +18,7 @@
 #include "widgets/sharing/WindowSharingIndicatorFrame.h"
 #include "widgets/theme/ThemeController.h"
 
-class AppletUiProvider final : public IAppletUiProvider {
+class AppletUiProvider final : public IAppletUiProvider, private QObject {
 public:
     explicit AppletUiProvider(const AppletUiOptions& options);
     ~AppletUiProvider() override;
@@ -40,10 +40,12 @@ public:
     void openUrl(const std::string& url) override;
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) override;
     void setPauseHandler(std::function<void(bool)> handler) override;
+    void setShownHandler(std::function<void()> handler) override;
     void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) override;
     IChatWindow* getChatWindow() override;
 
 private:
+    bool eventFilter(QObject* window, QEvent* event) override;
     void later(std::function<void()> work);
     void createWindows();
     // Shows a dialog over the chat, or over the sharing bar where there is none.
@@ -58,6 +60,7 @@ private:
     const ThemeController _theme;
     std::function<void()> _onOpenChat;
     std::function<void(bool)> _onPause;
+    std::function<void()> _onShown;
     interprocess::ipcmessages::TechnicianAccess _access;
     // Grows with each.
     int _pauses = 0;

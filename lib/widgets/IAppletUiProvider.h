@@ -52,6 +52,8 @@ public:
     // What the technician may do, and how to pause it.
     virtual void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) = 0;
     virtual void setPauseHandler(std::function<void(bool isPaused)> handler) = 0;
+    // Hears once that the customer can see where to pause and to end the session.
+    virtual void setShownHandler(std::function<void()> handler) = 0;
     // The monitors that are framed while the technician sees them.
     virtual void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) = 0;
 

@@ -16,10 +16,10 @@ using consent::Right;
 
 // Somebody who has just signed in may wait so long for a desktop.
 constexpr std::int64_t longestAbsenceMs = 300'000;
-// Windows that have crashed count again after so long: who has them crash at once, again and again, leaves
-// nobody the time to pause. Nor does who begins one session after the other.
+// Those that follow brief ones count after so long: who has them crash at once, again and again, or begins
+// one session after the other, leaves nobody the time to pause.
 constexpr std::int64_t probationMs = 5000;
-constexpr std::chrono::seconds briefSession(10);
+constexpr std::chrono::seconds briefTime(10);
 // In seconds. By then the system, too, says of a window that it does not answer.
 constexpr int longestSilence = 5;
 // A busy computer needs its time.
@@ -35,8 +35,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
       _areNeeded(hasCustomer),
       _queue(queue),
       _onGone(std::move(onGone)),
-      _onHanging(std::move(onHanging)),
-      _areOnProbation(!hasCustomer && _wasLastSessionBrief) {
+      _onHanging(std::move(onHanging)) {
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
@@ -52,38 +51,53 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
 
 CustomersWindows::~CustomersWindows() {
     _sessionChanges.disconnect();
-    _wasLastSessionBrief = std::chrono::steady_clock::now() - _start < briefSession;
+    disappear();
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
     // They may have crashed as soon as they had written it down.
     _rights.heed();
-    const int link = ++_link;
+    ++_link;
     _areLinked = areLinked;
     _areNeeded |= areLinked;
     const bool haveHung = std::exchange(_silence, 0) >= longestSilence;
-    if (!areLinked) {
-        _areOnProbation = !_logonScreen.isUserAway();
+    if (areLinked) {
+        watch();
+    } else {
+        disappear();
         _rights.set(Obstacle::QuestionOpen, true);
         // A click in them is lost, and may have been the one on "Pause".
-        if (haveHung && _areOnProbation && _rights.may(Right::AskCustomer))
+        if (haveHung && !_logonScreen.isUserAway() && _rights.may(Right::AskCustomer))
             _rights.require(Question::Control);
-    } else {
-        hear();
     }
     look();
-    if (!areLinked || !_areOnProbation) return;
-    _queue.push(
-        [this, link](bool&, std::uint32_t) {
-            if (link != _link) return;
-            _areOnProbation = false;
-            look();
-        },
-        probationMs);
 }
 
 void CustomersWindows::hear() {
+    if (!_areLinked) return;
+    if (!_appearance) appear();
     if (std::exchange(_silence, 0) >= longestSilence) look();
+    watch();
+}
+
+void CustomersWindows::appear() {
+    _appearance = std::chrono::steady_clock::now();
+    _queue.push(
+        [this, link = _link](bool&, std::uint32_t) {
+            if (link != _link) return;
+            _doCount = true;
+            look();
+        },
+        _wereLastBrief ? probationMs : 0);
+}
+
+void CustomersWindows::disappear() {
+    if (_appearance) _wereLastBrief = std::chrono::steady_clock::now() - *_appearance < briefTime;
+    _appearance.reset();
+    _doCount = false;
+}
+
+void CustomersWindows::watch() {
     if (std::exchange(_watchedLink, _link) == _link) return;
     _queue.push(
         [this, link = _link](bool& runAgain, std::uint32_t) {
@@ -101,7 +115,7 @@ void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
     _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()));
     _rights.setCustomerAway(isUserAway);
-    const bool areThere = !_areNeeded || (_areLinked && !_areOnProbation && _silence < longestSilence);
+    const bool areThere = !_areNeeded || (_doCount && _silence < longestSilence);
     _rights.set(Obstacle::NoWindows, !areThere);
     // There is nobody who could be asked by them.
     if (!_areLinked && (isUserAway || !_areNeeded)) _rights.set(Obstacle::QuestionOpen, false);

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <functional>
+#include <optional>
 
 #include "common/events/EventBus.h"
 #include "common/tasks/ITaskQueue.h"
@@ -31,7 +32,8 @@ public:
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 
     void setLinked(bool areLinked);
-    // They say every second that they can be used.
+    // They say every second that they can be used, from the moment when they can be seen. Only then do they
+    // count.
     void hear();
     // As they say.
     void setQuestions(bool areOpen) { _rights.set(consent::Obstacle::QuestionOpen, areOpen); }
@@ -39,6 +41,9 @@ public:
     bool isUserAway() { return _logonScreen.isUserAway(); }
 
 private:
+    void appear();
+    void disappear();
+    void watch();
     void look();
 
     consent::TechnicianRights& _rights;
@@ -50,11 +55,10 @@ private:
     LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;
-    // Those before these have crashed, or their session was over at once: an agent's sessions follow each
-    // other in one process.
-    bool _areOnProbation;
-    static inline bool _wasLastSessionBrief = false;
-    const std::chrono::steady_clock::time_point _start = std::chrono::steady_clock::now();
+    std::optional<std::chrono::steady_clock::time_point> _appearance;
+    bool _doCount = false;
+    // Also in the session before: an agent's follow each other in one process.
+    static inline bool _wereLastBrief = false;
     int _link = 0;
     // Whose windows have spoken, and for how many seconds they have not.
     int _watchedLink = 0;

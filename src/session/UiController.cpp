@@ -146,7 +146,8 @@ void UiController::tellAccess() {
     using consent::Right;
     const bool isPaused = _rights.stands(Obstacle::Paused);
     sendIfThere(TechnicianAccess{isPaused || _rights.may(Right::AskCustomer),
-                                 _rights.mayWithout(Obstacle::Paused, Right::SeeScreen), isPaused});
+                                 _rights.mayWithout(Obstacle::Paused, Right::SeeScreen), isPaused,
+                                 _rights.isRefused()});
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.

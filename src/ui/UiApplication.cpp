@@ -95,6 +95,7 @@ void UiApplication::showWindows() {
     _provider->setOpenChatHandler([this] { later([this] { wireChatWindow(); }); });
     // Not behind other tasks: they may be a technician's.
     _provider->setPauseHandler([this](bool isPaused) { _word->pause(isPaused); });
+    _provider->setShownHandler([this] { _word->onShown(); });
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);

@@ -23,16 +23,22 @@ ScreenShare shareMessage(bool isPaused) {
 } // namespace
 
 WordBearer::WordBearer(interprocess::IIpcController& ipcController, common::ITaskQueue& queue)
-    : _ipcController(ipcController) {
-    queue.push(
+    : _ipcController(ipcController), _queue(queue) {}
+
+void WordBearer::onShown() {
+    _areShown = true;
+    giveSignOfLife();
+    _queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
-            if (runAgain)
-                _ipcController.send(
-                    ApplicationType::Attended,
-                    persistence::json_serialize(ProcessVersionResponse{common::clientVersion}));
+            if (runAgain) giveSignOfLife();
         },
         signOfLifeMs, common::ITaskQueue::TaskPriority::High);
+}
+
+void WordBearer::giveSignOfLife() {
+    _ipcController.send(ApplicationType::Attended,
+                        persistence::json_serialize(ProcessVersionResponse{common::clientVersion}));
 }
 
 void WordBearer::pause(bool isPaused) {
@@ -54,6 +60,7 @@ bool WordBearer::isPaused() const {
 void WordBearer::onConnected(const std::string& name) {
     const auto listener = helper::toApplicationType(name);
     if (!isSessionService(listener) && listener != ApplicationType::ProcessChecker) return;
+    if (_areShown) giveSignOfLife();
     if (_isPaused || isPaused()) tell(shareMessage(isPaused()));
     if (_isOver) tell(CustomerCloseRequest{false});
 }

@@ -13,13 +13,15 @@ namespace solvane::ui {
 // Brings the customer's last word on the session to those who have to obey: it pauses, or it is over. Each no
 // is written down first, so it holds whoever crashes then. The service obeys, and the process checker sees to
 // it that it does. Whoever of them comes anew hears it again, also from windows that come anew. And every
-// second the service hears that the customer could say something.
+// second the service hears that the customer could say something, once they can be seen.
 class WordBearer {
 public:
     // The controller must outlive the object. The queue is on the thread of the windows: where that hangs,
     // nobody can pause.
     WordBearer(interprocess::IIpcController& ipcController, common::ITaskQueue& queue);
 
+    // The customer has the windows on the screen.
+    void onShown();
     void pause(bool isPaused);
     void endSession();
     void onConnected(const std::string& name);
@@ -30,9 +32,12 @@ public:
     bool isPaused() const;
 
 private:
+    void giveSignOfLife();
     void tell(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
+    common::ITaskQueue& _queue;
+    bool _areShown = false;
     // What has been said here.
     std::optional<bool> _isPaused;
     bool _isOver = false;

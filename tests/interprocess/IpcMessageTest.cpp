@@ -110,7 +110,7 @@ const std::string messages[] = {
     R"({"$":"SharingStateRequest"})",
     R"({"state":2,"$":"SharingStateResponse"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
-    R"({"isThere":true,"seesScreen":true,"isPaused":true,"$":"TechnicianAccess"})",
+    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"$":"TechnicianAccess"})",
 };
 
 std::string under(const std::string& record) {

@@ -54,6 +54,7 @@ PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtS
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();
     _ipcController.addObserver(this);
+    _word.onShown();
 }
 
 PlayedCustomer::~PlayedCustomer() {

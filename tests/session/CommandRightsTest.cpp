@@ -286,6 +286,11 @@ TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebo
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     windows.setLinked(true);
     windows.setQuestions(false);
+    // Nothing has been drawn yet.
+    test.settle();
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    windows.hear();
+    test.settle();
     CHECK(test.rights->may(Right::Control));
     windows.setLinked(false);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
@@ -302,6 +307,7 @@ TEST_CASE("Who begins one session after the other leaves the customer time to pa
         CustomersWindows windows(
             *test.rights, false, *test.scheduler.queue, [] {}, [] {});
         windows.setLinked(true);
+        windows.hear();
         test.settle();
         CHECK(test.rights->may(Right::SeeScreen) == isFirst);
         // The bar with the button is there.
@@ -338,6 +344,7 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     // What was clicked there is lost, perhaps a pause.
     windows.setLinked(false);
     windows.setLinked(true);
+    windows.hear();
     test.advance(10'000);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     CHECK(test.rights->isAsked(Question::Control));

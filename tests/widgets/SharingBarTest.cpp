@@ -85,7 +85,8 @@ TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes 
 TEST_CASE_METHOD(WindowsFixture, "a question that silence can't answer does not count down") {
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     const bool isPausedBefore = GENERATE(true, false);
-    windows.showAccess({true, false, isPausedBefore});
+    const bool isRefused = GENERATE(true, false);
+    windows.showAccess({true, false, isPausedBefore, isRefused});
     windows.showRemoteControlPermissionDialog("Anna", [](bool, bool) {});
     const auto isCounting = [] {
         for (const auto* const window : QApplication::topLevelWidgets()) {
@@ -98,8 +99,28 @@ TEST_CASE_METHOD(WindowsFixture, "a question that silence can't answer does not 
         return false;
     };
     settle();
-    CHECK(isCounting() == !isPausedBefore);
+    CHECK(isCounting() == (!isPausedBefore && !isRefused));
     windows.showAccess({true, false, true});
     settle();
     CHECK_FALSE(isCounting());
+}
+
+TEST_CASE_METHOD(WindowsFixture, "the windows say that they are there once the customer can see it") {
+    AppletUiOptions options;
+    options.chatEnabled = true;
+    AppletUiProvider windows(options);
+    int times = 0;
+    bool isBarSeen = false;
+    windows.setShownHandler([&] {
+        ++times;
+        for (const auto* const window : QApplication::topLevelWidgets())
+            isBarSeen |= window->objectName() == "SessionFinisherBottomBar" && window->isVisible();
+    });
+    windows.setOpenChatHandler([&] { windows.getChatWindow()->showAndRaise(); });
+    const bool isTechnicianThere = GENERATE(false, true);
+    if (isTechnicianThere) windows.showAccess({true, true});
+    CHECK(times == 0);
+    settle();
+    CHECK(times == 1);
+    CHECK(isBarSeen == isTechnicianThere);
 }

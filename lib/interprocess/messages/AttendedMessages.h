@@ -76,6 +76,8 @@ struct TechnicianAccess {
     // Both but for the pause.
     bool seesScreen = false;
     bool isPaused = false;
+    // Only a yes changes that.
+    bool isRefused = false;
 };
 
 struct AllPermissionsGranted {};
