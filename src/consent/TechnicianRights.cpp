@@ -61,6 +61,13 @@ void TechnicianRights::set(Obstacle obstacle, bool stands) {
 
 void TechnicianRights::setCustomerAway(bool isAway) {
     if (std::exchange(_isCustomerAway, isAway) == isAway) return;
+    if (isAway) _isOpenedUnattended = false;
+    applyAnswers();
+    _changed();
+}
+
+void TechnicianRights::setOpenedUnattended(bool isOpened) {
+    if (std::exchange(_isOpenedUnattended, isOpened) == isOpened) return;
     applyAnswers();
     _changed();
 }
@@ -92,6 +99,7 @@ void TechnicianRights::heed() {
 
 void TechnicianRights::setCustomer(const std::string& user) {
     if (user == _answers.customer()) return;
+    if (!_answers.customer().empty()) _isOpenedUnattended = false;
     const auto former = _answers.lastCustomer();
     const bool isAnother = !user.empty() && !former.empty() && former != user;
     if (isAnother) _answers.leave(_word.stands(No::Paused));
@@ -112,6 +120,7 @@ void TechnicianRights::setCustomer(const std::string& user) {
 
 void TechnicianRights::setTechnician(const std::string& name) {
     if (name == _answers.technician()) return;
+    _isOpenedUnattended = false;
     _answers.setTechnician(name);
     applyAnswers();
     // Who takes over may be no better off, but the customer is asked for them.
@@ -120,10 +129,11 @@ void TechnicianRights::setTechnician(const std::string& name) {
 
 void TechnicianRights::applyAnswers() {
     const auto control = _answers.latest(Question::Control);
+    // Who sits there now, and has not been asked.
+    const bool isNew = !_isOpenedUnattended && (!control || (control == Answer::Unasked && !_isCustomerAway));
     // Nobody has to be asked. But who has been is not the only one.
-    const bool isAsked =
-        !_answers.customer().empty() && _answers.isKnown(Question::Control) &&
-        (!control || control == Answer::No || (control == Answer::Unasked && !_isCustomerAway));
+    const bool isAsked = !_answers.customer().empty() && _answers.isKnown(Question::Control) &&
+                         (isNew || control == Answer::No || _answers.isOpen(Question::Control));
     const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
     change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::FilesNotAllowed))) |
            (isAsked ? bit(Obstacle::Asked) : 0) | (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)));

@@ -66,6 +66,9 @@ public:
     void set(Obstacle obstacle, bool stands);
     // Who is not there can't be asked, and needs no windows.
     void setCustomerAway(bool isAway);
+    // By a password that its user has left for that: nobody has come who could be asked. Holds for these two,
+    // until the screen is locked again.
+    void setOpenedUnattended(bool isOpened);
 
     // The customer's word, which is on the disk before it counts here.
     void say(No no);
@@ -128,6 +131,7 @@ private:
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Declined) | bit(Obstacle::Paused) | bit(Obstacle::Ended) |
                                    bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
+    bool _isOpenedUnattended = false;
     mutable boost::signals2::signal<void()> _changed;
 };
 

@@ -24,6 +24,7 @@ constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
+constexpr std::int64_t signInPatienceMs = 15'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 
@@ -47,7 +48,7 @@ DWORD checkProviderLoaded() {
 
 } // namespace
 
-LoginController::LoginController(ISessionController& session, const consent::TechnicianRights& rights,
+LoginController::LoginController(ISessionController& session, consent::TechnicianRights& rights,
                                  common::ISafeStore& safeStore, common::IParams& params,
                                  common::ITaskScheduler& scheduler)
     : _session(session),
@@ -183,10 +184,16 @@ void LoginController::injectStoredCredentials() {
         L"-InjectCredentials -Encrypted " + quoted(param::Encrypted) + L" -Salt " + quoted(param::Salt), {});
     if (command.empty()) return;
     _isOpening = true;
+    _rights.setOpenedUnattended(true);
+    // Whoever signs in then has come to the computer.
+    const auto giveUp = [this] {
+        if (std::exchange(_isOpening, false)) _rights.setOpenedUnattended(false);
+    };
+    _worker.queue().push([giveUp](bool&, std::uint32_t) { giveUp(); }, signInPatienceMs);
     _worker.run([command] { return common::util::executeCommand(command); },
-                [this](bool isDone) {
-                    _isOpening &= isDone;
-                    if (isDone) _session.autologon(ISessionController::AutologonEvent::CredentialsInjected);
+                [this, giveUp](bool isDone) {
+                    if (!isDone) return giveUp();
+                    _session.autologon(ISessionController::AutologonEvent::CredentialsInjected);
                 });
 }
 

@@ -26,7 +26,7 @@ namespace solvane::service {
 class LoginController final : private ISessionControllerClient {
 public:
     // All must outlive the object.
-    LoginController(ISessionController& session, const consent::TechnicianRights& rights,
+    LoginController(ISessionController& session, consent::TechnicianRights& rights,
                     common::ISafeStore& safeStore, common::IParams& params,
                     common::ITaskScheduler& scheduler);
     ~LoginController() override;
@@ -64,7 +64,7 @@ private:
     void tellAvailability();
 
     ISessionController& _session;
-    const consent::TechnicianRights& _rights;
+    consent::TechnicianRights& _rights;
     common::ISafeStore& _safeStore;
     common::IParams& _params;
     common::Logger _logger{"LoginController"};

@@ -136,6 +136,36 @@ TEST_CASE("Who signs in where nobody was there to be asked is asked") {
     CHECK(gate.rights->isAsked(Question::Control));
 }
 
+TEST_CASE("Nobody is asked at a screen that a stored password has opened") {
+    Gate gate(false);
+    const std::string before = GENERATE("Paula", "");
+    gate.meet("Paula", "Zoe");
+    gate.rights->require(Question::Control);
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->setCustomerAway(true);
+    gate.meet(before, "Anna");
+    gate.rights->passUnasked(Question::Control);
+    gate.rights->setOpenedUnattended(true);
+    gate.rights->setCustomer("Paula");
+    gate.rights->setCustomerAway(false);
+    CHECK(gate.allowed() == "control files");
+    SECTION("but whom the technician asks") {
+        gate.rights->require(Question::Control);
+        CHECK(gate.rights->isAsked(Question::Control));
+    }
+    SECTION("but for who comes next") {
+        gate.rights->setTechnician("Ben");
+    }
+    SECTION("but who has locked it again, and is back") {
+        gate.rights->setCustomerAway(true);
+        gate.rights->setCustomerAway(false);
+    }
+    SECTION("but who signs in then") {
+        gate.rights->setCustomer("Quentin");
+    }
+    CHECK(gate.allowed() == "");
+}
+
 TEST_CASE("A locked screen gives no technician what another one was asked for, or was allowed") {
     Gate gate;
     gate.meet("Paula", "Anna");
