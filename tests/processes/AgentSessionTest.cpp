@@ -85,10 +85,14 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     CHECK(reach.shows("devices", "in a session"));
     CHECK(customer::sees("session running", customer::Place::Tray));
 
-    // It leaves the screen as it was, and no trace for the agent that comes after that.
+    // It signs out nobody who has signed in themselves, and leaves no trace for the agent that comes after
+    // that.
     reach.servers.tell("end 1");
-    CHECK(Installation::waitFor([&] { return contains(client.play("sessions"), "logon screen"); }));
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder() / "params.json"); }));
+    const auto screen = client.play("sessions");
+    INFO(screen);
+    CHECK_FALSE(contains(screen, "logon screen"));
+    client.play("sign-out");
     client.play("sign-in");
     CHECK(customer::sees("link online", customer::Place::Tray));
     CHECK_FALSE(contains(customer::play("look", customer::Place::Tray), "session running"));
