@@ -34,7 +34,8 @@ LastWord::~LastWord() {
     look();
 }
 
-void LastWord::heedNeighbours() const {
+void LastWord::heedOthers() const {
+    consent::CustomersWord().keepForNext();
     for (const auto& folder : helper::findNeighbours()) {
         if (consent::CustomersWord(folder / common::util::getAppDataFolder().filename()).refuses())
             consent::CustomersWord().add(consent::No::Paused);

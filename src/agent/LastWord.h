@@ -20,7 +20,7 @@ public:
     LastWord(common::ITaskQueue& queue, bool isScreenPutBack);
     ~LastWord();
     // Before a session: who has stopped a technician in another client has not let them in by this one.
-    void heedNeighbours() const;
+    void heedOthers() const;
     LastWord(const LastWord&) = delete;
     LastWord& operator=(const LastWord&) = delete;
 

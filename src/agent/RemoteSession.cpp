@@ -47,7 +47,7 @@ bool RemoteSession::start() {
         return false;
     }
     auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
-    if (_lastWord) _lastWord->heedNeighbours();
+    if (_lastWord) _lastWord->heedOthers();
     _lastWord.reset();
     copyParameters(*file);
     // With a lock: those who capture the screen or elevate read it on threads of their own.

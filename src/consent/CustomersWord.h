@@ -21,6 +21,8 @@ enum class No {
     ToFiles,
     ToUnattendedAccess,
     ToElevation,
+    // In another session, to whoever begins the next one here.
+    ToVisits,
 };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its

@@ -14,6 +14,7 @@
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
+#include "system/AgentPrograms.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ClientProcess.h"
 #include "system/ProcessState.h"
@@ -62,16 +63,12 @@ bool tellLostFiles(ChatLog& chat) {
     return true;
 }
 
-// Whom the customer has kept out or sent away is not to come back by an agent. One that is in a session has
-// windows of its own.
+// Whom the customer has kept out or sent away is not to come back by an agent, whether or not it runs now.
 void keepOutOfAgents() {
-    for (const auto& folder : helper::findNeighbours()) {
-        // It may not be for this user to look.
-        std::error_code unknown;
-        if (!std::filesystem::exists(folder / common::sessionFile, unknown))
-            consent::CustomersWord(folder / common::util::getAppDataFolder().filename())
-                .add(consent::No::Paused);
-    }
+    std::error_code missing;
+    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing))
+        consent::CustomersWord(agent.path() / common::util::getAppDataFolder().filename())
+            .add(consent::No::ToVisits);
 }
 
 // Whoever has the client twice has not gone on with the second one.
@@ -420,13 +417,15 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.trace("stop ipc");
     _ipcController->stop();
     _logger.info("over and out");
+    const bool isOver =
+        reason.uninstallNecessary && reason.type != common::AttendedStopReasonType::RestartAsService;
+    if (isOver && _rights.hasRefusedAnybody()) keepOutOfAgents();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {
         _needsCleanup = true;
         _params.setBool(param::SessionEnded, true);
         common::SessionStore::remove();
-        if (_rights.hasRefusedAnybody()) keepOutOfAgents();
         consent::CustomersWord().forget();
     }
     _scheduler.stop();
@@ -437,11 +436,7 @@ void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) 
     delegate()->applicationStopped();
     if (reason.type == common::AttendedStopReasonType::RestartAsService)
         return delegate()->applicationReplaced();
-    if (reason.uninstallNecessary) {
-        // For its next session.
-        if (_rights.hasRefusedAnybody()) consent::CustomersWord().add(consent::No::Declined);
-        return delegate()->applicationFinished();
-    }
+    if (reason.uninstallNecessary) return delegate()->applicationFinished();
     // A restart that did not come about must not leave a computer whose session never ends.
     const bool hasFailed = reason.type == common::AttendedStopReasonType::AgentRebootRequest && !isRestarting;
     if (!reason.finalQuit || hasFailed) delegate()->applicationRestartNeeded();

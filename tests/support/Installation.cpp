@@ -97,7 +97,7 @@ Installation::~Installation() {
         quiet = foundOne ? 0 : quiet + 1;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
-    if (std::getenv("CLIENT_DISK_MB")) umount2(_folder.parent_path().c_str(), MNT_DETACH);
+    if (std::getenv("CLIENT_DISK_MB")) umount2((_machine.folder() / "Program Files").c_str(), MNT_DETACH);
 }
 
 unsigned Installation::start(const std::string& program, const Arguments& arguments) const {

@@ -14,7 +14,7 @@ public:
 
     // Linked to these servers; by default nobody answers for them.
     explicit InstalledAgent(const std::string& url = "https://127.0.0.1:9", const std::string& more = {})
-        : Installation("1234567") {
+        : Installation("Veyradesk Remote Support Unattended/1234567") {
         std::filesystem::remove(folder() / "params.json");
         std::ofstream(folder() / "unattended.json")
             << R"({"CompanyId":"1234567","CompanyToken":"company-token-c5e1","MonitoringToken":"token",)"
