@@ -264,7 +264,12 @@ void AppletUiProvider::showNextPage() {
 }
 
 void AppletUiProvider::showAccess(const TechnicianAccess& access) {
-    if (_access.isThere && !access.isThere) _departure.start();
+    if (_access.isThere && !access.isThere) {
+        _departure.start();
+        // Nobody could pause them now.
+        _waitingPages.clear();
+        ++_pauses;
+    }
     _access = access;
     show();
 }

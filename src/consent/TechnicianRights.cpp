@@ -15,7 +15,7 @@ constexpr No noTo(Question question) {
 
 } // namespace
 
-TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
+TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
     constexpr auto word = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
                           bit(Obstacle::Ended) | bit(Obstacle::NobodyHelps);
     constexpr auto always = word | bit(Obstacle::NoWindows);
@@ -30,7 +30,8 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
         case Right::Control:
             return hands | bit(Obstacle::QuestionOpen);
         case Right::ReadFiles:
-            return always | bit(Obstacle::FilesNotAllowed);
+            // Who is asked allows them by a yes of their own, whatever else the technician may do.
+            return (_hasCustomer ? always : hands) | bit(Obstacle::FilesNotAllowed);
         case Right::ChangeComputer:
             return hands;
     }

@@ -117,7 +117,7 @@ private:
     using Obstacles = unsigned;
 
     static constexpr Obstacles bit(Obstacle obstacle) { return 1U << static_cast<unsigned>(obstacle); }
-    static Obstacles obstaclesTo(Right right);
+    Obstacles obstaclesTo(Right right) const;
     Obstacles standing() const;
     void change(Obstacles obstacles);
     void applyAnswers();

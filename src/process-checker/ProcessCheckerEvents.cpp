@@ -224,6 +224,11 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
 // not stay: the next one hears of it, too.
 bool ProcessCheckerApplication::watchRemoval(int polls) {
     if (_finalQuit || !isAgent()) return false;
+    // One that ends at each start never hears of it.
+    if (polls > 3 * removalPolls) {
+        onQuitRequest({true, true});
+        return false;
+    }
     if (polls % removalPolls == 0) {
         _logger.warning("The main process does not remove itself, kill it.");
         _bundle.killMainComponent();

@@ -36,10 +36,13 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
       _queue(queue),
       _onGone(std::move(onGone)),
       _onHanging(std::move(onHanging)) {
+    // Who has helped already may have had the process before this one crash, and its windows with it.
+    _wereLastBrief |= !_rights.technician().empty();
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             _logonScreen.heed(event.change);
+            _areNeeded |= event.change == common::SessionChangeEvent::SignedIn;
             look();
         });
     // It asks for the logon screen, which takes its time.

@@ -217,8 +217,10 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
                                toString(found));
     }
     _params.setBool(param::SessionEnded, true);
-    // A sign-out would end the agent under the session that is about to begin.
-    restoreStation(isTakenOver ? StationState::Lock : found);
+    // A sign-out would end the agent under the session that is about to begin, and take the work of whoever
+    // has come to sit there.
+    const bool isInUse = _hand.GetLastLocalTick() >= _start;
+    restoreStation(isTakenOver || isInUse ? StationState::Lock : found);
 }
 
 void LoginController::restoreStation(StationState state) {

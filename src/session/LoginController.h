@@ -7,6 +7,7 @@
 #include "common/logging/Logger.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "consent/TechnicianRights.h"
+#include "screen/input/InputHook.h"
 #include "session/ISessionController.h"
 #include "session/PasswordPrivacy.h"
 #include "session/Worker.h"
@@ -70,6 +71,9 @@ private:
     common::Logger _logger{"LoginController"};
     const PasswordPrivacy _passwordPrivacy{_logger};
     common::events::IEventBus::Connection _sessionChanges;
+    // Whoever touches mouse and keys here.
+    const CQDMTerminalInputHookHelper _hand{this};
+    const std::uint64_t _start = GetTickCount64();
 
     // Once is enough, also when the session is picked up again.
     bool _hasUsedStoredCredentials = false;

@@ -44,6 +44,15 @@ std::string nameOfProxy(const std::string& host, std::uint16_t port) {
 
 ProxyPasswords::ProxyPasswords(common::credentialstorage::ICredentialStorage* storage) : _storage(storage) {}
 
+void ProxyPasswords::setUser(const std::string& user) {
+    const std::lock_guard lock(_mutex);
+    _user = user;
+}
+
+std::string ProxyPasswords::copyOf(const std::string& name) const {
+    return _user.empty() ? name : name + '/' + _user;
+}
+
 void ProxyPasswords::enter(const std::string& proxy, const ProxyLogin& login) {
     const std::lock_guard lock(_mutex);
     const auto question = _questions.find(proxy);
@@ -89,7 +98,7 @@ ProxyLogin ProxyPasswords::choose(const std::string& proxy, Form form) {
     // The one of an earlier version belongs to the first proxy that asks.
     const auto former = load(storageName);
     if (former.isComplete()) {
-        save(nameOf(proxy, form), former);
+        saveForUser(nameOf(proxy, form), former);
         saveForUser(storageName, {});
     }
     return former;
@@ -97,7 +106,7 @@ ProxyLogin ProxyPasswords::choose(const std::string& proxy, Form form) {
 
 void ProxyPasswords::accept(const std::string& proxy, Form form, const ProxyLogin& login) {
     const std::lock_guard lock(_mutex);
-    const auto name = nameOf(proxy, form);
+    const auto name = copyOf(nameOf(proxy, form));
     if (!(loadOwn(name) == login)) save(name, login);
 }
 
@@ -111,7 +120,7 @@ ProxyLogin ProxyPasswords::load(const std::string& name) const {
     // The service's own are for the time when nobody is signed in. Whoever is chooses the proxy, and would get
     // what another user has entered.
     const common::util::AsConsoleUser console;
-    return loadOwn(name);
+    return loadOwn(console.isMissing() ? copyOf(name) : name);
 }
 
 ProxyLogin ProxyPasswords::loadOwn(const std::string& name) const {
@@ -123,7 +132,7 @@ ProxyLogin ProxyPasswords::loadOwn(const std::string& name) const {
 
 void ProxyPasswords::saveForUser(const std::string& name, const ProxyLogin& login) {
     if (const common::util::AsConsoleUser console; console.isOther()) save(name, login);
-    save(name, login);
+    save(copyOf(name), login);
 }
 
 void ProxyPasswords::save(const std::string& name, const ProxyLogin& login) {

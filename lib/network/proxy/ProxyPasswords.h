@@ -43,6 +43,10 @@ public:
     // Without a storage they last as long as this object. It must outlive it.
     explicit ProxyPasswords(common::credentialstorage::ICredentialStorage* storage = nullptr);
 
+    // Of a service: whose settings say where the proxy is. Its own copies are for the time when nobody is signed
+    // in, and each belongs to who has entered it.
+    void setUser(const std::string& user);
+
     // In answer to the proxy's latest questions.
     void enter(const std::string& proxy, const ProxyLogin& login);
     // Stands where the proxy is set. What has been entered goes before it.
@@ -59,16 +63,17 @@ private:
         std::chrono::steady_clock::time_point end;
     };
 
-    // A service takes the one of the user at the console, who can change it at any time. Its own copy is for
-    // when nobody is signed in.
+    // A service takes the one of the user at the console, who can change it at any time.
     ProxyLogin load(const std::string& name) const;
     ProxyLogin loadOwn(const std::string& name) const;
     void save(const std::string& name, const ProxyLogin& login);
     void saveForUser(const std::string& name, const ProxyLogin& login);
     ProxyLogin choose(const std::string& proxy, Form form);
+    std::string copyOf(const std::string& name) const;
 
     common::credentialstorage::ICredentialStorage* const _storage;
     std::mutex _mutex;
+    std::string _user;
     // What could not be stored.
     std::map<std::string, ProxyLogin> _unstored;
     std::map<std::string, Refusal> _refusals;

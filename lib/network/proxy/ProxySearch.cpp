@@ -13,6 +13,7 @@
 #include "common/Folders.h"
 #include "network/URL.h"
 #include "system/ConsoleUser.h"
+#include "system/Sessions.h"
 #include "text/IgnoreCase.h"
 #include "text/Text.h"
 #include "text/json/JsonRecord.h"
@@ -36,14 +37,16 @@ struct UserSettings {
     std::string script;
     std::string proxies;
     std::string exceptions;
+    // Of a service's computer.
+    std::string user;
 };
-JSON_RECORD(UserSettings, searchesNetwork, script, proxies, exceptions)
+JSON_RECORD(UserSettings, searchesNetwork, script, proxies, exceptions, user)
 
 bool readSettings(UserSettings& settings) {
     WINHTTP_CURRENT_USER_IE_PROXY_CONFIG config{};
     if (!WinHttpGetIEProxyConfigForCurrentUser(&config)) return false;
     settings = {config.fAutoDetect != FALSE, take(config.lpszAutoConfigUrl), take(config.lpszProxy),
-                take(config.lpszProxyBypass)};
+                take(config.lpszProxyBypass), {}};
     return true;
 }
 
@@ -66,6 +69,7 @@ UserSettings readSettings() {
             persistence::deserializeUnder(member, last, settings);
         return settings;
     }
+    settings.user = text::toUtf8(common::wts::GetServedUserName());
     // A password may stand beside a proxy.
     const bool isSecret = settings.proxies.find('@') != std::string::npos;
     const auto current = isSecret ? std::string() : persistence::serializeUnder(member, settings);
@@ -206,7 +210,7 @@ ProxyAddress ProxySearch::find(std::string scheme, const std::string& host, Prox
     // The computer itself is behind no proxy.
     if (isLike(name, "localhost") || isLike(name, "127.*") || name == "::1") return {};
     const auto environment = askEnvironment(scheme, name);
-    const auto set = environment ? *environment : askSystem(scheme, name);
+    const auto set = environment ? *environment : askSystem(scheme, name, passwords);
     if (set.empty()) return {};
     const auto proxy = read(set);
     if (!proxy) {
@@ -219,9 +223,11 @@ ProxyAddress ProxySearch::find(std::string scheme, const std::string& host, Prox
     return proxy->address;
 }
 
-std::string ProxySearch::askSystem(const std::string& scheme, const std::string& host) {
+std::string ProxySearch::askSystem(const std::string& scheme, const std::string& host,
+                                   ProxyPasswords& passwords) {
     const auto start = std::chrono::steady_clock::now();
     auto settings = readSettings();
+    passwords.setUser(settings.user);
     const bool isAutomatic = settings.searchesNetwork || !settings.script.empty();
     _logger.debug("GetProxyForURL - URL: %s://%s; auto proxy: %d", scheme.c_str(), host.c_str(), isAutomatic);
     const bool isFound = isAutomatic && findAutomatically(_session, scheme + "://" + host + '/', settings);

@@ -21,7 +21,7 @@ public:
     ProxyAddress find(std::string scheme, const std::string& host, ProxyPasswords& passwords);
 
 private:
-    std::string askSystem(const std::string& scheme, const std::string& host);
+    std::string askSystem(const std::string& scheme, const std::string& host, ProxyPasswords& passwords);
 
     common::Logger _logger{"NetworkConnectivity"};
     void* const _session;
