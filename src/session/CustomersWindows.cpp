@@ -16,10 +16,6 @@ using consent::Right;
 
 // Somebody who has just signed in may wait so long for a desktop.
 constexpr std::int64_t longestAbsenceMs = 300'000;
-// Those that follow brief ones count after so long: who has them crash at once, again and again, or begins
-// one session after the other, leaves nobody the time to pause.
-constexpr std::int64_t probationMs = 5000;
-constexpr std::chrono::seconds briefTime(10);
 // In seconds. By then the system, too, says of a window that it does not answer.
 constexpr int longestSilence = 5;
 // A busy computer needs its time.
@@ -36,8 +32,6 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
       _queue(queue),
       _onGone(std::move(onGone)),
       _onHanging(std::move(onHanging)) {
-    // Who has helped already may have had the process before this one crash, and its windows with it.
-    _wereLastBrief |= !_rights.technician().empty();
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
@@ -52,11 +46,6 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     });
 }
 
-CustomersWindows::~CustomersWindows() {
-    _sessionChanges.disconnect();
-    disappear();
-}
-
 void CustomersWindows::setLinked(bool areLinked) {
     // They may have crashed as soon as they had written it down.
     _rights.heed();
@@ -67,7 +56,7 @@ void CustomersWindows::setLinked(bool areLinked) {
     if (areLinked) {
         watch();
     } else {
-        disappear();
+        _doCount = false;
         _rights.set(Obstacle::QuestionOpen, true);
         // A click in them is lost, and may have been the one on "Pause".
         if (haveHung && !_logonScreen.isUserAway() && _rights.may(Right::AskCustomer))
@@ -78,26 +67,9 @@ void CustomersWindows::setLinked(bool areLinked) {
 
 void CustomersWindows::hear() {
     if (!_areLinked) return;
-    if (!_appearance) appear();
-    if (std::exchange(_silence, 0) >= longestSilence) look();
+    const bool didCount = std::exchange(_doCount, true);
+    if (std::exchange(_silence, 0) >= longestSilence || !didCount) look();
     watch();
-}
-
-void CustomersWindows::appear() {
-    _appearance = std::chrono::steady_clock::now();
-    _queue.push(
-        [this, link = _link](bool&, std::uint32_t) {
-            if (link != _link) return;
-            _doCount = true;
-            look();
-        },
-        _wereLastBrief ? probationMs : 0);
-}
-
-void CustomersWindows::disappear() {
-    if (_appearance) _wereLastBrief = std::chrono::steady_clock::now() - *_appearance < briefTime;
-    _appearance.reset();
-    _doCount = false;
 }
 
 void CustomersWindows::watch() {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <chrono>
 #include <functional>
-#include <optional>
 
 #include "common/events/EventBus.h"
 #include "common/tasks/ITaskQueue.h"
@@ -27,7 +25,7 @@ public:
     // Rights and queue must outlive the object.
     CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer, common::ITaskQueue& queue,
                      std::function<void()> onGone, std::function<void()> onHanging);
-    ~CustomersWindows();
+    ~CustomersWindows() { _sessionChanges.disconnect(); }
     CustomersWindows(const CustomersWindows&) = delete;
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 
@@ -41,8 +39,6 @@ public:
     bool isUserAway() { return _logonScreen.isUserAway(); }
 
 private:
-    void appear();
-    void disappear();
     void watch();
     void look();
 
@@ -55,10 +51,7 @@ private:
     LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;
-    std::optional<std::chrono::steady_clock::time_point> _appearance;
     bool _doCount = false;
-    // Also in the session before: an agent's follow each other in one process.
-    static inline bool _wereLastBrief = false;
     int _link = 0;
     // Whose windows have spoken, and for how many seconds they have not.
     int _watchedLink = 0;

@@ -32,12 +32,13 @@ public:
     bool isPaused() const;
 
 private:
+    void live();
     void giveSignOfLife();
     void tell(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
     common::ITaskQueue& _queue;
-    bool _areShown = false;
+    bool _doCount = false;
     // What has been said here.
     std::optional<bool> _isPaused;
     bool _isOver = false;

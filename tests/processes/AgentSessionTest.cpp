@@ -148,6 +148,8 @@ TEST_CASE("A computer that a technician restarts stays within reach, also if it 
     };
     REQUIRE(restart("The machine restarts."));
     REQUIRE(reach.reaches("After a restart."));
+    // Windows that follow so soon stand there for a moment before the technician does anything.
+    std::this_thread::sleep_for(std::chrono::seconds(6));
 
     client.play("set restarts noted");
     REQUIRE(restart("A program restarts the computer."));

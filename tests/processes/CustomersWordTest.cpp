@@ -233,8 +233,8 @@ TEST_CASE("Who says no while the service hangs, and then crashes, has said no") 
     customer::play("decline");
     // Longer than the rest after a second no.
     std::this_thread::sleep_for(13s);
-    // By another one, whose question was not there before.
-    ask("Sam");
+    // By who then goes on, and had no question before.
+    ask("Alex");
     customer::play("allow");
     backend.tell("resume 1");
     sight.moves();

@@ -299,27 +299,6 @@ TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebo
     CHECK(test.rights->may(Right::Control));
 }
 
-TEST_CASE("Who begins one session after the other leaves the customer time to pause") {
-    for (const bool isFirst : {true, false}) {
-        TestSession test(SessionHost::Agent);
-        test.connect();
-        test.receive(accepted({pickedUp("1", 1)}));
-        CustomersWindows windows(
-            *test.rights, false, *test.scheduler.queue, [] {}, [] {});
-        windows.setLinked(true);
-        windows.hear();
-        test.settle();
-        CHECK(test.rights->may(Right::SeeScreen) == isFirst);
-        // The bar with the button is there.
-        CHECK(test.rights->may(Right::AskCustomer));
-        for (int second = 0; second < 5; ++second) {
-            windows.hear();
-            test.advance(1000);
-        }
-        CHECK(test.rights->may(Right::SeeScreen));
-    }
-}
-
 TEST_CASE("Windows that hang are as good as none, and make room for new ones in the end") {
     TestSession test(SessionHost::Agent);
     test.connect();

@@ -4,13 +4,14 @@
 
 #include "common/params/ComputerParams.h"
 #include "support/ManualTaskQueue.h"
+#include "ui/WordBearer.h"
 
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
 namespace {
 
-struct Links final : interprocess::IIpcController {
+struct Links : interprocess::IIpcController {
     bool start() override { return true; }
     bool send(const ApplicationType&, const std::string&) override { return true; }
     void connectToService(const std::string&, ConnectedCallback) override {}
@@ -70,4 +71,23 @@ TEST_CASE(
     CHECK(windows.isAsking);
     connect(ApplicationType::Attended);
     CHECK_FALSE(windows.isAsking);
+}
+
+TEST_CASE("Windows that follow brief ones stand there for a moment before a technician does anything") {
+    struct Service final : Links {
+        bool send(const ApplicationType&, const std::string&) override { return hasHeard = true; }
+        bool hasHeard = false;
+    };
+    const auto hasHeardAfter = [](std::int64_t milliseconds) {
+        Service service;
+        ManualTaskQueue queue;
+        solvane::ui::WordBearer word(service, queue);
+        word.onShown();
+        queue.advance(milliseconds);
+        return service.hasHeard;
+    };
+    // Also those of another test.
+    CHECK(hasHeardAfter(10'000));
+    CHECK(hasHeardAfter(0));
+    CHECK_FALSE(hasHeardAfter(4000));
 }
