@@ -212,9 +212,12 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
         open();
         client.play("set restarts noted");
         REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-        reach.servers.tell("say 1 RebootRequest {}");
-        REQUIRE(Installation::waitFor(
-            [&] { return contains(client.play("journal"), "A program restarts the computer."); }));
+        // Refused until there are windows to pause it in.
+        REQUIRE(Installation::waitFor([&] {
+            reach.servers.tell("say 1 RebootRequest {}");
+            std::this_thread::sleep_for(std::chrono::seconds(1));
+            return contains(client.play("journal"), "A program restarts the computer.");
+        }));
     }
     reach.servers.tell("reach 1 Ben");
     reach.servers.tell("take-over 2");

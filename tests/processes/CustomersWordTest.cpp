@@ -330,10 +330,20 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     const ScreenPage page(session.backend);
     const Sight sight(page);
     sight.moves();
-    // At once, though new ones come soon.
-    auto windows = client.waitForProcess(userInterface);
+    unsigned windows = 0;
+    const auto crash = [&](int times) {
+        for (; times > 0; --times) {
+            windows = client.waitForProcess(userInterface, windows);
+            kill(static_cast<pid_t>(windows), SIGKILL);
+        }
+    };
+    // Nor through new ones, where the last ones were there for a moment only.
+    crash(1);
+    client.waitForProcess(userInterface, windows);
+    REQUIRE(Installation::waitFor(
+        [&] { return std::filesystem::exists(client.folder() / "appdata/windows-new"); }));
     const auto crashed = now();
-    kill(static_cast<pid_t>(windows), SIGKILL);
+    crash(1);
     std::this_thread::sleep_for(2s);
     CHECK(sight.lastAfter(crashed) < 1s);
     sight.moves();
@@ -345,10 +355,7 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     signal(client, userInterface, SIGCONT);
     sight.moves();
     // Whoever crashes again and again is started ever later, the next time after 13 s.
-    for (int crash = 1; crash < 5; ++crash) {
-        windows = client.waitForProcess(userInterface, windows);
-        kill(static_cast<pid_t>(windows), SIGKILL);
-    }
+    crash(3);
     std::this_thread::sleep_for(5s);
     // Nor through windows that a technician has crash before anybody can click.
     const auto gone = now();

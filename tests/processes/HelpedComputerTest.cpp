@@ -16,12 +16,6 @@
 
 namespace {
 
-int count(const std::string& text, const std::string& part) {
-    int number = 0;
-    for (auto at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++number;
-    return number;
-}
-
 // Their address holds a code. Whoever reads it first gets what the company's agents are known by.
 std::string settingsOf(const SupportSession& session) {
     const auto url = session.backend.url();

@@ -2,6 +2,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ScreenSession.h"
 #include "support/SupportSession.h"
@@ -9,12 +10,6 @@
 namespace {
 
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
-
-int count(const std::string& text, const std::string& part) {
-    int number = 0;
-    for (auto at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++number;
-    return number;
-}
 
 struct HelpedCustomer : SupportSession {
     explicit HelpedCustomer(const Installation::Arguments& arguments) : SupportSession(arguments) {

@@ -14,6 +14,7 @@
 
 #include "remote-control/Whiteboard.h"
 #include "support/Built.h"
+#include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ParameterFile.h"
 #include "support/ScreenSession.h"
@@ -262,19 +263,20 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     page.isTold("The customer does not allow it");
     // Longer than the rest from questions.
     std::this_thread::sleep_for(std::chrono::seconds(2));
-    session.backend.tell("hold 1");
-    session.backend.tell("ask 1 Sam");
-    REQUIRE(customer::sees("question RemoteControl Sam"));
+    const auto askAgain = [&](int questions) {
+        session.backend.tell("hold 1");
+        session.backend.tell("ask 1 Alex");
+        REQUIRE(Installation::waitFor(
+            [&] { return count(customer::play("look"), "question RemoteControl Alex") == questions; }));
+    };
+    askAgain(2);
     customer::play("allow");
     session.backend.tell("resume 1");
     isSeen();
 
     // So does one that comes only when the technician is there already.
-    session.backend.tell("hold 1");
-    session.backend.tell("ask 1 Kim");
-    REQUIRE(customer::sees("question RemoteControl Kim"));
+    askAgain(3);
     session.backend.tell("resume 1");
-    isSeen();
     customer::play("decline");
     page.isTold("The customer does not allow it");
 

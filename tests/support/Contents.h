@@ -13,3 +13,9 @@ inline std::string contentsOf(const std::filesystem::path& path) {
 inline bool contains(const std::string& text, const std::string& part) {
     return text.find(part) != std::string::npos;
 }
+
+inline int count(const std::string& text, const std::string& part) {
+    int number = 0;
+    for (auto at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++number;
+    return number;
+}
