@@ -240,6 +240,8 @@ void UiApplication::closeRequest(UiCloseType type) {
 void UiApplication::quit() {
     if (std::exchange(_isQuitRequested, true)) return;
     _logger.info("quit requested...");
+    // What still waits runs now: brief windows would pass for long ones.
+    if (_word) _word->stopCounting();
     _taskQueue->finish([this](bool&, std::uint32_t) { destroy(); }, false);
 }
 

@@ -22,6 +22,8 @@ public:
 
     // The customer has the windows on the screen.
     void onShown();
+    // They are about to go.
+    void stopCounting() { _life.reset(); }
     void pause(bool isPaused);
     void endSession();
     void onConnected(const std::string& name);
@@ -43,7 +45,7 @@ private:
     std::optional<bool> _isPaused;
     bool _isOver = false;
     // Ends the signs of life with the object.
-    const std::shared_ptr<void> _life = std::make_shared<int>();
+    std::shared_ptr<void> _life = std::make_shared<int>();
 };
 
 } // namespace solvane::ui

@@ -128,6 +128,9 @@ TEST_CASE("Queries ask for the proxy's password too") {
     CHECK(second.result == "ProxyAuthenticationRequiredError");
     CHECK(questions.values() == Events{nameOf(proxy, " : ")});
 
+    // Nobody types as fast as the proxy answers the second one.
+    const auto typed = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
+    CHECK(client.runUntil([&] { return std::chrono::steady_clock::now() > typed; }));
     client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
     Request third(client);
     CHECK(client.runUntil([&] { return !third.result.empty(); }));
