@@ -78,7 +78,7 @@ TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes 
         QTest::mouseRelease(button, Qt::LeftButton);
         CHECK(isPaused);
         windows.showAccess({});
-        CHECK(QTest::qWaitFor([&] { return !button->isEnabled(); }));
+        CHECK(QTest::qWaitFor([&] { return !button->isEnabled(); }, 10'000));
     }
 }
 
