@@ -246,8 +246,8 @@ bool HttpQuery::prepare() {
     _isSuccess.reset();
     // Whoever answers in the service's place would keep the connection, and get the next try too.
     _request.setRawHeader("Connection", "close");
-    // Qt would unpack whatever comes, a thousand times as much as it brings, before anybody can stop it. And a
-    // place in a file would be none in what is packed.
+    // Qt would unpack whatever comes, a thousand times as much as it brings, before anybody can stop it. And
+    // a place in a file would be none in what is packed.
     _request.setRawHeader("Accept-Encoding", "identity");
     _network->way().SetHindrance(network::Hindrance::None);
 

@@ -117,8 +117,8 @@ void ProxyPasswords::refuse(const std::string& proxy, const ProxyLogin& login) {
 }
 
 ProxyLogin ProxyPasswords::load(const std::string& name) const {
-    // The service's own are for the time when nobody is signed in. Whoever is chooses the proxy, and would get
-    // what another user has entered.
+    // The service's own are for the time when nobody is signed in. Whoever is chooses the proxy, and would
+    // get what another user has entered.
     const common::util::AsConsoleUser console;
     return loadOwn(console.isMissing() ? copyOf(name) : name);
 }

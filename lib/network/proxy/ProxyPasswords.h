@@ -43,8 +43,8 @@ public:
     // Without a storage they last as long as this object. It must outlive it.
     explicit ProxyPasswords(common::credentialstorage::ICredentialStorage* storage = nullptr);
 
-    // Of a service: whose settings say where the proxy is. Its own copies are for the time when nobody is signed
-    // in, and each belongs to who has entered it.
+    // Of a service: whose settings say where the proxy is. Its own copies are for the time when nobody is
+    // signed in, and each belongs to who has entered it.
     void setUser(const std::string& user);
 
     // In answer to the proxy's latest questions.

@@ -45,8 +45,11 @@ JSON_RECORD(UserSettings, searchesNetwork, script, proxies, exceptions, user)
 bool readSettings(UserSettings& settings) {
     WINHTTP_CURRENT_USER_IE_PROXY_CONFIG config{};
     if (!WinHttpGetIEProxyConfigForCurrentUser(&config)) return false;
-    settings = {config.fAutoDetect != FALSE, take(config.lpszAutoConfigUrl), take(config.lpszProxy),
-                take(config.lpszProxyBypass), {}};
+    settings = {config.fAutoDetect != FALSE,
+                take(config.lpszAutoConfigUrl),
+                take(config.lpszProxy),
+                take(config.lpszProxyBypass),
+                {}};
     return true;
 }
 

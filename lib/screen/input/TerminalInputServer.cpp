@@ -200,8 +200,8 @@ void CQDMTerminalInputServer::injectAll(const std::deque<Event>& events) {
 }
 
 void CQDMTerminalInputServer::inject(const Event& event) {
-    // Whatever has the screen, and whoever waits. What was sent before the customer's touch yields to it too: a
-    // technician who sends a lot at once and then nothing would keep their mouse for minutes.
+    // Whatever has the screen, and whoever waits. What was sent before the customer's touch yields to it too:
+    // a technician who sends a lot at once and then nothing would keep their mouse for minutes.
     if (std::get_if<ReleaseAll>(&event) || isOverridden()) {
         _mouse.releaseButtons();
         _keyboard.ReleaseAllKeys();
