@@ -20,8 +20,12 @@ std::filesystem::path filePath(SessionStore::Owner owner) {
 
 SessionStore::SessionStore(const IParams& params, Owner owner)
     : _file(text::toWide(filePath(owner).string()), IParams::AccessLevel::ReadWrite, true),
-      _content(_file, params.getValue(param::HostId), params.getValue(param::Salt) + ownSalt,
-               owner == Owner::Service ? SafeStoreWin::Reader::Machine : SafeStoreWin::Reader::Account) {}
+      _content(
+          _file, params.getValue(param::HostId), params.getValue(param::Salt) + ownSalt,
+          // Until an elevation. The system account stays what it is, and others who sign in have this file.
+          owner == Owner::Service && !params.getBool(param::Service, false) ? SafeStoreWin::Reader::Machine
+                                                                            : SafeStoreWin::Reader::Account) {
+}
 
 void SessionStore::remove() {
     for (const auto owner : {Owner::Service, Owner::Windows}) {

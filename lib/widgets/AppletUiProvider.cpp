@@ -23,6 +23,8 @@ namespace {
 Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 
 constexpr int pageRestMs = 2000;
+// Nobody waits for more, and browsers open no longer addresses. Without limits they fill the memory.
+constexpr std::size_t mostWaitingPages = 50, longestAddress = 10'000;
 // Whoever went and came again and again would take the buttons from under the customer's mouse.
 constexpr int departureMs = 5000;
 // A technician can choose monitors faster than frames are drawn. Only the last one counts.
@@ -241,6 +243,7 @@ void AppletUiProvider::tellQuestions() {
 
 // The system would start a local program just as gladly as a browser.
 void AppletUiProvider::openUrl(const std::string& url) {
+    if (url.size() > longestAddress) return;
     const auto address = QUrl::fromUserInput(QString::fromStdString(url));
     if (address.scheme() != "http" && address.scheme() != "https") {
         qCWarning(category, "Only web addresses are opened.");
@@ -248,7 +251,7 @@ void AppletUiProvider::openUrl(const std::string& url) {
     }
     // It may come to its turn long after a pause, and even after that pause's end.
     later([this, address, pauses = _pauses] {
-        if (_access.isPaused || pauses != _pauses) return;
+        if (_access.isPaused || pauses != _pauses || _waitingPages.size() >= mostWaitingPages) return;
         _waitingPages.push_back(address);
         showNextPage();
     });
@@ -289,6 +292,7 @@ void AppletUiProvider::setShownHandler(std::function<void()> handler) {
 
 // Whoever finds a technician there already has the bar before anything happens.
 bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
+    if (event->type() == QEvent::Show && !event->spontaneous()) _sinceShown.start();
     if (event->type() == QEvent::Paint && _onShown && (window == _bottomBar.get() || !_access.isThere))
         QTimer::singleShot(0, &_context, std::exchange(_onShown, {}));
     return false;
@@ -296,6 +300,9 @@ bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
 
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
+    // A click that was on its way to what lay there before takes no pause back.
+    constexpr qint64 unreadMs = 1000;
+    if (_access.isPaused && _sinceShown.isValid() && _sinceShown.elapsed() < unreadMs) return;
     _access.isPaused = !_access.isPaused;
     if (_onPause) _onPause(_access.isPaused);
     show();

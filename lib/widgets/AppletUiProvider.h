@@ -5,6 +5,7 @@
 #include <memory>
 #include <set>
 
+#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
@@ -76,6 +77,7 @@ private:
     // Runs while the technician may only have gone for a moment.
     QTimer _departure;
     QTimer _framesRest;
+    QElapsedTimer _sinceShown;
     // Receives what is done later; gone first.
     QObject _context;
 };

@@ -1,5 +1,7 @@
 #include "agent/DeviceReporter.h"
 
+#include <utility>
+
 #include "agent/BackendMessages.h"
 #include "common/Constants.h"
 #include "common/params/Parameters.h"
@@ -58,11 +60,13 @@ void DeviceReporter::send(const Record& record) {
     _link.sendDeviceUpdate(toJson(record), {});
 }
 
+// One description at a time: each takes a thread, and the servers may ask for thousands.
 void DeviceReporter::sendDeviceInfo() {
-    _isCollecting = true;
-    _worker.run(describeComputer, [this, collection = ++_collection](DeviceUpdate device) {
-        if (collection != _collection) return;
+    _isOutdated = std::exchange(_isCollecting, true);
+    if (_isOutdated) return;
+    _worker.run(describeComputer, [this](DeviceUpdate device) {
         _isCollecting = false;
+        if (_isOutdated) return sendDeviceInfo();
         device.DeviceName = _params.getValue(param::DeviceName);
         _logger.info("Sending device info of: %s", toJson(device).c_str());
         send(device);

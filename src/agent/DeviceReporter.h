@@ -31,9 +31,8 @@ private:
     common::IParams& _params;
     common::Logger _logger{"DeviceReporter"};
     bool _isInSession = false;
-    // Only the latest collection counts; what changes meanwhile asks for another one.
-    int _collection = 0;
-    bool _isCollecting = false;
+    // What changes meanwhile asks for another collection.
+    bool _isCollecting = false, _isOutdated = false;
     service::Worker _worker;
 };
 

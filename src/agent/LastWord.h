@@ -15,9 +15,8 @@ namespace solvane::unattended {
 // mouse and keyboard for a while. Lives on the main thread.
 class LastWord {
 public:
-    // The queue must outlive the object. A screen that the client itself has put back says nothing of who
-    // sits before it.
-    LastWord(common::ITaskQueue& queue, bool isScreenPutBack);
+    // The queue must outlive the object.
+    explicit LastWord(common::ITaskQueue& queue);
     ~LastWord();
     // Before a session: who has stopped a technician in another client has not let them in by this one.
     void heedOthers() const;
@@ -31,7 +30,6 @@ private:
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t _start;
-    bool _isScreenPutBack;
     service::LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     // Ends the watch with the object.

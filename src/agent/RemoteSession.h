@@ -58,7 +58,7 @@ public:
     static void forget(common::ILogger& logger);
 
 private:
-    void keepWord(bool isScreenPutBack);
+    void keepWord();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();

@@ -73,8 +73,11 @@ void SelfUpdate::start(const std::string& version, const std::string& url) {
         return _metrics.report({tags::unattendedUpdateMaxTryCountExceeded,
                                 {{names::version, common::clientVersion}, {"newVersion", version}}});
     }
-    if (_controller->getState() != State::Idle && _controller->getVersion() == version)
-        return _logger.debug("Update is already in progress for version: %s", version.c_str());
+    // One at a time: servers that name ever new versions would fill the disk. They offer the other one again.
+    const auto state = _controller->getState();
+    if (state == State::Downloading || (state != State::Idle && _controller->getVersion() == version))
+        return _logger.debug("Update is already in progress for version: %s",
+                             _controller->getVersion().c_str());
     if (_isRunningJob())
         return _logger.debug("Update can not start until the remote execution command is not finished.");
     _controller->setState(State::Downloading);

@@ -91,9 +91,14 @@ SessionController::~SessionController() {
 }
 
 void SessionController::addMessages() {
-    const auto tray = helper::uiOf(helper::agentKind(_params.getBool(param::Offline, false)));
-    _messages.on<CustomerJoinSessionRequest>(
-        tray, [this](const CustomerJoinSessionRequest& request) { _requests.join(request.pinCode); });
+    const bool isOffline = _params.getBool(param::Offline, false);
+    const auto tray = helper::uiOf(helper::agentKind(isOffline));
+    // The other tray offers it to nobody. But whoever is signed in can have their own program say anything,
+    // and would give any technician this agent's rights.
+    if (isOffline) {
+        _messages.on<CustomerJoinSessionRequest>(
+            tray, [this](const CustomerJoinSessionRequest& request) { _requests.join(request.pinCode); });
+    }
     _messages.on<ProxyPasswordResponse>(
         tray, [this](const ProxyPasswordResponse& answer) { onProxyPassword(answer); });
     _messages.on<CustomerUninstallRequest>(ApplicationType::ProcessChecker,

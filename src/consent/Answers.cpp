@@ -1,7 +1,5 @@
 #include "consent/Answers.h"
 
-#include <algorithm>
-
 #include "text/Random.h"
 
 namespace consent {
@@ -114,14 +112,6 @@ bool Answers::isOpen(Question question) const {
 
 bool Answers::isUnanswered(Question question) const {
     return !_store.getValue(unansweredKey(keyOf(question))).empty();
-}
-
-bool Answers::isAnybodyRefused(Question question) const {
-    const auto keys = _store.keys();
-    const auto theirs = keyForEverybody(question) + toTechnician;
-    return std::any_of(keys.lower_bound(theirs), keys.end(), [&](const std::string& key) {
-        return key.rfind(theirs, 0) == 0 && _store.getValue(key) == textOf(Answer::No);
-    });
 }
 
 bool Answers::isKnown(Question question) const {

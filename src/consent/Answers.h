@@ -56,8 +56,6 @@ public:
     bool isOpen(Question question) const;
     // Whether the customer has been asked, in whoever's name, and has not answered that yet.
     bool isUnanswered(Question question) const;
-    // Whether any technician still has a no.
-    bool isAnybodyRefused(Question question) const;
     // Whether anybody has ever been asked, or has allowed it.
     bool isKnown(Question question) const;
 

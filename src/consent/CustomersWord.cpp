@@ -10,9 +10,9 @@ namespace consent {
 namespace {
 
 constexpr const char* names[] = {
-    "customer-declined", "customer-paused",       "customer-ended",
-    "customer-leaving",  "customer-no-control",   "customer-no-files",
-    "customer-no-agent", "customer-no-elevation", "customer-no-visits",
+    "customer-declined",   "customer-paused",     "customer-ended",    "customer-leaving",
+    "customer-no-control", "customer-no-files",   "customer-no-agent", "customer-no-elevation",
+    "customer-refused",    "customer-locked-out",
 };
 
 } // namespace
@@ -66,8 +66,8 @@ void CustomersWord::forget() const {
 }
 
 void CustomersWord::keepForNext() const {
-    if ((refuses() || stands(No::ToVisits)) && !stands(No::Paused)) add(No::Paused);
-    for (const auto no : {No::Declined, No::Ended, No::Leaving, No::ToVisits}) takeBack(no);
+    if (hasRefusedAnybody() && !stands(No::Paused)) add(No::Paused);
+    for (const auto no : {No::Declined, No::Ended, No::Leaving, No::ToSomebody}) takeBack(no);
 }
 
 } // namespace consent

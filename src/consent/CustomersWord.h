@@ -21,8 +21,11 @@ enum class No {
     ToFiles,
     ToUnattendedAccess,
     ToElevation,
-    // In another session, to whoever begins the next one here.
-    ToVisits,
+    // To somebody, here or in another session. That may be who begins the next one, and a yes to a colleague
+    // takes nothing of it back.
+    ToSomebody,
+    // No word of theirs: the client itself has closed the screen, so who finds it closed has not gone.
+    LockedOut,
 };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its
@@ -36,6 +39,8 @@ public:
     bool stands(No no) const;
     // Whether the technician is to stay out.
     bool refuses() const { return stands(No::Declined) || stands(No::Paused) || stands(No::Ended); }
+    // Or somebody else was, or the customer was about to send them away.
+    bool hasRefusedAnybody() const { return refuses() || stands(No::Leaving) || stands(No::ToSomebody); }
     void add(No no) const;
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;

@@ -32,8 +32,6 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
         case Right::ReadFiles:
             // Who is asked allows them by a yes of their own, whatever else the technician may do.
             return (_hasCustomer ? always : hands) | bit(Obstacle::FilesNotAllowed);
-        case Right::ChangeComputer:
-            return hands;
     }
     return ~0U;
 }
@@ -171,11 +169,14 @@ const std::string& TechnicianRights::show(Question question) {
 
 bool TechnicianRights::hear(Question question, Answer answer, const std::optional<std::string>& id) {
     // It would allow the one, and refuses everything else.
-    if (question == Question::Control && answer == Answer::Silence && _isCustomerAway) return false;
+    if (question == Question::Control && answer == Answer::Silence &&
+        (_isCustomerAway || hasRefusedAnybody()))
+        return false;
     const bool wasDue = isAnswerDue(question);
     if (!_answers.take(question, id, answer)) return false;
     if (answer == Answer::No) {
         _word.add(noTo(question));
+        if (question == Question::Control || question == Question::Files) _word.add(No::ToSomebody);
         // Who has come or asked meanwhile meets the rest, too.
         if (isAnswerDue(question)) require(question);
     }

@@ -14,9 +14,8 @@ enum class Right {
     // By a question. Windows that are still to come ask it then.
     AskCustomer,
     SeeScreen,
-    // Mouse, keys and whiteboard, and whatever else comes in front of the customer's eyes.
+    // Mouse, keys and whiteboard, and whatever else changes what the customer has.
     Control,
-    ChangeComputer,
     ReadFiles,
     GetClipboard,
 };
@@ -59,8 +58,8 @@ public:
     bool isRefused() const {
         return stands(Obstacle::Declined) || stands(Obstacle::Paused) || stands(Obstacle::Ended);
     }
-    // Or to somebody who could come back in another session.
-    bool hasRefusedAnybody() const { return isRefused() || _answers.isAnybodyRefused(Question::Control); }
+    // Or to somebody who could come back. Whoever does that sits there, and their silence is no yes.
+    bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
     // Whether it was all that keeps the technician from it, if anything does.
     bool mayWithout(Obstacle obstacle, Right right) const;
     void set(Obstacle obstacle, bool stands);

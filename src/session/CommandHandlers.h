@@ -17,7 +17,7 @@ inline constexpr std::optional<Right> noRight;
 // The same for what a technician asks for. Each row names the right that it takes, and what follows without
 // it, if anything:
 //
-//     commands.on<InjectVDKV4Credentials>(Right::ChangeComputer, [](const auto&) { ... });
+//     commands.on<InjectVDKV4Credentials>(Right::Control, [](const auto&) { ... });
 template <typename Member, template <typename> class Traits>
 class CommandHandlers {
 public:

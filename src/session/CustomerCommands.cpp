@@ -23,7 +23,7 @@ void IncomingMessages::addCustomerCommands() {
                            name ? beginningOf(name) : _rights.technician());
         });
     // A number that the customer is about to paste would be another one.
-    commands.on<SetClipboardText>(Right::ChangeComputer, [this](const SetClipboardText& command) {
+    commands.on<SetClipboardText>(Right::Control, [this](const SetClipboardText& command) {
         const auto text = flatbuffers::GetString(command.text());
         _session.notify(&Client::onSessionControllerSetClipboardText, text, command.force_paste());
     });
@@ -61,7 +61,7 @@ void IncomingMessages::addCustomerCommands() {
         wipe(text);
         _session.notify(&Client::onSessionControllerCheckV4Credentials, key);
     });
-    commands.on<InjectVDKV4Credentials>(Right::ChangeComputer, [this](const InjectVDKV4Credentials&) {
+    commands.on<InjectVDKV4Credentials>(Right::Control, [this](const InjectVDKV4Credentials&) {
         _logger.debug("Inject vdkv4 credentials arrived");
         _session.notify(&Client::onSessionControllerInjectV4Credentials);
     });
@@ -70,14 +70,14 @@ void IncomingMessages::addCustomerCommands() {
         _session.notify(command.blank() ? &Client::onSessionControllerStartScreenBlanking
                                         : &Client::onSessionControllerStopScreenBlanking);
     };
-    commands.on<SetBlankScreen>(Right::ChangeComputer, setBlank, [this, setBlank](const auto& command) {
+    commands.on<SetBlankScreen>(Right::Control, setBlank, [this, setBlank](const auto& command) {
         command.blank() ? _session.sendScreenBlankingResult(false) : setBlank(command);
     });
     const auto toggleWallpaper = [this](const ToggleWallpaper& command) {
         _session.notify(&Client::onSessionControllerToggleWallpaper, command.show_wallpaper());
     };
     commands.on<ToggleWallpaper>(
-        Right::ChangeComputer, toggleWallpaper, [this, toggleWallpaper](const auto& command) {
+        Right::Control, toggleWallpaper, [this, toggleWallpaper](const auto& command) {
             command.show_wallpaper() ? toggleWallpaper(command) : _session.sendWallpaperResult(false);
         });
 }

@@ -70,12 +70,10 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     _logger.debug(
         "diagnostics request received: '%s'",
         holdsSecret ? ("/diag set_param " + arguments[1] + " " + common::maskedValue).c_str() : text.c_str());
-    using consent::Right;
-    for (const auto& [commands, right] :
-         {std::pair(&_listed, Right::ChangeComputer), std::pair(&_unlisted, Right::Control)}) {
+    for (const auto* const commands : {&_listed, &_unlisted}) {
         const auto command = commands->find(arguments[0]);
         if (command == commands->end()) continue;
-        if (_rights.may(right)) return command->second(arguments);
+        if (_rights.may(consent::Right::Control)) return command->second(arguments);
         _logger.warning("This is refused: the customer does not allow it now");
         // As a command, which the customer's windows leave out.
         return reply(std::string(prefix) + arguments[0] + " refused, the customer does not allow it now");

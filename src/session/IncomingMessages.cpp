@@ -45,7 +45,7 @@ void IncomingMessages::addPayloads() {
     _payloads.on<MediaMessage>(noRight, [this](const MediaMessage& message) {
         _session.post(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
     });
-    _payloads.on<RebootRequest>(Right::ChangeComputer, [this](const RebootRequest& request) {
+    _payloads.on<RebootRequest>(Right::Control, [this](const RebootRequest& request) {
         const auto mode = request.mode();
         if (mode == RebootMode::Normal || mode == RebootMode::Forced)
             _session.notify(&ISessionControllerClient::onSessionControllerRebootRequest,

@@ -96,6 +96,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn:
             _isChecking = _isProviderAvailable = false;
+            consent::CustomersWord().takeBack(consent::No::LockedOut);
             // Who has come to work there is not to lose it.
             if (!std::exchange(_isOpening, false)) keepState(StationState::None);
             break;
@@ -109,7 +110,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
 // Whoever has just signed out, or gone to another session, has not left the computer to us. Nor has who keeps
 // the technician out.
 bool LoginController::mayUseAutologon() {
-    if (!_rights.may(consent::Right::ChangeComputer)) {
+    if (!_rights.may(consent::Right::Control)) {
         _logger.info("No autologon against the customer's will");
         return false;
     }
@@ -226,6 +227,7 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _logger.info(isLock ? "locking station" : "logout from station");
+    consent::CustomersWord().add(consent::No::LockedOut);
     const auto restore = [this, state, isLock] {
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
         const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);

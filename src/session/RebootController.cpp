@@ -1,5 +1,6 @@
 #include "session/RebootController.h"
 
+#include <cstdint>
 #include <iterator>
 
 #include "common/ScopedHandle.h"
@@ -15,6 +16,9 @@ using helper::ApplicationType;
 using interprocess::ipcmessages::OpenUrlRequest;
 
 namespace {
+
+// As long as somebody may take from a restart to their desktop, with "Pause" and "End" on it.
+constexpr std::uint64_t longestSignInMs = 120'000;
 
 const char* modeName(int mode) {
     constexpr const char* names[] = {"Normal", "Force", "Safe"};
@@ -54,6 +58,8 @@ RebootController::~RebootController() {
 // The session only ends for a restart that is allowed.
 void RebootController::onSessionControllerRebootRequest(int mode) {
     _logger.info("reboot request received, mode: %s", modeName(mode));
+    if (_params.isRebooted() && GetTickCount64() < longestSignInMs)
+        return _logger.warning("This is refused: nobody can have signed in since the last one");
     if (!enableShutdownPrivilege()) {
         _logger.error("GenerateAccessForReboot failed: GetLastError() = %d", GetLastError());
         return _logger.error("InitiateReboot failed!");

@@ -66,9 +66,12 @@ bool tellLostFiles(ChatLog& chat) {
 // Whom the customer has kept out or sent away is not to come back by an agent, whether or not it runs now.
 void keepOutOfAgents() {
     std::error_code missing;
-    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing))
-        consent::CustomersWord(agent.path() / common::util::getAppDataFolder().filename())
-            .add(consent::No::ToVisits);
+    const bool isLockedOut = consent::CustomersWord().stands(consent::No::LockedOut);
+    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
+        const consent::CustomersWord word(agent.path() / common::util::getAppDataFolder().filename());
+        word.add(consent::No::ToSomebody);
+        if (isLockedOut) word.add(consent::No::LockedOut);
+    }
 }
 
 // Whoever has the client twice has not gone on with the second one.
@@ -394,16 +397,17 @@ void ServiceApplication::quit(const StopReason& reason) {
     _metrics.report({common::metrics::tags::healthServiceQuitRequested, {{"reason", name}}});
     if (reason.sendCrashCount) _crashCollector.sendCrashCount();
 
-    // An agent that is just being installed has to hear of whoever was refused.
-    const bool isAgentDue = _rights.hasRefusedAnybody() && _unattendedInstaller.isInstalling();
+    // An agent that is just being installed has to hear of whoever was refused, also by the last click.
+    const bool isAgentComing = _unattendedInstaller.isInstalling();
     const auto end = std::chrono::steady_clock::now() + longestInstallation;
     _taskQueue->push(
-        [this, reason, isAgentDue, end](bool& runAgain, std::uint32_t) {
-            runAgain =
-                isAgentDue && _unattendedInstaller.isInstalling() && std::chrono::steady_clock::now() < end;
+        [this, reason, end](bool& runAgain, std::uint32_t) {
+            _rights.heed();
+            runAgain = _rights.hasRefusedAnybody() && _unattendedInstaller.isInstalling() &&
+                       std::chrono::steady_clock::now() < end;
             if (!runAgain) _taskQueue->finish([this, reason](bool&, std::uint32_t) { finish(reason); }, true);
         },
-        isAgentDue ? statusCheckMs : 0);
+        isAgentComing ? statusCheckMs : 0);
 }
 
 void ServiceApplication::finish(const StopReason& reason) {

@@ -252,7 +252,7 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     _rights.setTechnician(technician);
     // Who has locked the screen before an answer has not said yes, in whoever's name the question was. Nor
     // has who has refused this technician.
-    const bool isRefused = _params.hasCustomer() && _rights.latest(Question::Control) == consent::Answer::No;
+    const bool isRefused = _params.hasCustomer() && _rights.hasRefusedAnybody();
     if (_logonScreen.isUserAway() && !isRefused && !_rights.isUnanswered(Question::Control)) {
         _rights.passUnasked(Question::Control);
         send(ComposeRemoteControlPermissionResponse(true, true));

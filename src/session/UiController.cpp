@@ -147,12 +147,12 @@ void UiController::tellAccess() {
     const bool isPaused = _rights.stands(Obstacle::Paused);
     sendIfThere(TechnicianAccess{isPaused || _rights.may(Right::AskCustomer),
                                  _rights.mayWithout(Obstacle::Paused, Right::SeeScreen), isPaused,
-                                 _rights.isRefused()});
+                                 _rights.hasRefusedAnybody()});
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.
 void UiController::tellClipboard() {
-    if (!_rights.may(consent::Right::ChangeComputer) || _isClipboardToldShared == _isClipboardShared) return;
+    if (!_rights.may(consent::Right::Control) || _isClipboardToldShared == _isClipboardShared) return;
     _isClipboardToldShared = _isClipboardShared;
     sendIfThere(EnableClipboardSyncRequest{*_isClipboardShared});
 }

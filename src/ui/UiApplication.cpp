@@ -115,7 +115,9 @@ void UiApplication::askAgainToEnd() {
 
 void UiApplication::askToEnd() {
     _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
-        if (isConfirmed && !_isDestroyed) closeRequest(UiCloseType::EndSession);
+        // Windows that close with the session have no answer.
+        if (_isDestroyed) return;
+        if (isConfirmed) closeRequest(UiCloseType::EndSession);
         CustomersWord().takeBack(No::Leaving);
     });
 }
@@ -240,8 +242,6 @@ void UiApplication::closeRequest(UiCloseType type) {
 void UiApplication::quit() {
     if (std::exchange(_isQuitRequested, true)) return;
     _logger.info("quit requested...");
-    // What still waits runs now: brief windows would pass for long ones.
-    if (_word) _word->stopCounting();
     _taskQueue->finish([this](bool&, std::uint32_t) { destroy(); }, false);
 }
 

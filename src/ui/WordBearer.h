@@ -13,7 +13,7 @@ namespace solvane::ui {
 // Brings the customer's last word on the session to those who have to obey: it pauses, or it is over. Each no
 // is written down first, so it holds whoever crashes then. The service obeys, and the process checker sees to
 // it that it does. Whoever of them comes anew hears it again, also from windows that come anew. And every
-// second the service hears that the customer could say something, once they can be seen.
+// second the service hears that the customer could say something, once they have had the time to see it.
 class WordBearer {
 public:
     // The controller must outlive the object. The queue is on the thread of the windows: where that hangs,
@@ -22,8 +22,6 @@ public:
 
     // The customer has the windows on the screen.
     void onShown();
-    // They are about to go.
-    void stopCounting() { _life.reset(); }
     void pause(bool isPaused);
     void endSession();
     void onConnected(const std::string& name);
@@ -34,18 +32,17 @@ public:
     bool isPaused() const;
 
 private:
-    void live();
     void giveSignOfLife();
     void tell(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
     common::ITaskQueue& _queue;
-    bool _doCount = false;
+    int _secondsShown = 0;
     // What has been said here.
     std::optional<bool> _isPaused;
     bool _isOver = false;
     // Ends the signs of life with the object.
-    std::shared_ptr<void> _life = std::make_shared<int>();
+    const std::shared_ptr<void> _life = std::make_shared<int>();
 };
 
 } // namespace solvane::ui

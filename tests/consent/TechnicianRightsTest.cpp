@@ -263,7 +263,6 @@ TEST_CASE("A no counts for who has said it, and not for who sat there before") {
     gate.restart();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control ");
-    CHECK_FALSE(gate.rights->hasRefusedAnybody());
     gate.meet("Quentin", "Anna");
     CHECK(gate.allowed() == "");
     CHECK(gate.rights->hasRefusedAnybody());
@@ -304,9 +303,8 @@ TEST_CASE("A yes to the technician ends a pause that was there before the questi
     gate.meet("Paula", "Anna");
     gate.rights->say(No::Paused);
     gate.rights->require(Question::Control);
-    CHECK(gate.answer(Question::Control, Answer::Silence));
+    CHECK_FALSE(gate.answer(Question::Control, Answer::Silence));
     CHECK(gate.allowed() == "");
-    gate.rights->require(Question::Control);
     CHECK(gate.answer(Question::Control, Answer::Yes));
     CHECK(gate.allowed() == "control ");
     gate.rights->require(Question::Control);

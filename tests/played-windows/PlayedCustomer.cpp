@@ -5,6 +5,7 @@
 
 #include <boost/algorithm/string/join.hpp>
 
+#include "common/Constants.h"
 #include "consent/CustomersWord.h"
 #include "text/NameOf.h"
 #include "text/Text.h"
@@ -117,6 +118,8 @@ void PlayedCustomer::addMessages() {
 void PlayedCustomer::onIpcClientConnected(const std::string& name) {
     _word.onConnected(name);
     if (helper::toApplicationType(name) != ApplicationType::Attended) return;
+    // Nobody has to find a button in them first.
+    tellService(ProcessVersionResponse{common::clientVersion});
     _outbox.onServiceConnected();
     // It asks again what it has to know.
     _question.reset();

@@ -337,11 +337,7 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
             kill(static_cast<pid_t>(windows), SIGKILL);
         }
     };
-    // Nor through new ones, where the last ones were there for a moment only.
-    crash(1);
-    client.waitForProcess(userInterface, windows);
-    REQUIRE(Installation::waitFor(
-        [&] { return std::filesystem::exists(client.folder() / "appdata/windows-new"); }));
+    // Nor through new ones at once.
     const auto crashed = now();
     crash(1);
     std::this_thread::sleep_for(2s);

@@ -111,7 +111,8 @@ TEST_CASE("Who ends a session while unattended access is being installed is not 
     customer::play("close");
     const auto agent =
         session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001/appdata";
-    CHECK(Installation::waitFor([&] { return consent::CustomersWord(agent).stands(consent::No::ToVisits); }));
+    CHECK(
+        Installation::waitFor([&] { return consent::CustomersWord(agent).stands(consent::No::ToSomebody); }));
     CHECK(session.isRemoved());
 }
 

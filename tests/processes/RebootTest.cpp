@@ -57,6 +57,9 @@ TEST_CASE("As a service the client is back before anybody signs in, and the page
     session.restart(true);
     CHECK(session.says(R"("user_session_available": false)"));
     CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
+    // Whoever restarts it again and again would keep everybody from signing in.
+    session.technician("say 1 RebootRequest {}");
+    CHECK(session.client.waitForLog("VeyradeskService.exe", "nobody can have signed in", "srv"));
     session.client.play("sign-in");
     session.goesOn();
 }

@@ -96,8 +96,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     const auto no = GENERATE(No::Declined, No::Paused, No::Ended);
     INFO(static_cast<int>(no));
     test.rights->say(no);
-    for (const auto right :
-         {Right::SeeScreen, Right::Control, Right::ChangeComputer, Right::ReadFiles, Right::GetClipboard})
+    for (const auto right : {Right::SeeScreen, Right::Control, Right::ReadFiles, Right::GetClipboard})
         CHECK_FALSE(test.rights->may(right));
     CHECK(tryEverything(test) == "");
     // Nor in the next process, which has heard of it from nobody.
@@ -267,8 +266,7 @@ TEST_CASE("Who has come to see the screen may do no more, until the customer hea
     test.connect();
     test.receive(accepted({pickedUp("1", 1), begins(RemoteAccessType::RemoteView)}));
     CHECK(test.rights->may(Right::SeeScreen));
-    for (const auto right : {Right::Control, Right::ChangeComputer, Right::GetClipboard})
-        CHECK_FALSE(test.rights->may(right));
+    for (const auto right : {Right::Control, Right::GetClipboard}) CHECK_FALSE(test.rights->may(right));
     test.receive(begins(RemoteAccessType::RemoteControl).live());
     CHECK(test.rights->may(Right::Control));
     test.receive(begins(RemoteAccessType::RemoteView).live());

@@ -73,7 +73,7 @@ TEST_CASE(
     CHECK_FALSE(windows.isAsking);
 }
 
-TEST_CASE("Windows that follow brief ones stand there for a moment before a technician does anything") {
+TEST_CASE("The customer has the windows for a moment before a technician does anything") {
     struct Service final : Links {
         bool send(const ApplicationType&, const std::string&) override { return hasHeard = true; }
         bool hasHeard = false;
@@ -86,8 +86,6 @@ TEST_CASE("Windows that follow brief ones stand there for a moment before a tech
         queue.advance(milliseconds);
         return service.hasHeard;
     };
-    // Also those of another test.
-    CHECK(hasHeardAfter(10'000));
-    CHECK(hasHeardAfter(0));
-    CHECK_FALSE(hasHeardAfter(4000));
+    CHECK_FALSE(hasHeardAfter(2000));
+    CHECK(hasHeardAfter(3000));
 }
