@@ -3,12 +3,12 @@
 #include <chrono>
 #include <cstdio>
 
+#include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
-#include "fileapi.h"
 #include "system/AgentPrograms.h"
 #include "system/ProgramStart.h"
 #include "system/RestartAfterReboot.h"
@@ -44,19 +44,6 @@ void removeRegistryEntries(const std::string& companyId, Logger& logger) {
     }
     // Stays while another company's agent has entries there.
     RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentsKey, KEY_WOW64_64KEY, 0);
-}
-
-std::filesystem::path findFreeName(const std::filesystem::path& folder) {
-    std::filesystem::path path;
-    std::error_code ignored;
-    for (int attempt = 0; attempt < 10; ++attempt) {
-        char name[sizeof("cleanup0000.bat")];
-        std::snprintf(name, sizeof(name), "cleanup%04u.bat",
-                      static_cast<unsigned>(randomInt(0, 9999)) % 10000);
-        path = folder / name;
-        if (!std::filesystem::exists(std::filesystem::symlink_status(path, ignored))) break;
-    }
-    return path;
 }
 
 // In the system's folder, where the file finds the programs that it names.
@@ -107,13 +94,7 @@ bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::fi
         ":delete_file\r\n"
         "del \"" +
         batchPath.string() + '"';
-    // Never one that is there: it may be somebody's who could change what is run.
-    const ScopedHandle file(CreateFileW(text::toWide(batchPath.string()).c_str(), GENERIC_WRITE, 0, nullptr,
-                                        CREATE_NEW, FILE_ATTRIBUTE_NORMAL, nullptr));
-    DWORD written = 0;
-    return file.isValid() &&
-           WriteFile(file.get(), text.data(), static_cast<DWORD>(text.size()), &written, nullptr) &&
-           written == text.size();
+    return replaceFile(text::toWide(batchPath.string()), text);
 }
 
 void endUpdate() {
@@ -137,7 +118,10 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     // Its process checker may have crashed just now, and does it no more.
     removeStarts();
     const auto folder = getModuleDirectory();
-    const auto batchPath = findFreeName(folder.parent_path());
+    char name[sizeof("cleanup0000.bat")];
+    std::snprintf(name, sizeof(name), "cleanup%04u.bat", static_cast<unsigned>(randomInt(0, 9999)) % 10000);
+    // Nobody else writes there: see application/PrivateStart.h.
+    const auto batchPath = folder.parent_path() / name;
     if (!writeCleanupBatchFile(batchPath, folder)) {
         logger.warning("Couldn't create cleanup batch file: %s.", batchPath.c_str());
         return false;

@@ -7,7 +7,7 @@
 // The end of an installation: its folder is removed after its last process has ended.
 namespace common::util {
 
-// A new batch file that removes the folder, trying for some time, and then itself.
+// Writes a batch file that removes the folder, trying for some time, and then itself.
 bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::filesystem::path& folder);
 
 // An agent's update that is under way would go on without it, and keep the folder.

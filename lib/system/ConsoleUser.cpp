@@ -1,5 +1,7 @@
 #include "system/ConsoleUser.h"
 
+#include <cstdlib>
+
 #include "common/ScopedHandle.h"
 #include "system/Sessions.h"
 #include "windows.h"
@@ -10,7 +12,9 @@ namespace common::util {
 AsConsoleUser::AsConsoleUser() {
     ScopedHandle token;
     if (WTSQueryUserToken(wts::GetServedSession(), token.receive())) {
-        _isOther = ImpersonateLoggedOnUser(token.get());
+        _isOther = true;
+        // Going on would do with the system's rights what this user may not.
+        if (!ImpersonateLoggedOnUser(token.get())) std::abort();
     } else {
         _isMissing = GetLastError() != ERROR_PRIVILEGE_NOT_HELD;
     }

@@ -54,6 +54,14 @@ std::vector<DWORD> programsOf(DWORD session) {
     return programs;
 }
 
+// Where a user is still signed in who has given the console to another one.
+std::optional<DWORD> sessionLeftBy(const Account& account) {
+    for (const auto& session : sessions()) {
+        if (session.station.empty() && session.user && session.user->sid == account.sid) return session.id;
+    }
+    return std::nullopt;
+}
+
 void end(DWORD id) {
     const HANDLE process = OpenProcess(PROCESS_TERMINATE, FALSE, id);
     if (!process) return;
@@ -104,7 +112,7 @@ bool signOut(DWORD id) {
 
     database::Transaction transaction;
     if (database::run("DELETE FROM session WHERE id = ?", id) == 0) return false;
-    if (!session->remote) addSession(session->station, std::nullopt, false);
+    if (session->station == L"Console") addSession(L"Console", std::nullopt, false);
     transaction.commit();
     tell(id, WTS_SESSION_LOGOFF);
     return true;
@@ -119,6 +127,10 @@ std::optional<DWORD> signIn(const Account& account, bool remote) {
     } else {
         const auto console = consoleSession();
         if (!console || console->user) return std::nullopt;
+        if (sessionLeftBy(account)) {
+            transaction.commit();
+            return switchUser(account);
+        }
         id = console->id;
         database::run("UPDATE session SET account = ?, state = ? WHERE id = ?", account.sid, WTSActive, id);
     }
@@ -138,11 +150,7 @@ std::optional<DWORD> switchUser(const Account& account) {
     } else {
         database::run("DELETE FROM session WHERE id = ?", former->id);
     }
-    // They may have left theirs in the same way.
-    std::optional<DWORD> id;
-    for (const auto& session : sessions()) {
-        if (session.station.empty() && session.user && session.user->sid == account.sid) id = session.id;
-    }
+    auto id = sessionLeftBy(account);
     const bool isNew = !id;
     if (id) {
         database::run("UPDATE session SET station = 'Console', state = ?, locked = 0 WHERE id = ?", WTSActive,

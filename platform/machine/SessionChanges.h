@@ -8,9 +8,10 @@ namespace platform {
 // things are, such as unlocking what is not locked.
 bool lockSession(DWORD id);
 bool unlockSession(DWORD id);
-// Ends the session with the client's programs in it. The console gets a new one with the logon screen.
+// Ends the session with the client's programs in it. The console then gets a new one with the logon screen.
 bool signOut(DWORD id);
-// Returns the session: the console's when its logon screen waits, or a new remote one.
+// Returns the session: the console's when its logon screen waits, or a new remote one. Who has given the
+// console to another user gets back what they have left there.
 std::optional<DWORD> signIn(const Account& account, bool remote);
 // Gives the console to another user, whose session it returns. Whoever had it stays signed in, without a
 // screen. Nothing when this user has it already.

@@ -8,6 +8,7 @@
 #include "common/ScopedHandle.h"
 #include "common/params/Parameters.h"
 #include "system/ProcessState.h"
+#include "system/ProgramStart.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/Users.h"
@@ -108,14 +109,7 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
         _logger.error("The process that asked for the service has gone");
         return false;
     }
-    // The attended service is kept, and told where the client stands now. But there is one for the whole
-    // computer, and while it holds another session, that one needs it after a restart.
-    if (_type != helper::ApplicationType::Attended) {
-        common::serviceutils::stopAndDeleteService(_serviceName);
-    } else if (common::serviceutils::isServiceRunning(_serviceName)) {
-        _logger.error("The service holds another session");
-        return false;
-    }
+    if (_type != helper::ApplicationType::Attended) common::serviceutils::stopAndDeleteService(_serviceName);
 
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
     if (!manager) {
@@ -133,24 +127,31 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     const auto path = binaryPath(program);
 
     bool succeeded = true;
-    ServiceHandle service(OpenServiceW(manager.get(), _serviceName.c_str(), SERVICE_ALL_ACCESS));
+    ServiceHandle service(CreateServiceW(manager.get(), _serviceName.c_str(), _serviceName.c_str(),
+                                         SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
+                                         SERVICE_ERROR_NORMAL, path.c_str(), nullptr, nullptr, dependencies,
+                                         nullptr, nullptr));
     if (service) {
+        if (!common::serviceutils::setRecovery(service.get()))
+            _logger.error("Change recovery modes failed. %u", GetLastError());
+    } else if (GetLastError() == ERROR_SERVICE_EXISTS) {
         _logger.info("Service exists. %s", name.c_str());
+        // There is one for all sessions on the computer. As long as the client is there that it leads to,
+        // that one needs it, after a crash or a restart too.
+        const auto command = common::serviceutils::commandOf(_serviceName);
+        if (!common::util::isOwnCommand(command) &&
+            std::filesystem::exists(common::util::programOf(command), unknown)) {
+            _logger.error("The service holds another session");
+            return false;
+        }
+        service = common::serviceutils::FindService(_serviceName);
         succeeded = ChangeServiceConfigW(service.get(), SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
                                          SERVICE_ERROR_NORMAL, path.c_str(), nullptr, nullptr, dependencies,
                                          nullptr, nullptr, _serviceName.c_str());
         if (!succeeded) _logger.error("ChangeServiceConfig failed. %u", GetLastError());
     } else {
-        service.reset(CreateServiceW(manager.get(), _serviceName.c_str(), _serviceName.c_str(),
-                                     SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
-                                     SERVICE_ERROR_NORMAL, path.c_str(), nullptr, nullptr, dependencies,
-                                     nullptr, nullptr));
-        if (!service) {
-            _logger.error("CreateService failed. %u", GetLastError());
-            return false;
-        }
-        if (!common::serviceutils::setRecovery(service.get()))
-            _logger.error("Change recovery modes failed. %u", GetLastError());
+        _logger.error("CreateService failed. %u", GetLastError());
+        return false;
     }
     if (!common::serviceutils::reserveControls(service.get())) {
         _logger.error("Reserving its controls failed. %u", GetLastError());

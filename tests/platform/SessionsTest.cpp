@@ -104,6 +104,21 @@ TEST_CASE("the shell follows what the user does") {
     CHECK(sessions().size() == 2);
 }
 
+TEST_CASE(
+    "whoever signs out of a session without the console leaves no logon screen, and one comes back to "
+    "theirs") {
+    const TestMachine machine;
+    const auto first = *consoleSession()->user, second = putAccount(L"guest", false);
+    REQUIRE(switchUser(second) == 2);
+    CHECK(signOut(1));
+    CHECK(sessions().size() == 2);
+
+    REQUIRE(switchUser(first) == 3);
+    CHECK(signOut(3));
+    CHECK(signIn(second, false) == 2);
+    CHECK(sessions().size() == 2);
+}
+
 TEST_CASE("no program starts in a session that is ending, or has ended") {
     const TestMachine machine;
     const HANDLE token = openToken(processIdentity());

@@ -46,6 +46,14 @@ struct Customer : Installation {
         return waitForExit(start(processChecker, arguments));
     }
 
+    // In "../Second".
+    void addSession() const {
+        const auto second = folder().parent_path() / "Second";
+        std::filesystem::copy(folder(), second);
+        std::ofstream(second / "params.json")
+            << R"({"SessionId":"4712","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9"})";
+    }
+
     void waitForFamily() const {
         for (const auto* program : {processChecker, mainProcess, userInterface}) waitForProcess(program);
     }
@@ -163,6 +171,12 @@ TEST_CASE("A service that was to take over a session goes when that has ended me
     kill(static_cast<pid_t>(former), SIGTERM);
     CHECK(client.waitForNobody());
     CHECK(contains(client.play("services"), "VDKRemoteSupport_attended  stopped  deleted"));
+
+    // The next one gets it at once.
+    client.addSession();
+    const Installation::Arguments registration{"-regsvc", "-ApplicationType", "1"};
+    REQUIRE(client.waitForExit(client.start("../Second/VeyradeskProcessChecker.exe", registration)) == 0u);
+    CHECK(contains(client.play("services"), "Second"));
 }
 
 TEST_CASE("Without consent the client runs in user mode") {
@@ -175,14 +189,15 @@ TEST_CASE("Without consent the client runs in user mode") {
 
 TEST_CASE("A second session on the same computer leaves the first one its service") {
     const Customer client;
-    const auto second = client.folder().parent_path() / "Second";
-    std::filesystem::copy(client.folder(), second);
-    std::ofstream(second / "params.json")
-        << R"({"SessionId":"4712","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9"})";
+    client.addSession();
     REQUIRE(client.launch({"-regsvc"}) == 0);
     client.waitForFamily();
+    // After a crash Windows takes some seconds to bring it back.
+    const bool crashes = GENERATE(false, true);
+    if (crashes) kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGKILL);
     REQUIRE(client.waitForExit(client.start("../Second/VeyradeskService.exe", {"-regsvc"})) == 0u);
-    CHECK(Customer::waitFor([&] { return client.running(userInterface).size() == 2; }));
+    for (const auto* program : {userInterface, processChecker})
+        CHECK(Customer::waitFor([&] { return client.running(program).size() == 2; }));
     const auto services = client.play("services");
     CHECK(contains(services, "My Client"));
     CHECK_FALSE(contains(services, "Second"));

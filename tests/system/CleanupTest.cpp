@@ -40,6 +40,7 @@ TEST_CASE("The clean-up file removes the installation and then itself") {
     const TestMachine machine;
     const auto folder = makeFolder(machine.folder() / "our client", "VeyradeskService.exe");
     const auto batch = machine.folder() / "cleanup0042.bat";
+    std::ofstream(batch) << "left by one that was cut short";
     REQUIRE(common::util::writeCleanupBatchFile(batch, folder));
     const auto text = contentsOf(batch);
     CHECK(std::count(text.begin(), text.end(), '\n') == 8);
