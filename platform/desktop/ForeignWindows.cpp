@@ -168,6 +168,10 @@ BOOL SetForegroundWindow(HWND handle) {
     return TRUE;
 }
 
+void SwitchToThisWindow(HWND handle, BOOL) {
+    SetForegroundWindow(handle);
+}
+
 HWND GetShellWindow() {
     const auto* const screen = findScreen();
     if (!screen) return nullptr;

@@ -105,6 +105,8 @@ BOOL EnumDesktopsW(HANDLE station, DESKTOPENUMPROCW visit, LPARAM parameter);
 HWND GetForegroundWindow();
 // Gives the user's attention, and with it the keyboard, to a window that had it.
 BOOL SetForegroundWindow(HWND window);
+// The same for any window, also a minimised one, as with the keys that change between them.
+void SwitchToThisWindow(HWND window, BOOL asByKeys);
 // The desktop itself, which has the attention when nothing else has it; null when there is none.
 HWND GetShellWindow();
 // Whatever takes a click there; null for the desktop.

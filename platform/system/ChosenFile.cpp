@@ -60,8 +60,11 @@ std::optional<struct stat> infoOf(const fs::path& path) {
     return lstat(path.c_str(), &info) == 0 ? std::optional(info) : std::nullopt;
 }
 
-bool isFull(int error) {
-    return error == ENOSPC || error == EDQUOT || error == EFBIG;
+// Looked at and not taken: whoever has announced a file may never send it. Not every disk can tell.
+bool hasRoomFor(std::int64_t size, int folder) {
+    std::error_code unknown;
+    const auto disk = fs::space(pathOf(folder), unknown);
+    return disk.capacity == 0 || disk.available >= static_cast<std::uintmax_t>(size);
 }
 
 // Of two files. The first one may have no name of its own.
@@ -178,6 +181,10 @@ int NewFile::open(std::int64_t size) {
     if (isFile && _mayReplace && access(_place.c_str(), W_OK) != 0) return -1;
 
     removeLeftOvers();
+    if (!hasRoomFor(size, _folder)) {
+        errno = ENOSPC;
+        return -1;
+    }
     constexpr mode_t rights = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
     int file = ::open(pathOf(_folder).c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, rights);
     if (file < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == ENOENT)) {
@@ -185,13 +192,6 @@ int NewFile::open(std::int64_t size) {
         file = ::open(_firstName.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, rights);
     }
     if (file < 0) return -1;
-    // Not every disk can tell beforehand.
-    if (size > 0 && fallocate(file, FALLOC_FL_KEEP_SIZE, 0, size) != 0 && isFull(errno)) {
-        const int error = errno;
-        close(file);
-        errno = error;
-        return -1;
-    }
     // Another user's file has no say in who may read this one.
     if (isFile && _mayReplace && _former->st_uid == geteuid()) fchmod(file, _former->st_mode & 07777);
     return file;

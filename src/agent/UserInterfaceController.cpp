@@ -1,6 +1,7 @@
 #include "agent/UserInterfaceController.h"
 
 #include "common/params/Parameters.h"
+#include "system/Sessions.h"
 #include "text/Base64.h"
 
 namespace solvane::unattended {
@@ -52,7 +53,10 @@ void UserInterfaceController::forgetProxyQuestion() {
 void UserInterfaceController::onIpcClientConnected(const std::string& name) {
     if (helper::toApplicationType(name) != _uiKind) return;
     for (const auto& [kind, message] : _latest) sendSync(message);
-    if (_safeStore.hasValue(storedKey)) sendSync(AutologonCredentialsStored{});
+    // Another user's are none of theirs.
+    const auto user = common::util::base64DecodeToWString(_safeStore.getValue(userKey));
+    if (_safeStore.hasValue(storedKey) && user == common::wts::GetServedUserName())
+        sendSync(AutologonCredentialsStored{});
 }
 
 void UserInterfaceController::onIpcClientMessageReceived(const ApplicationType& from,

@@ -2,14 +2,33 @@
 
 #include <string>
 
+#include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ProcessMutex.h"
 #include "system/ServiceRegistration.h"
+#include "system/SessionProcesses.h"
 #include "windows.h"
+#include "wingdi.h"
 
 namespace common {
+namespace {
+
+// Who starts a client that is there already looks for its chat, and may have minimised it.
+void showWindows() {
+    EnumWindows(
+        [](HWND window, LPARAM) -> BOOL {
+            DWORD process = 0;
+            if (GetWindowThreadProcessId(window, &process) &&
+                wts::GetProcessImagePath(process).parent_path() == util::getModuleDirectory())
+                SwitchToThisWindow(window, TRUE);
+            return TRUE;
+        },
+        0);
+}
+
+} // namespace
 
 Registration::Registration(IParams& params, ILogger& logger) : _params(params), _logger(logger) {}
 
@@ -19,6 +38,7 @@ AppHandlerExitCode Registration::registerApplication() {
     // client in user mode that is to become a service starts this itself.
     if (!_params.hasValue(param::starterpid) && (isRunning(InUserMode) || isRunning(AsService))) {
         _logger.info("Process is already running, no need to start a new one.");
+        showWindows();
         return AppHandlerExitCode::ProcessIsAlreadyRunning;
     }
     if (isServiceMode()) {

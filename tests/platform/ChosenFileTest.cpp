@@ -113,10 +113,19 @@ TEST_CASE("a file replaces none that nobody has agreed to lose") {
     fs::create_directory(folder / "letters");
     CHECK(save(folder / "letters", "ours", false));
     CHECK(contentsOf(folder / "letters (2)") == "ours");
+}
 
-    platform::NewFile tooLong(folder / "too long");
-    CHECK(tooLong.open(std::int64_t{1} << 60) == -1);
-    CHECK((errno == ENOSPC || errno == EFBIG));
+TEST_CASE("a full disk is told before a file comes, which takes no room until then") {
+    const TestMachine machine;
+    platform::NewFile place(machine.folder() / "film");
+    CHECK(place.open(std::int64_t{1} << 60) == -1);
+    CHECK(errno == ENOSPC);
+
+    const int file = place.open(std::int64_t{1} << 20);
+    struct stat taken {};
+    REQUIRE(fstat(file, &taken) == 0);
+    CHECK(taken.st_blocks == 0);
+    close(file);
 }
 
 TEST_CASE("another user's links lead root nowhere, and his files are not given back to him") {

@@ -101,6 +101,10 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     runOnHost("xdotool type --delay 5 'My printer is asleep.'");
     runOnHost("xdotool key Return");
     CHECK(reader.reads("label: My printer is asleep."));
+    // Who starts the client again looks for the chat.
+    runOnHost("xdotool search --onlyvisible --class VeyradeskUi windowminimize %@");
+    CHECK(client.waitForExit(client.start(service)) == 4u);
+    CHECK(reader.hasFocus("text: Enter your message here"));
     // The sharing bar comes before the chat or after it.
     const auto readChat = [&] {
         auto lines = reader.text("label: ");

@@ -224,6 +224,11 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     press("space");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
     CHECK(frameIsShown(client, false));
+    // What the technician has copied before comes too late.
+    service.say(EnableClipboardSyncRequest{true});
+    service.say(SetTextClipboardRequest{"during the pause", true});
+    CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
+    service.say(EnableClipboardSyncRequest{false});
     press("space");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
     CHECK(frameIsShown(client, true));

@@ -7,6 +7,7 @@
 #include "platform/machine/SessionChanges.h"
 #include "platform/system/Identity.h"
 #include "screen/input/IQDMTerminalInputServer.h"
+#include "support/Built.h"
 #include "support/CustomerHand.h"
 #include "support/Editor.h"
 #include "support/ForkedProcess.h"
@@ -263,6 +264,27 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
     std::this_thread::sleep_for(longerThanThat);
     technician.mouse(Mouse::Press, Mouse::Right);
     CHECK(witness.next("m +b3 ") == "m +b3 ");
+}
+
+TEST_CASE("Nothing that a technician does with the mouse reaches the client's own windows") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    // It lies beside this program, as all of a client's do.
+    runOnHost(built("tests/HungWindow") + " 0 0 200 200 > /dev/null 2>&1 &");
+    REQUIRE(Installation::waitFor(
+        [] { return !outputOf("xdotool search --onlyvisible --class hung 2> /dev/null").empty(); }));
+    InputWitness witness(machine.folder());
+    const Technician technician;
+    REQUIRE(technician.server->Start());
+    const auto click = [&](int from, int to) {
+        technician.mouse(Mouse::Press, Mouse::Left, from, from);
+        technician.mouse(Mouse::Release, Mouse::Left, to, to);
+        technician.mouse(Mouse::Wheel, 0, 0, 120);
+    };
+    click(100, 100);
+    // What is dragged there stays outside, and so does the pointer.
+    click(300, 100);
+    CHECK(witness.next("m m m +b1 -b1 +b4 -b4 ") == "m m m +b1 -b1 +b4 -b4 ");
 }
 
 TEST_CASE("A backlog loses moves that another one follows, and nothing else") {

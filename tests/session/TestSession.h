@@ -49,7 +49,7 @@ struct FakeLink final : common::IConnectionController {
     std::vector<common::Bytes> sent;
 };
 
-struct FakeLinks final : interprocess::IIpcController {
+struct FakeLinks : interprocess::IIpcController {
     bool start() override { return true; }
     bool send(const helper::ApplicationType& to, const std::string& json) override {
         if (to == helper::ApplicationType::AttendedUi) toUi.push_back(*persistence::json_deserialize(json));

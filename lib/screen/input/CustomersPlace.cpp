@@ -21,7 +21,10 @@ bool isOurs(HWND window) {
 
 } // namespace
 
-bool isAt(POINT place) {
+bool isMetBy(const QDMMouseInput& step) {
+    POINT place{step.x, step.y};
+    // The wheel turns wherever the pointer is.
+    if (!(step.flags & MOUSEEVENTF_ABSOLUTE)) GetCursorPos(&place);
     return isOurs(WindowFromPoint(place));
 }
 

@@ -210,8 +210,8 @@ void CQDMTerminalInputServer::inject(const Event& event) {
     if (_isInterrupted) return;
     const bool isReachable = _desktop.attach();
     if (const auto* const mouse = std::get_if<QDMMouseInput>(&event)) {
-        const bool acts = mouse->isPress() || (mouse->isMove() && _mouse.isHolding());
-        const bool isAllowed = isReachable && !(acts && customersplace::isAt({mouse->x, mouse->y}));
+        const bool acts = !mouse->isMove() || _mouse.isHolding();
+        const bool isAllowed = isReachable && !(acts && customersplace::isMetBy(*mouse));
         if (isAllowed || mouse->isRelease()) _mouse.inject(*mouse);
     } else if (const auto& key = std::get<QDMKeyboardPacket>(event);
                key.isRelease() || (isReachable && !customersplace::isInFront())) {
