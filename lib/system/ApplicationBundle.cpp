@@ -148,6 +148,12 @@ bool ApplicationBundle::startUiComponent() {
 
     if (launch(_ui, _activeSessionId, {})) return true;
     if (_ui.processId != noProcess) return false;
+    // A logon screen has no windows yet. Those in the session of somebody who has left the screen to others
+    // would stay there, and whoever signs in would have none.
+    if (_params.isService() && _activeSessionId != noSession) {
+        onLaunchFailed(_ui);
+        return false;
+    }
     _logger.error("Could not start UI component. Try to start this on the starting sessionId: %u",
                   _startingSessionId);
     if (launch(_ui, _startingSessionId, {})) {

@@ -292,7 +292,9 @@ void AppletUiProvider::setShownHandler(std::function<void()> handler) {
 
 // Whoever finds a technician there already has the bar before anything happens.
 bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
-    if (event->type() == QEvent::Show && !event->spontaneous()) _sinceShown.start();
+    // A line from the technician brings the chat forward, from behind what the customer works with.
+    const bool comesForward = event->type() == QEvent::ZOrderChange && window == _mainWindow.get();
+    if (comesForward || (event->type() == QEvent::Show && !event->spontaneous())) _sinceShown.start();
     if (event->type() == QEvent::Paint && _onShown && (window == _bottomBar.get() || !_access.isThere))
         QTimer::singleShot(0, &_context, std::exchange(_onShown, {}));
     return false;

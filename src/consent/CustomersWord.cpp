@@ -66,8 +66,11 @@ void CustomersWord::forget() const {
 }
 
 void CustomersWord::keepForNext() const {
-    if (hasRefusedAnybody() && !stands(No::Paused)) add(No::Paused);
-    for (const auto no : {No::Declined, No::Ended, No::Leaving, No::ToSomebody}) takeBack(no);
+    if (hasRefusedAnybody()) {
+        if (!stands(No::Paused)) add(No::Paused);
+        add(No::ToSomebody);
+    }
+    for (const auto no : {No::Declined, No::Ended, No::Leaving}) takeBack(no);
 }
 
 } // namespace consent

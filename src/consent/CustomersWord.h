@@ -24,7 +24,8 @@ enum class No {
     // To somebody, here or in another session. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
-    // No word of theirs: the client itself has closed the screen, so who finds it closed has not gone.
+    // No word of theirs: the client or a technician has closed the screen, so who finds it closed has not
+    // gone.
     LockedOut,
 };
 

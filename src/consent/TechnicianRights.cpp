@@ -119,6 +119,8 @@ void TechnicianRights::setCustomer(const std::string& user) {
 
 void TechnicianRights::setTechnician(const std::string& name) {
     if (name == _answers.technician()) return;
+    // Who was paused can come back, and a yes to the next one ends that pause.
+    if (!_answers.technician().empty() && stands(Obstacle::Paused)) _word.add(No::ToSomebody);
     _isOpenedUnattended = false;
     _answers.setTechnician(name);
     applyAnswers();

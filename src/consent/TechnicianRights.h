@@ -80,6 +80,8 @@ public:
     void setTechnician(const std::string& name);
     const std::string& customer() const { return _answers.customer(); }
     const std::string& technician() const { return _answers.technician(); }
+    // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.
+    bool isFor(const std::string& user) const { return !_hasCustomer || user == _answers.lastCustomer(); }
 
     // The technician wants an answer. What was allowed before holds no more. False when it is still no.
     bool require(Question question);

@@ -18,6 +18,9 @@ using consent::Right;
 constexpr std::int64_t longestAbsenceMs = 300'000;
 // In seconds. By then the system, too, says of a window that it does not answer.
 constexpr int longestSilence = 5;
+// Signs of life, one a second: the time to see the bar and to click on it, however short a session is, and
+// however often windows are ended or the screen is locked.
+constexpr int signsToPause = 3;
 // A busy computer needs its time.
 constexpr int longestHang = 30;
 
@@ -36,7 +39,9 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             _logonScreen.heed(event.change);
-            _areNeeded |= event.change == common::SessionChangeEvent::SignedIn;
+            using Change = common::SessionChangeEvent;
+            _areNeeded |= event.change == Change::SignedIn;
+            if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
             look();
         });
     // It asks for the logon screen, which takes its time.
@@ -56,7 +61,7 @@ void CustomersWindows::setLinked(bool areLinked) {
     if (areLinked) {
         watch();
     } else {
-        _doCount = false;
+        _signs = 0;
         _rights.set(Obstacle::QuestionOpen, true);
         // A click in them is lost, and may have been the one on "Pause".
         if (haveHung && !_logonScreen.isUserAway() && _rights.may(Right::AskCustomer))
@@ -67,8 +72,8 @@ void CustomersWindows::setLinked(bool areLinked) {
 
 void CustomersWindows::hear() {
     if (!_areLinked) return;
-    const bool didCount = std::exchange(_doCount, true);
-    if (std::exchange(_silence, 0) >= longestSilence || !didCount) look();
+    ++_signs;
+    if (std::exchange(_silence, 0) >= longestSilence || _signs == signsToPause) look();
     watch();
 }
 
@@ -90,7 +95,7 @@ void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
     _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()));
     _rights.setCustomerAway(isUserAway);
-    const bool areThere = !_areNeeded || (_doCount && _silence < longestSilence);
+    const bool areThere = !_areNeeded || (_signs >= signsToPause && _silence < longestSilence);
     _rights.set(Obstacle::NoWindows, !areThere);
     // There is nobody who could be asked by them.
     if (!_areLinked && (isUserAway || !_areNeeded)) _rights.set(Obstacle::QuestionOpen, false);

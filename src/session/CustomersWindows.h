@@ -30,8 +30,8 @@ public:
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 
     void setLinked(bool areLinked);
-    // They say every second that they can be used, from the moment when they can be seen. Only then do they
-    // count.
+    // They say every second that they can be used, from the moment when they can be seen. Once the customer
+    // has had the time for it, they count.
     void hear();
     // As they say.
     void setQuestions(bool areOpen) { _rights.set(consent::Obstacle::QuestionOpen, areOpen); }
@@ -51,7 +51,7 @@ private:
     LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;
-    bool _doCount = false;
+    int _signs = 0;
     int _link = 0;
     // Whose windows have spoken, and for how many seconds they have not.
     int _watchedLink = 0;

@@ -27,6 +27,8 @@ constexpr int mostLoadChecks = 5;
 constexpr std::int64_t signInPatienceMs = 15'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
+// Between two keys of who doesn't type fast.
+constexpr std::uint64_t longestHesitationMs = 5000;
 
 DWORD consoleSession() {
     const auto session = WTSGetActiveConsoleSessionId();
@@ -89,6 +91,8 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
+            // A technician at mouse and keys may have done it, so it says nothing of who sits there.
+            if (_rights.may(consent::Right::Control)) consent::CustomersWord().add(consent::No::LockedOut);
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
             // Without credentials there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();
@@ -107,10 +111,18 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
 
 // -- Stored credentials
 
+// Who sits at the logon screen signs in themselves: a technician who opened and closed the screen in turn
+// would keep them from that.
+bool LoginController::mayOpen() const {
+    const auto lastTouch = _hand.GetLastLocalTick();
+    return _rights.may(consent::Right::Control) &&
+           (lastTouch == 0 || GetTickCount64() - lastTouch > longestHesitationMs);
+}
+
 // Whoever has just signed out, or gone to another session, has not left the computer to us. Nor has who keeps
 // the technician out.
 bool LoginController::mayUseAutologon() {
-    if (!_rights.may(consent::Right::Control)) {
+    if (!mayOpen()) {
         _logger.info("No autologon against the customer's will");
         return false;
     }
@@ -127,6 +139,7 @@ bool LoginController::isStoredUserAwaited() {
     const auto active = common::wts::GetSessionDomainAndUserName(consoleSession());
     const auto stored = common::util::base64DecodeToWString(_safeStore.getValue("Username"));
     _logger.info("station state: '%s', active user: '%s'", toString(state), text::toUtf8(active).c_str());
+    if (!_rights.isFor(text::toUtf8(stored))) return false;
     if (state == StationState::Lock && stored == active) {
         _logger.info("try to unlock with user: '%s'", text::toUtf8(stored).c_str());
     } else if (state == StationState::Logon) {
@@ -257,6 +270,7 @@ void LoginController::onSessionControllerCheckV4Credentials(const std::shared_pt
 }
 
 void LoginController::onSessionControllerInjectV4Credentials() {
+    if (!mayOpen()) return _session.sendVDKV4AutoLoginUnavailable();
     const auto credentials = std::make_shared<SignIn>();
     const auto read = [this](const char* key) {
         return common::util::base64DecodeToWString(_safeStore.getValue(key));

@@ -48,6 +48,7 @@ private:
     void keepState(StationState state);
 
     // With stored credentials.
+    bool mayOpen() const;
     bool mayUseAutologon();
     bool isStoredUserAwaited();
     void useStoredCredentials();

@@ -6,7 +6,9 @@
 #include "common/ScopedHandle.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Masking.h"
+#include "consent/CustomersWord.h"
 #include "interprocess/IpcMessage.h"
+#include "system/Users.h"
 #include "text/Url.h"
 #include "windows.h"
 
@@ -58,13 +60,17 @@ RebootController::~RebootController() {
 // The session only ends for a restart that is allowed.
 void RebootController::onSessionControllerRebootRequest(int mode) {
     _logger.info("reboot request received, mode: %s", modeName(mode));
-    if (_params.isRebooted() && GetTickCount64() < longestSignInMs)
+    // Each session knows only of its own restarts.
+    if (GetTickCount64() < longestSignInMs &&
+        (_params.isRebooted() || common::util::isUserAway(common::util::getConsoleLogonState())))
         return _logger.warning("This is refused: nobody can have signed in since the last one");
     if (!enableShutdownPrivilege()) {
         _logger.error("GenerateAccessForReboot failed: GetLastError() = %d", GetLastError());
         return _logger.error("InitiateReboot failed!");
     }
     _params.setRebooted(true);
+    // Whoever has to sign in then has not gone.
+    consent::CustomersWord().add(consent::No::LockedOut);
     _session.stopSession(common::AttendedStopReasonType::AgentRebootRequest);
 }
 

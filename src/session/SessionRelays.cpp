@@ -173,8 +173,10 @@ SessionController::State SessionController::onForcePaste() {
 // At once: a technician's click that waits already would meet the button that ends the pause.
 void SessionController::customerScreenShareStateChanged(ScreenShare change) {
     if (change.state == ScreenShareState::CustomerPaused) _rights.say(consent::No::Paused);
-    if (change.state == ScreenShareState::CustomerResumed)
-        _rights.takeBack(consent::No::Paused, change.pauses);
+    if (change.state != ScreenShareState::CustomerResumed) return;
+    _rights.takeBack(consent::No::Paused, change.pauses);
+    // With an agent it lets in whoever comes; a yes to a colleague does not.
+    if (!_params.hasCustomer()) consent::CustomersWord().takeBack(consent::No::ToSomebody);
 }
 
 // Sharing goes on when somebody may see the screen again: the chat then says who.

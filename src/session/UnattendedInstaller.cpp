@@ -12,9 +12,12 @@
 #include "session/protocol/backend_generated.h"
 #include "system/AgentPrograms.h"
 #include "system/Commands.h"
+#include "system/Sessions.h"
 #include "system/SignedProgram.h"
+#include "system/Users.h"
 #include "text/Random.h"
 #include "text/Text.h"
+#include "wtsapi32.h"
 
 namespace solvane::service {
 
@@ -29,6 +32,12 @@ std::filesystem::path makeFolder() {
     const auto folder =
         common::util::getModuleDirectory() / ("agent-" + common::util::generateRandomString(8));
     return common::util::createPrivateDirectory(folder) ? std::filesystem::path() : folder;
+}
+
+bool isAdministratorThere() {
+    common::ScopedHandle token;
+    return WTSQueryUserToken(common::wts::GetServedSession(), token.receive()) &&
+           common::util::isUserAdmin(token.get());
 }
 
 } // namespace
@@ -97,6 +106,9 @@ void UnattendedInstaller::unattendedPermissionAnswer(
 void UnattendedInstaller::install(const Request& request) {
     if (!common::isServiceAddress(request.url))
         return onEnd("The unattended installer does not come from the service's own servers");
+    // Every user begins sessions with this agent, and it would install anything with the system's rights.
+    if (_params.getBool(param::Offline, false) && !isAdministratorThere())
+        return onEnd("Only an administrator can allow it here");
     _downloader->download(
         request.url, makeFolder(),
         [this, arguments = request.arguments](bool isDownloaded, const std::filesystem::path& path) {

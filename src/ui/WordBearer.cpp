@@ -16,8 +16,6 @@ using namespace interprocess::ipcmessages;
 namespace {
 
 constexpr std::int64_t signOfLifeMs = 1000;
-// Time to see the bar and to click on it, however short a session is, and however often windows are ended.
-constexpr int secondsToPause = 3;
 
 ScreenShare shareMessage(bool isPaused) {
     if (isPaused) return {ScreenShareState::CustomerPaused};
@@ -33,17 +31,12 @@ void WordBearer::onShown() {
     _queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
-            if (!runAgain) return;
-            ++_secondsShown;
-            giveSignOfLife();
+            if (runAgain)
+                _ipcController.send(
+                    ApplicationType::Attended,
+                    persistence::json_serialize(ProcessVersionResponse{common::clientVersion}));
         },
         signOfLifeMs, common::ITaskQueue::TaskPriority::High);
-}
-
-void WordBearer::giveSignOfLife() {
-    if (_secondsShown < secondsToPause) return;
-    _ipcController.send(ApplicationType::Attended,
-                        persistence::json_serialize(ProcessVersionResponse{common::clientVersion}));
 }
 
 void WordBearer::pause(bool isPaused) {
@@ -65,7 +58,6 @@ bool WordBearer::isPaused() const {
 void WordBearer::onConnected(const std::string& name) {
     const auto listener = helper::toApplicationType(name);
     if (!isSessionService(listener) && listener != ApplicationType::ProcessChecker) return;
-    giveSignOfLife();
     if (_isPaused || isPaused()) tell(shareMessage(isPaused()));
     if (_isOver) tell(CustomerCloseRequest{false});
 }

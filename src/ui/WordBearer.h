@@ -13,7 +13,7 @@ namespace solvane::ui {
 // Brings the customer's last word on the session to those who have to obey: it pauses, or it is over. Each no
 // is written down first, so it holds whoever crashes then. The service obeys, and the process checker sees to
 // it that it does. Whoever of them comes anew hears it again, also from windows that come anew. And every
-// second the service hears that the customer could say something, once they have had the time to see it.
+// second the service hears that the customer could say something, once they can be seen.
 class WordBearer {
 public:
     // The controller must outlive the object. The queue is on the thread of the windows: where that hangs,
@@ -32,12 +32,10 @@ public:
     bool isPaused() const;
 
 private:
-    void giveSignOfLife();
     void tell(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
     common::ITaskQueue& _queue;
-    int _secondsShown = 0;
     // What has been said here.
     std::optional<bool> _isPaused;
     bool _isOver = false;

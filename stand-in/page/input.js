@@ -40,7 +40,7 @@ watch(session => {
     const control = session?.statuses.RemoteControlState;
     const text = control?.state_type === "RemoteControlPaused" && {
         InputFailure: "The window in front takes no input from here.",
-        PermissionQuestion: "Mouse and keys rest while the customer is being asked.",
+        PermissionQuestion: "Mouse and keys rest while the customer is being asked, or their windows open.",
         CustomerControlling: "The customer is using the mouse.",
     }[control.state.reason];
     rest.hidden = !text;

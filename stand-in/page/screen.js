@@ -81,7 +81,7 @@ function explain() {
         state === "lost" ? "The connection to the screen is lost. It is being built up again." :
         failure ? failure :
         isSeen ? "" :
-        session.statuses.RemoteControlState?.state.reason === "PermissionQuestion" ? "The customer is being asked." :
+        session.statuses.RemoteControlState?.state.reason === "PermissionQuestion" ? "The customer is being asked, or their windows open." :
         session.statuses.ComponentFailure?.message ?? "The screen is on its way …";
     if (why.textContent !== text) why.textContent = text;
     here.hidden = text !== elsewhere;

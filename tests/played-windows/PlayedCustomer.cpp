@@ -119,7 +119,7 @@ void PlayedCustomer::onIpcClientConnected(const std::string& name) {
     _word.onConnected(name);
     if (helper::toApplicationType(name) != ApplicationType::Attended) return;
     // Nobody has to find a button in them first.
-    tellService(ProcessVersionResponse{common::clientVersion});
+    for (int sign = 0; sign < 3; ++sign) tellService(ProcessVersionResponse{common::clientVersion});
     _outbox.onServiceConnected();
     // It asks again what it has to know.
     _question.reset();

@@ -6,6 +6,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/events/SessionChangeEvent.h"
 #include "session/CustomersWindows.h"
 #include "session/SystemInfo.h"
 #include "session/TestSession.h"
@@ -284,12 +285,20 @@ TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebo
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     windows.setLinked(true);
     windows.setQuestions(false);
-    // Nothing has been drawn yet.
-    test.settle();
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    windows.hear();
-    test.settle();
-    CHECK(test.rights->may(Right::Control));
+    // Nothing has been drawn yet; then there has to be time for a click, also for who has to open the screen.
+    const auto needsTimeToPause = [&] {
+        for (int sign = 0; sign < 3; ++sign) {
+            test.settle();
+            CHECK_FALSE(test.rights->may(Right::SeeScreen));
+            windows.hear();
+        }
+        test.settle();
+        CHECK(test.rights->may(Right::Control));
+    };
+    needsTimeToPause();
+    common::events::EventBus::instance().post(
+        std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Unlocked));
+    needsTimeToPause();
     windows.setLinked(false);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     // They can't be started any more, and nobody else could mend that.
@@ -321,7 +330,7 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     // What was clicked there is lost, perhaps a pause.
     windows.setLinked(false);
     windows.setLinked(true);
-    windows.hear();
+    for (int sign = 0; sign < 3; ++sign) windows.hear();
     test.advance(10'000);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     CHECK(test.rights->isAsked(Question::Control));

@@ -4,7 +4,6 @@
 
 #include "common/params/ComputerParams.h"
 #include "support/ManualTaskQueue.h"
-#include "ui/WordBearer.h"
 
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
@@ -71,21 +70,4 @@ TEST_CASE(
     CHECK(windows.isAsking);
     connect(ApplicationType::Attended);
     CHECK_FALSE(windows.isAsking);
-}
-
-TEST_CASE("The customer has the windows for a moment before a technician does anything") {
-    struct Service final : Links {
-        bool send(const ApplicationType&, const std::string&) override { return hasHeard = true; }
-        bool hasHeard = false;
-    };
-    const auto hasHeardAfter = [](std::int64_t milliseconds) {
-        Service service;
-        ManualTaskQueue queue;
-        solvane::ui::WordBearer word(service, queue);
-        word.onShown();
-        queue.advance(milliseconds);
-        return service.hasHeard;
-    };
-    CHECK_FALSE(hasHeardAfter(2000));
-    CHECK(hasHeardAfter(3000));
 }
