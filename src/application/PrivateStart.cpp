@@ -1,6 +1,7 @@
 #include "application/PrivateStart.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -27,7 +28,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Written last, so a folder that has it is complete.
 constexpr auto originFile = "origin";
 
 constexpr const char* programs[] = {
@@ -53,12 +53,23 @@ bool write(const fs::path& path, const std::string& content) {
     return replaceFile(text::toWide(path.string()), content);
 }
 
+// The session's file is written last.
+bool isComplete(const fs::path& folder) {
+    std::error_code unknown;
+    return fs::exists(folder / sessionFile, unknown);
+}
+
 // A folder whose session has ended is about to vanish.
 bool isInUse(const fs::path& folder) {
+    return isComplete(folder) && !openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly)
+                                      ->getBool(param::SessionEnded, false);
+}
+
+// Its start was killed. One that still copies is done within the hour.
+bool isAbandoned(const fs::path& folder) {
     std::error_code unknown;
-    return fs::exists(folder / sessionFile, unknown) &&
-           !openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly)
-                ->getBool(param::SessionEnded, false);
+    return !isComplete(folder) &&
+           fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
 }
 
 // Where an earlier start from here has gone on: who clicks twice gets no second client, and one that has
@@ -69,6 +80,7 @@ fs::path findCopy(const std::string& origin) {
          next.increment(ignored)) {
         const auto& folder = next->path();
         if (contentOf(folder / originFile) == origin && isInUse(folder)) return folder;
+        if (isAbandoned(folder)) util::deleteFolderTree(folder, nullptr);
     }
     return {};
 }
@@ -86,13 +98,13 @@ fs::path makeCopy(const fs::path& here, const std::string& params, const std::st
         else
             error = std::make_error_code(std::errc::permission_denied);
     }
-    if (!error && write(folder / sessionFile, params) && write(folder / originFile, origin)) return folder;
+    if (!error && write(folder / originFile, origin) && write(folder / sessionFile, params)) return folder;
     util::deleteFolderTree(folder, nullptr);
     return {};
 }
 
 std::optional<int> runIn(const fs::path& folder, std::vector<std::string> arguments) {
-    const auto program = folder / util::getModulePath().filename();
+    const auto program = folder / text::toUtf8(helper::GetExecutableName(helper::ApplicationType::Attended));
     arguments.front() = program.string();
     std::vector<std::wstring> line;
     for (const auto& argument : arguments) line.push_back(text::toWide(argument));
@@ -105,6 +117,11 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 }
 
 } // namespace
+
+bool isAgentHere() {
+    const auto here = util::getModuleDirectory();
+    return here.parent_path() == util::agentsFolder() || platform::isOwnFile(here / agentFile);
+}
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     // It stays where it has begun, and where it is to remove nothing.

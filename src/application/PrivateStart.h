@@ -17,4 +17,7 @@ namespace common {
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
+// Whether an agent has been installed where this program lies. Its programs are in every download.
+bool isAgentHere();
+
 } // namespace common

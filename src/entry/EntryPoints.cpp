@@ -45,7 +45,9 @@ int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return runMainProcess(helper::ApplicationType::Attended,
                           makeApplication<solvane::service::ServiceApplication>);
 }
-int SV_UnattendedWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+int SV_UnattendedWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
+    // Who clicks it among a session's programs wants that session.
+    if (!common::isAgentHere()) return SV_ServiceWinMain(instance, previous, commandLine, show);
     return runMainProcess(helper::ApplicationType::Unattended,
                           makeApplication<solvane::unattended::UnattendedApplication>);
 }

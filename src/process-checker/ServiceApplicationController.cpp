@@ -21,6 +21,7 @@ namespace solvane::processchecker {
 namespace {
 
 constexpr auto dependencies = L"Tcpip\0";
+constexpr int mostTries = 15;
 constexpr auto safeModeKey = L"SYSTEM\\CurrentControlSet\\Control\\SafeBoot\\Network";
 constexpr auto recoverySystemKey = L"SYSTEM\\CurrentControlSet\\Control\\MiniNT";
 constexpr auto description =
@@ -127,10 +128,16 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     const auto path = binaryPath(program);
 
     bool succeeded = true;
-    ServiceHandle service(CreateServiceW(manager.get(), _serviceName.c_str(), _serviceName.c_str(),
-                                         SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
-                                         SERVICE_ERROR_NORMAL, path.c_str(), nullptr, nullptr, dependencies,
-                                         nullptr, nullptr));
+    ServiceHandle service;
+    // That of a session that has just ended goes with its process.
+    for (int tries = 0; tries < mostTries; ++tries) {
+        service.reset(CreateServiceW(manager.get(), _serviceName.c_str(), _serviceName.c_str(),
+                                     SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
+                                     SERVICE_ERROR_NORMAL, path.c_str(), nullptr, nullptr, dependencies,
+                                     nullptr, nullptr));
+        if (service || GetLastError() != ERROR_SERVICE_MARKED_FOR_DELETE) break;
+        Sleep(1000);
+    }
     if (service) {
         if (!common::serviceutils::setRecovery(service.get()))
             _logger.error("Change recovery modes failed. %u", GetLastError());

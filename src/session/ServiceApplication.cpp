@@ -367,8 +367,10 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     }
     const auto end = Clock::now() + (isRead ? longestReading : Clock::duration::zero());
     _taskQueue->push(
-        [this, reason, end](bool& runAgain, std::uint32_t) {
-            runAgain = Clock::now() < end && !_rights.stands(consent::Obstacle::Ended);
+        [this, reason, end, others = helper::findNeighbours()](bool& runAgain, std::uint32_t) {
+            // Who starts another client has read it, and that one needs the computer's service.
+            runAgain = Clock::now() < end && !_rights.stands(consent::Obstacle::Ended) &&
+                       helper::findNeighbours() == others;
             if (!runAgain) quit(reason);
         },
         isRead ? statusCheckMs : 0);

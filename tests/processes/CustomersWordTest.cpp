@@ -324,7 +324,7 @@ TEST_CASE("Who has paused a session and starts another client for it has not gon
 }
 
 TEST_CASE("Without windows to pause it in, a technician sees nothing") {
-    const ScreenSession session("800x600");
+    const ScreenSession session("800x600", {}, ScreenSession::Client::Whole);
     const auto& client = session.client;
     const Clock clock;
     const ScreenPage page(session.backend);

@@ -23,6 +23,7 @@
 #include "support/MachineScreen.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
+#include "system/AppletFolder.h"
 
 namespace fs = std::filesystem;
 
@@ -184,7 +185,9 @@ TEST_CASE(
     };
     CHECK(hasCopy());
     servers.tell("end 1");
-    CHECK(Installation::waitFor([&] { return !hasCopy(); }));
+    CHECK(
+        Installation::waitFor([&] { return contains(client.play("journal"), "removed the installation"); }));
+    CHECK_FALSE(hasCopy());
     CHECK(namesIn(client.folder()) == download);
 }
 
@@ -196,9 +199,16 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     servers.tell("open 123456");
     servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
     auto files = namesIn(client.folder());
-    REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})) == 0u);
+    const auto half = common::util::appletBaseFolder() / "QDM0007.tmp";
+    fs::create_directory(half);
+    std::ofstream(half / "VeyradeskUi.exe") << "left by a start that was killed";
+    fs::last_write_time(half, fs::file_time_type::clock::now() - std::chrono::hours(2));
+    // Who takes the other one for the start gets the session, too.
+    const auto clicked = GENERATE(as<std::string>(), service, "VeyradeskCustomerAttendedApp.exe");
+    REQUIRE(client.waitForExit(client.start(clicked, {"-regsvc"})) == 0u);
     REQUIRE(Installation::waitFor([&] { return contains(servers.tell("customers"), "arrived"); }));
     CHECK(namesIn(client.folder()) == files);
+    CHECK_FALSE(fs::exists(half));
     fs::create_directory(client.folder() / "Holidays");
     std::ofstream(client.folder() / "Holidays/beach.jpg") << "sand";
     files = namesIn(client.folder());

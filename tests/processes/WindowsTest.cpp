@@ -229,6 +229,8 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     service.say(SetTextClipboardRequest{"during the pause", true});
     CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
     service.say(EnableClipboardSyncRequest{false});
+    // Nobody takes back what they can't have read yet.
+    std::this_thread::sleep_for(1s);
     press("space");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
     CHECK(frameIsShown(client, true));
