@@ -145,19 +145,24 @@ TEST_CASE("A computer that a technician restarts stays within reach, also if it 
     REQUIRE(reach.shows("customers", "1 picked up by Anna"));
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     const auto restart = [&](const std::string& whatComes) {
-        reach.servers.tell("say 1 RebootRequest {}");
-        return Installation::waitFor([&] { return contains(client.play("journal"), whatComes); });
+        // Refused until there are windows to pause it in.
+        return Installation::waitFor([&] {
+            reach.servers.tell("say 1 RebootRequest {}");
+            std::this_thread::sleep_for(std::chrono::seconds(1));
+            return contains(client.play("journal"), whatComes);
+        });
     };
-    REQUIRE(restart("The machine restarts."));
-    REQUIRE(reach.reaches("After a restart."));
-    // Windows that follow so soon stand there for a moment before the technician does anything.
-    std::this_thread::sleep_for(std::chrono::seconds(6));
-
-    client.play("set restarts noted");
-    REQUIRE(restart("A program restarts the computer."));
-    // The process checker ends what has 10 seconds to end.
-    CHECK_FALSE(Installation::waitFor([&] { return contains(client.play("services"), " stopped"); },
-                                      std::chrono::seconds(15)));
+    SECTION("it does") {
+        REQUIRE(restart("The machine restarts."));
+        CHECK(reach.reaches("After a restart."));
+    }
+    SECTION("it does not") {
+        client.play("set restarts noted");
+        REQUIRE(restart("A program restarts the computer."));
+        // The process checker ends what has 10 seconds to end.
+        CHECK_FALSE(Installation::waitFor([&] { return contains(client.play("services"), " stopped"); },
+                                          std::chrono::seconds(15)));
+    }
 }
 
 TEST_CASE("What one technician has not been told, the next one is not told either") {
