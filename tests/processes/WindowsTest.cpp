@@ -466,6 +466,8 @@ TEST_CASE_METHOD(Windows, "who does not look at the screen can be paused too, an
     service.say(show({{0, 0, 1280, 800}}));
     service.say(TechnicianAccess{true, true, true});
     service.say(show({}));
+    // Nothing takes a pause back in the moment that it comes forward.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     CHECK(press() == ScreenShareState::CustomerResumed);
 }
 
