@@ -9,6 +9,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "common/params/Params.h"
+#include "screen/input/InputHook.h"
 #include "session/ServiceApplication.h"
 #include "system/ComponentInfo.h"
 
@@ -78,6 +79,9 @@ private:
 
     const Host _host;
     const Events _events;
+    // Keeps the module loaded, which would forget between two sessions when the customer has touched
+    // anything.
+    const CQDMTerminalInputHookHelper _hand{this};
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;
     std::unique_ptr<common::Params> _params;

@@ -37,7 +37,8 @@ void runBasicFlow(const helper::ApplicationType& sessionType) {
     const bool isAsked = sessionType != helper::ApplicationType::Unattended;
 
     WHEN("injecting keyboard events") {
-        pause(3);
+        // Until then the customer could not have paused it.
+        pause(6);
         attended.injectRcEvents("RC\b\b");
         REQUIRE(ComponentTestHelper::checkWithTimeout([attended{ &attended }] { return attended->wasRcEventsApplied(); }));
         pause(1);

@@ -7,6 +7,7 @@ namespace {
 
 constexpr char technicianKey[] = "Technician";
 constexpr char customerKey[] = "Customer";
+constexpr char firstCustomerKey[] = "FirstCustomer";
 constexpr char pausedPrefix[] = "Paused ";
 // No user's name has a line break.
 constexpr char toTechnician[] = "\nto ";
@@ -34,11 +35,16 @@ Answers::Answers(common::ISafeStore& store) : _store(store), _technician(store.g
 
 void Answers::setCustomer(const std::string& user) {
     _customer = user;
+    if (lastCustomer().empty()) _store.setValue(firstCustomerKey, user);
     if (!user.empty() && user != lastCustomer()) _store.setValue(customerKey, user);
 }
 
 std::string Answers::lastCustomer() const {
     return _store.getValue(customerKey);
+}
+
+std::string Answers::firstCustomer() const {
+    return _store.getValue(firstCustomerKey);
 }
 
 void Answers::setTechnician(const std::string& name) {

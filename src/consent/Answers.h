@@ -34,6 +34,8 @@ public:
     const std::string& customer() const { return _customer; }
     // Also while nobody is there, and in a process before this one.
     std::string lastCustomer() const;
+    // Who has begun the session.
+    std::string firstCustomer() const;
     const std::string& technician() const { return _technician; }
 
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.

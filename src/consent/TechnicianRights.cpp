@@ -119,8 +119,11 @@ void TechnicianRights::setCustomer(const std::string& user) {
 
 void TechnicianRights::setTechnician(const std::string& name) {
     if (name == _answers.technician()) return;
-    // Who was paused can come back, and a yes to the next one ends that pause.
-    if (!_answers.technician().empty() && stands(Obstacle::Paused)) _word.add(No::ToSomebody);
+    // Who was paused can come back, and a yes to the next one ends that pause. They are asked for again then.
+    if (!_answers.technician().empty() && stands(Obstacle::Paused)) {
+        _word.add(No::ToSomebody);
+        _answers.forget(Question::Control);
+    }
     _isOpenedUnattended = false;
     _answers.setTechnician(name);
     applyAnswers();
@@ -171,8 +174,7 @@ const std::string& TechnicianRights::show(Question question) {
 
 bool TechnicianRights::hear(Question question, Answer answer, const std::optional<std::string>& id) {
     // It would allow the one, and refuses everything else.
-    if (question == Question::Control && answer == Answer::Silence &&
-        (_isCustomerAway || hasRefusedAnybody()))
+    if (question == Question::Control && answer == Answer::Silence && (_isCustomerAway || !isSilenceYes()))
         return false;
     const bool wasDue = isAnswerDue(question);
     if (!_answers.take(question, id, answer)) return false;

@@ -58,8 +58,10 @@ public:
     bool isRefused() const {
         return stands(Obstacle::Declined) || stands(Obstacle::Paused) || stands(Obstacle::Ended);
     }
-    // Or to somebody who could come back. Whoever does that sits there, and their silence is no yes.
+    // Or to somebody who could come back.
     bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
+    // Who has refused somebody sits there, and who has not begun the session has never asked for help.
+    bool isSilenceYes() const { return !hasRefusedAnybody() && isFor(_answers.customer()); }
     // Whether it was all that keeps the technician from it, if anything does.
     bool mayWithout(Obstacle obstacle, Right right) const;
     void set(Obstacle obstacle, bool stands);
@@ -81,7 +83,7 @@ public:
     const std::string& customer() const { return _answers.customer(); }
     const std::string& technician() const { return _answers.technician(); }
     // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.
-    bool isFor(const std::string& user) const { return !_hasCustomer || user == _answers.lastCustomer(); }
+    bool isFor(const std::string& user) const { return !_hasCustomer || user == _answers.firstCustomer(); }
 
     // The technician wants an answer. What was allowed before holds no more. False when it is still no.
     bool require(Question question);

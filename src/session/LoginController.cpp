@@ -88,11 +88,14 @@ void LoginController::keepState(StationState state) {
 }
 
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
+    // A technician at mouse and keys may have done it, so it says nothing of who sits there.
+    const bool isClosing = change == SessionChangeEvent::Locked || change == SessionChangeEvent::SignedOut ||
+                           change == SessionChangeEvent::EndSession;
+    if (isClosing && _rights.may(consent::Right::Control))
+        consent::CustomersWord().add(consent::No::LockedOut);
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
-            // A technician at mouse and keys may have done it, so it says nothing of who sits there.
-            if (_rights.may(consent::Right::Control)) consent::CustomersWord().add(consent::No::LockedOut);
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
             // Without credentials there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();

@@ -423,9 +423,8 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.trace("stop ipc");
     _ipcController->stop();
     _logger.info("over and out");
-    const bool isOver =
-        reason.uninstallNecessary && reason.type != common::AttendedStopReasonType::RestartAsService;
-    if (isOver && _rights.hasRefusedAnybody()) keepOutOfAgents();
+    // Also where it goes on later: until somebody signs in, this may be the last process to know of it.
+    if (_rights.hasRefusedAnybody()) keepOutOfAgents();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {

@@ -147,7 +147,7 @@ void UiController::tellAccess() {
     const bool isPaused = _rights.stands(Obstacle::Paused);
     sendIfThere(TechnicianAccess{isPaused || _rights.may(Right::AskCustomer),
                                  _rights.mayWithout(Obstacle::Paused, Right::SeeScreen), isPaused,
-                                 _rights.hasRefusedAnybody()});
+                                 !_rights.isSilenceYes()});
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.

@@ -326,7 +326,10 @@ TEST_CASE("A yes to one technician ends no pause for another one who helps meanw
     gate.rights->setTechnician("Ben");
     gate.rights->hear(Question::Control, Answer::Yes, id);
     CHECK(gate.allowed() == "");
+    // Nor does the yes from before it let them in again.
     gate.rights->takeBack(No::Paused);
+    CHECK(gate.allowed() == "");
+    CHECK(gate.answer(Question::Control, Answer::Yes));
     CHECK(gate.allowed() == "control ");
 }
 
