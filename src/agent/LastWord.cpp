@@ -14,18 +14,23 @@ constexpr std::uint64_t longestRestMs = 10 * 60'000;
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue) : _start(GetTickCount64()) {
-    consent::CustomersWord().keepForNext();
-    _logonScreen.look();
+LastWord::LastWord(common::ITaskQueue& queue, bool isScreenPutBack)
+    : _start(GetTickCount64()), _isOtherThere(isScreenPutBack) {
+    const consent::CustomersWord word;
+    word.stands(consent::No::Leave) ? word.forget() : word.keepForNext();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
-            _logonScreen.heed(event.change);
-            if (!_logonScreen.isUserAway()) consent::CustomersWord().takeBack(consent::No::LockedOut);
-            look();
+            using Change = common::SessionChangeEvent;
+            if (event.change != Change::Locked && event.change != Change::SignedOut) return;
+            // Another client may have ended with its user by now.
+            if (!_isOtherThere && helper::findNeighbours().empty()) consent::CustomersWord().forget();
         });
-    queue.push([this, life = std::weak_ptr(_life)](bool& runAgain,
-                                                   std::uint32_t) { runAgain = !life.expired() && look(); },
-               lookMs);
+    queue.push(
+        [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
+            runAgain = !life.expired();
+            if (runAgain) look();
+        },
+        lookMs);
 }
 
 LastWord::~LastWord() {
@@ -41,13 +46,10 @@ void LastWord::heedOthers() const {
     }
 }
 
-bool LastWord::look() {
+void LastWord::look() {
+    _isOtherThere = !helper::findNeighbours().empty();
     const auto lastTouch = std::max(_start, _hand.GetLastLocalTick());
-    const bool hasGone =
-        _logonScreen.isUserAway() && !consent::CustomersWord().stands(consent::No::LockedOut);
-    const bool isThere = !hasGone && GetTickCount64() - lastTouch < longestRestMs;
-    if (!isThere) consent::CustomersWord().forget();
-    return isThere;
+    if (GetTickCount64() - lastTouch >= longestRestMs) consent::CustomersWord().forget();
 }
 
 } // namespace solvane::unattended

@@ -21,15 +21,15 @@ constexpr std::int64_t longestRestartMs = 300'000;
 
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
     common::keepSpare(text::toWide(common::sessionFile));
-    keepWord();
+    keepWord(false);
 }
 
-void RemoteSession::keepWord() {
+void RemoteSession::keepWord(bool isScreenPutBack) {
     // Without it, a session that is over would go on.
     if (hasParameters()) return;
     // Who begins the sessions wants them.
     if (_host.params.getBool(param::Offline, false)) return consent::CustomersWord().forget();
-    _lastWord = std::make_unique<LastWord>(_host.queue);
+    _lastWord = std::make_unique<LastWord>(_host.queue, isScreenPutBack);
 }
 
 bool RemoteSession::hasParameters() {
@@ -103,11 +103,12 @@ void RemoteSession::end() {
     // Nor does what was planned for it begin.
     ++_plan;
     _application.reset();
+    const bool isScreenPutBack = _params->getBool(param::SessionEnded, false);
     _params.reset();
     _host.logger.setSessionId({});
     _host.params.removeValue(param::SessionId);
     forget(_host.logger);
-    keepWord();
+    keepWord(isScreenPutBack);
     _events.ended();
 }
 

@@ -59,7 +59,7 @@ public:
     static void forget(common::ILogger& logger);
 
 private:
-    void keepWord();
+    void keepWord(bool isScreenPutBack);
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();

@@ -24,9 +24,8 @@ enum class No {
     // To somebody, here or in another session. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
-    // No word of theirs: the client or a technician has closed the screen, so who finds it closed has not
-    // gone.
-    LockedOut,
+    // By going: they have locked the screen or signed out while no technician could have done it for them.
+    Leave,
 };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its

@@ -88,14 +88,11 @@ void LoginController::keepState(StationState state) {
 }
 
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
-    // A technician at mouse and keys may have done it, so it says nothing of who sits there.
-    const bool isClosing = change == SessionChangeEvent::Locked || change == SessionChangeEvent::SignedOut ||
-                           change == SessionChangeEvent::EndSession;
-    if (isClosing && _rights.may(consent::Right::Control))
-        consent::CustomersWord().add(consent::No::LockedOut);
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
+            // Whom they have stopped has not done it.
+            if (_rights.isRefused()) consent::CustomersWord().add(consent::No::Leave);
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
             // Without credentials there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();
@@ -103,7 +100,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn:
             _isChecking = _isProviderAvailable = false;
-            consent::CustomersWord().takeBack(consent::No::LockedOut);
+            consent::CustomersWord().takeBack(consent::No::Leave);
             // Who has come to work there is not to lose it.
             if (!std::exchange(_isOpening, false)) keepState(StationState::None);
             break;
@@ -243,7 +240,8 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _logger.info(isLock ? "locking station" : "logout from station");
-    consent::CustomersWord().add(consent::No::LockedOut);
+    // Nobody goes by that.
+    _sessionChanges.disconnect();
     const auto restore = [this, state, isLock] {
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
         const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);

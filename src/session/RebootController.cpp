@@ -6,7 +6,6 @@
 #include "common/ScopedHandle.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Masking.h"
-#include "consent/CustomersWord.h"
 #include "interprocess/IpcMessage.h"
 #include "system/Users.h"
 #include "text/Url.h"
@@ -69,8 +68,6 @@ void RebootController::onSessionControllerRebootRequest(int mode) {
         return _logger.error("InitiateReboot failed!");
     }
     _params.setRebooted(true);
-    // Whoever has to sign in then has not gone.
-    consent::CustomersWord().add(consent::No::LockedOut);
     _session.stopSession(common::AttendedStopReasonType::AgentRebootRequest);
 }
 

@@ -66,12 +66,9 @@ bool tellLostFiles(ChatLog& chat) {
 // Whom the customer has kept out or sent away is not to come back by an agent, whether or not it runs now.
 void keepOutOfAgents() {
     std::error_code missing;
-    const bool isLockedOut = consent::CustomersWord().stands(consent::No::LockedOut);
-    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
-        const consent::CustomersWord word(agent.path() / common::util::getAppDataFolder().filename());
-        word.add(consent::No::ToSomebody);
-        if (isLockedOut) word.add(consent::No::LockedOut);
-    }
+    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing))
+        consent::CustomersWord(agent.path() / common::util::getAppDataFolder().filename())
+            .add(consent::No::ToSomebody);
 }
 
 // Whoever has the client twice has not gone on with the second one.
@@ -424,7 +421,8 @@ void ServiceApplication::finish(const StopReason& reason) {
     _ipcController->stop();
     _logger.info("over and out");
     // Also where it goes on later: until somebody signs in, this may be the last process to know of it.
-    if (_rights.hasRefusedAnybody()) keepOutOfAgents();
+    if (_rights.hasRefusedAnybody() && !consent::CustomersWord().stands(consent::No::Leave))
+        keepOutOfAgents();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {

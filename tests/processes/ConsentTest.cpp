@@ -8,6 +8,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "consent/CustomersWord.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ReachedAgent.h"
@@ -287,6 +288,19 @@ TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by
     client.play("lock");
     client.play("unlock");
     reach("Anna");
+    CHECK(Installation::waitFor(isLetIn));
+    // Nor has who locks the screen while Anna may do nothing. But she could do it, too.
+    const auto visitsAgainAfterLock = [&] {
+        client.play("lock");
+        servers.tell("end " + std::to_string(number));
+        REQUIRE(isOver());
+        client.play("unlock");
+        reach("Anna");
+    };
+    consent::CustomersWord(client.folder() / "appdata").add(consent::No::ToSomebody);
+    visitsAgainAfterLock();
+    CHECK_FALSE(isLetIn());
+    visitsAgainAfterLock();
     CHECK(Installation::waitFor(isLetIn));
 }
 
