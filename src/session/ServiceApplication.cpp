@@ -420,9 +420,7 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.trace("stop ipc");
     _ipcController->stop();
     _logger.info("over and out");
-    // Also where it goes on later: until somebody signs in, this may be the last process to know of it.
-    if (_rights.hasRefusedAnybody() && !consent::CustomersWord().stands(consent::No::Leave))
-        keepOutOfAgents();
+    keepRefusedOut();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {
@@ -432,6 +430,17 @@ void ServiceApplication::finish(const StopReason& reason) {
         consent::CustomersWord().forget();
     }
     _scheduler.stop();
+}
+
+// Also where it goes on later: until somebody signs in, this may be the last process to know of it.
+void ServiceApplication::keepRefusedOut() {
+    if (_rights.hasRefusedAnybody() && !consent::CustomersWord().stands(consent::No::Leave))
+        keepOutOfAgents();
+}
+
+// When the user signs out, the loop ends before anything else does.
+void ServiceApplication::finishStopping() {
+    if (!_needsCleanup) keepRefusedOut();
 }
 
 void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) {

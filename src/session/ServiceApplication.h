@@ -56,6 +56,7 @@ public:
 
     // Goes on with the session that the parameters name, or asks for the one that the PIN opens.
     bool start() override;
+    void finishStopping() override;
     void onLocalSocketMessage(const std::string& error) override;
     // For the agent, which hears of the end through its delegate.
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
@@ -90,6 +91,7 @@ private:
     void tellSharingState();
     void quit(const StopReason& reason);
     void finish(const StopReason& reason);
+    void keepRefusedOut();
     void tellAgent(const StopReason& reason, bool isRestarting);
 
     // ISessionControllerClient

@@ -116,6 +116,20 @@ TEST_CASE("Who ends a session while unattended access is being installed is not 
     CHECK(session.isRemoved());
 }
 
+TEST_CASE("The agents hear of a no before its user is signed out") {
+    const SupportSession session;
+    const auto agent =
+        session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001/appdata";
+    std::filesystem::create_directories(agent);
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+    consent::CustomersWord(session.client.folder() / "appdata").add(consent::No::ToSomebody);
+    session.client.play("sign-out");
+    CHECK(
+        Installation::waitFor([&] { return consent::CustomersWord(agent).stands(consent::No::ToSomebody); }));
+}
+
 TEST_CASE("Unattended access that waits for an administrator's consent outlives the session") {
     const SupportSession session;
     const SecretSearch code(settingsOf(session), std::chrono::milliseconds(1));
