@@ -131,7 +131,7 @@ TEST_CASE("A session that begins anew does so at once, however many there were b
                std::string::npos;
     }));
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-    // Windows that follow so soon stand there for a moment before the technician does anything.
+    // The customer has the windows for a moment before the technician does anything.
     std::this_thread::sleep_for(std::chrono::seconds(6));
     reach.servers.tell("chat " + std::to_string(sessions) + " /diag media_fatal_error");
     CHECK(reach.client.waitForLog(InstalledAgent::program, "Session restart needed.", "srv"));

@@ -137,7 +137,7 @@ TEST_CASE("With an administrator's rights, nobody is let in whom the customer ha
     REQUIRE(session.isPrompted());
     session.client.play("consent accept");
     session.goesOnAsService();
-    // Windows that follow so soon stand there for a moment before the technician does anything.
+    // The customer has the windows for a moment before the technician does anything.
     std::this_thread::sleep_for(std::chrono::seconds(6));
     for (const std::string name : {"Carl", "Anna"}) {
         session.technician("hand-over 1 " + name);
