@@ -3,8 +3,10 @@
 
 #include <QImage>
 #include <catch2/catch.hpp>
+#include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <thread>
 
 #include "support/Built.h"
 #include "support/ScreenReader.h"
@@ -134,6 +136,8 @@ TEST_CASE("A customer's windows bring a session through a proxy, a crash and two
     CHECK(isFramed(client, false, false));
     // And the technician's page: who has paused goes on whenever they like.
     page.browser().open("about:blank");
+    // Nothing takes a pause back in the moment that it comes forward.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     pause();
     CHECK(reader.reads("push button: Pause Sharing"));
     runOnHost("xdotool key space");
