@@ -57,7 +57,7 @@ public:
     ~OtherWork() {
         _isOver = true;
         _thread.join();
-        _queue->finish([](bool&, std::uint32_t) {}, true);
+        _queue->finish([] {}, true);
     }
 
     void report(benchmark::State& state) const {

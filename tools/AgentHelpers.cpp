@@ -76,7 +76,7 @@ public:
     }
     ~Play() override {
         _helpers.modules->setDelegate(nullptr);
-        _queue->finish([](bool&, std::uint32_t) {}, true);
+        _queue->finish([] {}, true);
     }
 
     void run() {
@@ -87,9 +87,8 @@ public:
         _logger.info("ready");
         // It may wait for a line for ever, and has nothing to lose when the program ends.
         std::thread([this] {
-            for (std::string line; std::getline(std::cin, line);)
-                _queue->push([this, line](bool&, std::uint32_t) { obey(line); });
-            _queue->push([this](bool&, std::uint32_t) { _scheduler.stop(); });
+            for (std::string line; std::getline(std::cin, line);) _queue->push([this, line] { obey(line); });
+            _queue->push([this] { _scheduler.stop(); });
         }).detach();
         _scheduler.run({});
     }

@@ -32,7 +32,7 @@ void readyTasks(benchmark::State& state) {
         std::int64_t left = state.range(0);
         state.ResumeTiming();
         for (std::int64_t i = 0; i < state.range(0); ++i) {
-            process.queue->push([&](bool&, std::uint32_t) {
+            process.queue->push([&] {
                 if (--left == 0) process.scheduler->stop();
             });
         }
@@ -55,7 +55,7 @@ void pushFromAnotherThread(benchmark::State& state) {
             std::this_thread::sleep_for(300us);
             state.ResumeTiming();
             std::promise<void> ran;
-            process.queue->push([&](bool&, std::uint32_t) { ran.set_value(); });
+            process.queue->push([&] { ran.set_value(); });
             ran.get_future().wait();
         }
         process.scheduler->stop();
@@ -102,8 +102,7 @@ void idleWithPollTasks(benchmark::State& state) {
                 runAgain = true;
             });
         }
-        process.queue->push([&](bool&, std::uint32_t) { process.scheduler->stop(); },
-                            std::chrono::milliseconds(duration).count());
+        process.queue->push([&] { process.scheduler->stop(); }, std::chrono::milliseconds(duration).count());
         const double before = cpuSeconds();
         process.scheduler->run({});
         used += cpuSeconds() - before;

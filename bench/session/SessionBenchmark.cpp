@@ -233,7 +233,7 @@ public:
             _loop = &loop;
             QObject::connect(&socket, &QWebSocket::connected, [this] { isConnected = true; });
             QObject::connect(&socket, &QWebSocket::binaryMessageReceived, [this](const QByteArray& message) {
-                _queue->push([this, message](bool&, std::uint32_t) { toCustomer(message); });
+                _queue->push([this, message] { toCustomer(message); });
             });
             socket.ignoreSslErrors();
             socket.open(QUrl(QString("wss://127.0.0.1:%1").arg(port)));
@@ -352,7 +352,7 @@ void reconnect(benchmark::State& state) {
         link->delegate()->onDisconnected(true, false);
         state.ResumeTiming();
     }
-    queue->finish([](bool&, std::uint32_t) {}, true);
+    queue->finish([] {}, true);
     state.counters["longest_hold_ms"] = longest;
 }
 BENCHMARK(reconnect)->Arg(1000)->Arg(10'000)->Iterations(5)->Unit(benchmark::kMillisecond)->UseRealTime();
@@ -368,7 +368,7 @@ void thousandReconnects(benchmark::State& state) {
         link->delegate()->onMessage(history);
         link->delegate()->onDisconnected(true, false);
         bool isDone = false;
-        queue->push([&](bool&, std::uint32_t) { isDone = true; }, 1);
+        queue->push([&] { isDone = true; }, 1);
         client().runUntil([&] { return isDone; });
     };
     for (int i = 0; i < 1000; ++i) comeBack();

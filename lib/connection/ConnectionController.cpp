@@ -140,7 +140,7 @@ ConnectionController::~ConnectionController() {
     _connection->setDelegate(nullptr);
     _machine.setDelegate(nullptr);
     _taskQueue->finish(
-        [this](bool&, std::uint32_t) {
+        [this] {
             _connection->disconnect();
             _connection.reset();
         },
@@ -149,8 +149,7 @@ ConnectionController::~ConnectionController() {
 
 template <typename... Arguments>
 void ConnectionController::post(Event event, Arguments... arguments) {
-    _taskQueue->push(
-        [this, event, arguments...](bool&, std::uint32_t) { _machine.raiseEvent(event, arguments...); });
+    _taskQueue->push([this, event, arguments...] { _machine.raiseEvent(event, arguments...); });
 }
 
 void ConnectionController::start(const std::string& url) {
@@ -203,7 +202,7 @@ void ConnectionController::setSecondaryAndFallbackUrls(const std::string& second
 void ConnectionController::requestStart(std::int32_t seconds) {
     _logger->info("requestStart after %d seconds", seconds);
     _taskQueue->push(
-        [this, request = ++_lastStartRequest](bool&, std::uint32_t) {
+        [this, request = ++_lastStartRequest] {
             // Each failed attempt asks for the next one: of two that wait, both would go on for ever.
             if (!_isClosing && request == _lastStartRequest)
                 start(_secondaryUrl.empty() ? _url : _secondaryUrl);
@@ -343,14 +342,14 @@ void ConnectionController::onDisconnected(DisconnectReason reason) {
 
 void ConnectionController::onInterrupted() {
     _logger->info("connection interrupted");
-    _taskQueue->push([this](bool&, std::uint32_t) {
+    _taskQueue->push([this] {
         if (hasDelegate()) delegate()->onInterrupted();
     });
 }
 
 void ConnectionController::onResumed() {
     _logger->info("connection resumed");
-    _taskQueue->push([this](bool&, std::uint32_t) {
+    _taskQueue->push([this] {
         if (hasDelegate()) delegate()->onResumed();
     });
 }

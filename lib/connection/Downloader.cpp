@@ -54,7 +54,7 @@ Downloader::Downloader(std::unique_ptr<ITaskQueue> queue, std::unique_ptr<ILogge
       _osName(text::toUtf8(SystemInformation().getOsName())) {}
 
 Downloader::~Downloader() {
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
 }
 
 void Downloader::download(const std::string& url, const std::filesystem::path& folder, Downloaded downloaded,
@@ -64,9 +64,7 @@ void Downloader::download(const std::string& url, const std::filesystem::path& f
         return downloaded(false, {});
     }
     _logger->info("download started from: %s with UserAgent: %s", maskUrl(url).c_str(), _osName.c_str());
-    _queue->push([this, request = Request{url, folder, std::move(downloaded), tries}](bool&, std::uint32_t) {
-        start(request);
-    });
+    _queue->push([this, request = Request{url, folder, std::move(downloaded), tries}] { start(request); });
 }
 
 bool Downloader::removeFailedDownload() {
@@ -122,9 +120,7 @@ void Downloader::onError(const Request& request, IHttpQuery::Error error) {
     if (request.tries < mostTries) {
         _logger->error("Try to download again from: %s, try count: %u", url.c_str(), request.tries);
         _queue->push(
-            [this, request](bool&, std::uint32_t) {
-                download(request.url, request.folder, request.downloaded, request.tries + 1);
-            },
+            [this, request] { download(request.url, request.folder, request.downloaded, request.tries + 1); },
             retryDelayMs);
         return;
     }

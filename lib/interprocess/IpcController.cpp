@@ -60,7 +60,7 @@ bool IpcController::stop() {
     _peers.clear();
     _retired.clear();
     if (_dataLink) _dataLink->stop();
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     return true;
 }
 
@@ -166,7 +166,7 @@ void IpcController::work() {
 }
 
 void IpcController::lookAfter(std::int64_t milliseconds) {
-    _queue->push([this](bool&, std::uint32_t) { look(); }, milliseconds);
+    _queue->push([this] { look(); }, milliseconds);
 }
 
 void IpcController::look() {
@@ -268,7 +268,7 @@ void IpcController::onSyncMessage(ITransport& transport, const std::string& json
 }
 
 void IpcController::push(std::function<void()> task) {
-    _queue->push([task = std::move(task)](bool&, std::uint32_t) { task(); });
+    _queue->push([task = std::move(task)] { task(); });
 }
 
 } // namespace interprocess

@@ -133,7 +133,7 @@ bool IpcLocalSocketController::stop() {
     _server.reset();
     _strangers.clear();
     _peers.clear();
-    _queue->finish([this](bool&, std::uint32_t) { _queue->assertOnNextPush(); }, true);
+    _queue->finish([this] { _queue->assertOnNextPush(); }, true);
     return true;
 }
 
@@ -369,7 +369,7 @@ bool IpcLocalSocketController::checkLink(Kind kind) {
 }
 
 void IpcLocalSocketController::push(std::function<void()> task) {
-    _queue->push([task = std::move(task)](bool&, std::uint32_t) { task(); });
+    _queue->push([task = std::move(task)] { task(); });
 }
 
 void IpcLocalSocketController::logMessage(Level level, std::initializer_list<std::string_view> event,

@@ -15,7 +15,7 @@ public:
     // From any thread.
     template <typename Call>
     void push(Call call) const {
-        _queue->push([hasEnded = _hasEnded, call = std::move(call)](bool&, std::uint32_t) mutable {
+        _queue->push([hasEnded = _hasEnded, call = std::move(call)]() mutable {
             if (!*hasEnded) call();
         });
     }

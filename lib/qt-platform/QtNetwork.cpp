@@ -24,7 +24,7 @@ QtNetwork::QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
       _httpQueryQueue(scheduler.createTaskQueue("QtCorePlatform::HttpQuery")) {}
 
 QtNetwork::~QtNetwork() {
-    _httpQueryQueue->finish([](bool&, std::uint32_t) {}, true);
+    _httpQueryQueue->finish([] {}, true);
 }
 
 void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {

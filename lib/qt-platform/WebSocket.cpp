@@ -28,7 +28,7 @@ WebSocket::WebSocket(QThread& thread, std::shared_ptr<ProxyAuthenticator> proxyA
 WebSocket::~WebSocket() {
     _calls.end();
     _link.reset();
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     qCDebug(category, "destroyed");
 }
 

@@ -99,7 +99,7 @@ bool ApplicationBundle::launch(ComponentInfo& component, DWORD sessionId,
 
 void ApplicationBundle::rewardLater(ComponentInfo& component) {
     _queue.push(
-        [self = std::weak_ptr(_self), &component, process = component.processId](bool&, std::uint32_t) {
+        [self = std::weak_ptr(_self), &component, process = component.processId] {
             if (self.expired() || component.processId != process) return;
             if (common::util::isProcessRunning(process) == common::util::ProcessState::Running)
                 component.forgetStarts();

@@ -32,7 +32,7 @@ UnattendedUiApplication::UnattendedUiApplication(Arguments arguments, common::IT
 
 UnattendedUiApplication::~UnattendedUiApplication() {
     _endOfSession.disconnect();
-    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    _taskQueue->finish([] {}, true);
     letGo();
 }
 
@@ -76,14 +76,14 @@ void UnattendedUiApplication::onIpcClientDisconnected(const std::string& name) {
         _logger.warning("Waiting for service connection timed out, service probably not running anymore");
         return quit();
     }
-    _taskQueue->push([this](bool&, std::uint32_t) { connectToAgent(); });
+    _taskQueue->push([this] { connectToAgent(); });
 }
 
 void UnattendedUiApplication::quit() {
     if (std::exchange(_isQuitRequested, true)) return;
     _logger.info("quit requested...");
     // Behind the message that asks for it, which still uses the links.
-    _taskQueue->push([this](bool&, std::uint32_t) {
+    _taskQueue->push([this] {
         letGo();
         _logger.info("ui over and out");
         _scheduler.stop();

@@ -76,7 +76,7 @@ bool AppletController::saveParams(const std::filesystem::path& folder, const std
 
 void AppletController::startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                                    const std::string& paramsUrl, const std::string& version) {
-    _worker.queue().push([=](bool&, std::uint32_t) {
+    _worker.queue().push([=] {
         _cache->getApplet(downloadUrl, binariesUrl, paramsUrl, version,
                           [this](const std::filesystem::path& package, const std::string& params) {
                               if (package.empty()) return _logger.error("unable get applet from cache");
@@ -86,7 +86,7 @@ void AppletController::startApplet(const std::string& downloadUrl, const std::st
 }
 
 void AppletController::cacheApplet(const std::string& binariesUrl, const std::string& version) {
-    _worker.queue().push([=](bool&, std::uint32_t) { _cache->cacheApplet(binariesUrl, version); });
+    _worker.queue().push([=] { _cache->cacheApplet(binariesUrl, version); });
 }
 
 void AppletController::unpack(const std::filesystem::path& package, const std::string& params) {

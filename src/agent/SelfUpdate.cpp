@@ -36,7 +36,7 @@ SelfUpdate::SelfUpdate(common::IParams& params, common::ITaskQueue& queue,
 
 void SelfUpdate::checkRegularly() {
     if (_params.getBool(param::Offline, false)) {
-        _queue.push([this](bool&, std::uint32_t) { check(); });
+        _queue.push([this] { check(); });
     }
     const auto inMinutes = _params.getInt(param::UpdatePeriodInM, dayInMinutes) * minute;
     const auto inMilliseconds = _params.getInt(param::UpdatePeriodInMs, 0);
@@ -92,7 +92,7 @@ void SelfUpdate::onDownloaded(bool ok) {
     if (!ok) _logger.error("downloadAndInstallUpdate failed.");
     if (!_controller->hasDownloadedUpdate()) return reset();
     _controller->setState(State::Downloaded);
-    _queue.push([this](bool&, std::uint32_t) { installWhenIdle(); });
+    _queue.push([this] { installWhenIdle(); });
 }
 
 void SelfUpdate::onWorkEnded() {

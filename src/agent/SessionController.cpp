@@ -87,7 +87,7 @@ SessionController::~SessionController() {
     _helpers.runner->setIdleHandler({});
     _requests.close();
     _update.close();
-    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    _taskQueue->finish([] {}, true);
 }
 
 void SessionController::addMessages() {
@@ -141,7 +141,7 @@ void SessionController::stop(StopType reason) {
     }
     _connectionController->stop();
     _taskQueue->push(
-        [this](bool&, std::uint32_t) {
+        [this] {
             if (!_hasEnded) onDisconnected(false, false);
         },
         longestStop);
@@ -161,7 +161,7 @@ void SessionController::onConnected(const std::string&, std::uint16_t, const std
     _device.sendDeviceInfo();
     tellTray(LinkState::Online);
     _taskQueue->push(
-        [this, connection = _connection](bool&, std::uint32_t) {
+        [this, connection = _connection] {
             if (connection != _connection || _isAuthenticated) return;
             _logger.warning("Backend authentication timed out, reconnecting...");
             reconnect();

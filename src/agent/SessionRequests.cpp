@@ -74,9 +74,7 @@ int SessionRequests::beginPreparation() {
     _isJoining = false;
     const int preparation = ++_preparation;
     _queue.push(
-        [this, preparation](bool&, std::uint32_t) {
-            giveUp(preparation, "The parameters of a session have not come in time");
-        },
+        [this, preparation] { giveUp(preparation, "The parameters of a session have not come in time"); },
         longestPreparationMs);
     return preparation;
 }

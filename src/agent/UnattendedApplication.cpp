@@ -100,7 +100,7 @@ UnattendedApplication::UnattendedApplication(
 
 UnattendedApplication::~UnattendedApplication() {
     letGo();
-    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    _taskQueue->finish([] {}, true);
 }
 
 void UnattendedApplication::reportStart() {
@@ -272,7 +272,7 @@ void UnattendedApplication::finishStopping() {
 }
 
 void UnattendedApplication::push(std::function<void()> task, std::int64_t delayMs) {
-    _taskQueue->push([task = std::move(task)](bool&, std::uint32_t) { task(); }, delayMs);
+    _taskQueue->push([task = std::move(task)] { task(); }, delayMs);
 }
 
 } // namespace solvane::unattended

@@ -104,7 +104,7 @@ ComponentTest::ComponentTest()
 
 ComponentTest::~ComponentTest() {
     _servers = nullptr;
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     forgetComponents();
     _ipcController = nullptr;
     if (_checkpoints) _checkpoints->clearMessageHandler();
@@ -182,7 +182,7 @@ void ComponentTest::run() {
     do {
         // The end of a session ends the loop of every program in it, and the time of its tasks. The test goes
         // on.
-        _queue->push([](bool&, std::uint32_t) {});
+        _queue->push([] {});
         _scheduler->run({});
     } while (!_isEnding);
 }
@@ -190,7 +190,7 @@ void ComponentTest::run() {
 void ComponentTest::stop() {
     _logger.debug("Stopping IPC and Scheduler...");
     // Also when the loop has not begun yet.
-    _queue->push([this](bool&, std::uint32_t) {
+    _queue->push([this] {
         _isEnding = true;
         if (_ipcController) _ipcController->stop();
         _scheduler->stop();
@@ -199,7 +199,7 @@ void ComponentTest::stop() {
 
 void ComponentTest::onMainThread(const std::function<void()>& work) {
     std::promise<void> done;
-    _queue->push([&](bool&, std::uint32_t) {
+    _queue->push([&] {
         work();
         done.set_value();
     });

@@ -123,7 +123,7 @@ bool ProcessCheckerApplication::start() {
 void ProcessCheckerApplication::quit() {
     if (std::exchange(_isQuitting, true)) return;
     _taskQueue->finish(
-        [this](bool&, std::uint32_t) {
+        [this] {
             _logger.info("Quit Application");
             _uiKeepAlive = false;
             _finalQuit = true;
@@ -371,7 +371,7 @@ bool ProcessCheckerApplication::hasServiceCome() const {
 }
 
 void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {
-    _taskQueue->push([task = std::move(task)](bool&, std::uint32_t) { task(); }, priority);
+    _taskQueue->push([task = std::move(task)] { task(); }, priority);
 }
 
 // The first poll comes after one period.

@@ -150,7 +150,7 @@ State ProcessCheckerApplication::OnUpdateStarted() {
     _pauseChecking = true;
     _logger.trace("OnUpdateStarted _pauseChecking:%d", _pauseChecking);
     _taskQueue->push(
-        [this, update = ++_update](bool&, std::uint32_t) {
+        [this, update = ++_update] {
             if (update == _update) _machine.raiseEvent(Event::UpdateFailed);
         },
         longestUpdate);

@@ -73,7 +73,7 @@ bool ServiceWrap::run(Work start, Callback finish) {
     const SERVICE_TABLE_ENTRYW services[] = {{_serviceName.data(), serviceMain}, {nullptr, nullptr}};
     const bool wasService = StartServiceCtrlDispatcherW(services) != FALSE;
     // A control that came too late must not report a stopped service as stopping.
-    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    _taskQueue->finish([] {}, true);
     return wasService;
 }
 

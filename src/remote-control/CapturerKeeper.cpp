@@ -93,7 +93,7 @@ void CapturerKeeper::onFailure(bool useFallback, ResultCode result) {
     // Should nobody restart the process any more, a monitor that is switched on brings the picture back.
     _isReplacing = false;
     _queue.push(
-        [this, useFallback](bool&, std::uint32_t) {
+        [this, useFallback] {
             if (!_capturer && !_isReplacing.exchange(true)) make(useFallback);
         },
         retryMs);
@@ -134,7 +134,7 @@ void CapturerKeeper::replaceOnce(bool useFallback) {
 }
 
 void CapturerKeeper::replace(bool useFallback) {
-    _queue.push([this](bool&, std::uint32_t) { end(); });
+    _queue.push([this] { end(); });
     _queue.push(
         [this, useFallback](bool& runAgain, std::uint32_t) {
             // There is no need to try: each failure would be a line in the log, all night long.

@@ -12,7 +12,7 @@ void CapturerMaker::make(bool useFallback, Receiver receiver) {
         // Tasks can be copied, and a capturer can't.
         const auto made = std::make_shared<std::unique_ptr<IScreenCapturer>>(
             _factory(useFallback, [&result](ResultCode code) { result = code; }));
-        _queue.push([made, result, receiver](bool&, std::uint32_t) { receiver(std::move(*made), result); });
+        _queue.push([made, result, receiver] { receiver(std::move(*made), result); });
     });
 }
 

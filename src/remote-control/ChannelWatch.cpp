@@ -41,7 +41,7 @@ void ChannelWatch::start() {
         return;
     }
     const auto round = ++_round;
-    _queue.push([this, round](bool&, std::uint32_t) {
+    _queue.push([this, round] {
         if (round == _round && _isRunning) greet();
     });
     _queue.push(

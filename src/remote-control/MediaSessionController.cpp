@@ -53,7 +53,7 @@ MediaSessionController::MediaSessionController(std::unique_ptr<common::ITaskQueu
 
 MediaSessionController::~MediaSessionController() {
     if (!isStopped()) stop();
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     _client->setClientListener(nullptr);
     _media = nullptr;
     _client->setLoggerListener(nullptr);
@@ -152,7 +152,7 @@ void MediaSessionController::post(std::function<void()> task) {
 }
 
 void MediaSessionController::pushNext() {
-    _queue->push([this](bool&, std::uint32_t) {
+    _queue->push([this] {
         std::function<void()> task;
         {
             const std::lock_guard lock(_mutex);

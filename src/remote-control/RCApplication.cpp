@@ -56,8 +56,8 @@ RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& schedu
 
 RCApplication::~RCApplication() {
     stop();
-    _channelQueue->finish([](bool&, std::uint32_t) {}, true);
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _channelQueue->finish([] {}, true);
+    _queue->finish([] {}, true);
     _media = nullptr;
     _capturers.end();
 }
@@ -78,11 +78,11 @@ void RCApplication::quit() {
     _logger.info("RC application quit called");
     if (std::exchange(_isQuitting, true)) return;
     _rightsChanges.disconnect();
-    _channelQueue->finish([](bool&, std::uint32_t) {}, true);
+    _channelQueue->finish([] {}, true);
     if (_media) _media->stop();
     if (auto* const capturer = _capturers.capturer()) capturer->stopCapturing();
     _queue->finish(
-        [this](bool&, std::uint32_t) {
+        [this] {
             _media = nullptr;
             _capturers.end();
             _input = nullptr;
@@ -94,7 +94,7 @@ void RCApplication::quit() {
 }
 
 void RCApplication::post(std::function<void()> work) {
-    _queue->push([work = std::move(work)](bool&, std::uint32_t) { work(); });
+    _queue->push([work = std::move(work)] { work(); });
 }
 
 // -- The session
@@ -409,7 +409,7 @@ void RCApplication::selectMonitor(std::int32_t id) {
     } else {
         _logger.warning("Invalid monitor ID");
     }
-    _channelQueue->push([this](bool&, std::uint32_t) { sendMonitorList(); });
+    _channelQueue->push([this] { sendMonitorList(); });
 }
 
 void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {

@@ -47,7 +47,7 @@ UserInputApplier::UserInputApplier(std::unique_ptr<common::ITaskQueue> queue,
 }
 
 UserInputApplier::~UserInputApplier() {
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     deinit();
 }
 

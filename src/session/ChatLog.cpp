@@ -148,7 +148,7 @@ void ChatLog::add(const ChatMessage& message) {
 }
 
 void ChatLog::add(const FileTransferItem& item) {
-    _queue.push([this, item](bool&, std::uint32_t) { show(item); });
+    _queue.push([this, item] { show(item); });
 }
 
 void ChatLog::show(const FileTransferItem& item) {

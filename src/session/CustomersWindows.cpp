@@ -45,7 +45,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
             look();
         });
     // It asks for the logon screen, which takes its time.
-    _queue.push([this](bool&, std::uint32_t) {
+    _queue.push([this] {
         _areNeeded |= common::wts::HasDesktop(WTSGetActiveConsoleSessionId());
         look();
     });

@@ -38,7 +38,7 @@ DirectFoundationLogSender::DirectFoundationLogSender(extension::IEnvironment& en
       _retryMs(firstRetryMs) {}
 
 DirectFoundationLogSender::~DirectFoundationLogSender() {
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
 }
 
 std::string DirectFoundationLogSender::buildRecordsJson(const std::string& message) {
@@ -116,7 +116,7 @@ void DirectFoundationLogSender::onAnswer(unsigned status, const std::string& bod
     _logger.error("Event sending request has been denied with the following status code: %u", status);
     // Behind the others: it may be the one that the server doesn't like.
     keep(body);
-    _queue->push([this](bool&, std::uint32_t) { sendNext(); }, _retryMs);
+    _queue->push([this] { sendNext(); }, _retryMs);
     _retryMs = std::min(_retryMs * retryGrowth, longestRetryMs);
 }
 

@@ -197,7 +197,7 @@ void Elevation::onStarted(Start start, bool hasUsedPassword) {
     if (!start.launcher) {
         if (hasUsedPassword) _pauseMs = std::min(2 * _pauseMs, longestPauseMs);
         _taskQueue->push(
-            [this, failure = start.failure](bool&, std::uint32_t) {
+            [this, failure = start.failure] {
                 _isUnderWay = false;
                 _session.sendServiceStatus(failure);
             },

@@ -168,7 +168,7 @@ void LoginController::injectWhenProviderIsReady() {
             "Error occurred while checking credential provider availability: %s. Trying to inject "
             "credentials after %ds",
             common::describeSystemError(error).c_str(), providerPatienceMs / 1000);
-        _worker.queue().push([this](bool&, std::uint32_t) { injectStoredCredentials(); }, providerPatienceMs);
+        _worker.queue().push([this] { injectStoredCredentials(); }, providerPatienceMs);
         return;
     }
     _worker.queue().push(
@@ -203,7 +203,7 @@ void LoginController::injectStoredCredentials() {
     const auto giveUp = [this] {
         if (std::exchange(_isOpening, false)) _rights.setOpenedUnattended(false);
     };
-    _worker.queue().push([giveUp](bool&, std::uint32_t) { giveUp(); }, signInPatienceMs);
+    _worker.queue().push([giveUp] { giveUp(); }, signInPatienceMs);
     _worker.run([command] { return common::util::executeCommand(command); },
                 [this, giveUp](bool isDone) {
                     if (!isDone) return giveUp();

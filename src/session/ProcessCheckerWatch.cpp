@@ -48,7 +48,7 @@ ProcessCheckerWatch::ProcessCheckerWatch(DWORD processId, common::ITaskQueue& qu
         {
             const std::lock_guard lock(shared->mutex);
             if (!shared->queue) return;
-            shared->queue->push([shared, onEnd](bool&, std::uint32_t) {
+            shared->queue->push([shared, onEnd] {
                 {
                     const std::lock_guard lock(shared->mutex);
                     shared->isHeard = true;

@@ -30,7 +30,7 @@ RcController::RcController(ISessionController& session, common::ITaskScheduler& 
 
 RcController::~RcController() {
     _session.removeObserver(this);
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
 }
 
 void RcController::startRemoteControl(bool permissionsGranted) {
@@ -69,7 +69,7 @@ void RcController::onSessionControllerMediaMessage(const std::string& signal) {
                          {{common::metrics::names::version, std::string(common::clientVersion)}}});
     }
     // Also what can't be read: the media library decides what it takes.
-    _queue->push([this, signal](bool&, std::uint32_t) { _router(MediaOffer{signal}); });
+    _queue->push([this, signal] { _router(MediaOffer{signal}); });
 }
 
 void RcController::onSessionControllerPickedUp() {

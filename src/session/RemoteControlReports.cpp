@@ -65,7 +65,7 @@ void ServiceApplication::onFatalError(FatalError error) {
     // What starts while the user signs out or the computer goes down is refused, and that is no failure. The
     // end is told by itself, unless somebody calls it off.
     if (GetSystemMetrics(SM_SHUTTINGDOWN) != 0) {
-        _taskQueue->push([this, error](bool&, std::uint32_t) { onFatalError(error); }, endOfSessionMs);
+        _taskQueue->push([this, error] { onFatalError(error); }, endOfSessionMs);
         return;
     }
     auto restarts = _params.getInt(param::RestartedAfterFatalError, 0);

@@ -139,7 +139,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
 
 ServiceApplication::~ServiceApplication() {
     _platform.setProxyCredentialsRequestHandler({});
-    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    _taskQueue->finish([] {}, true);
     _session.removeObserver(this);
     _ipcController->removeObserver(this);
     _processManager->stop();
@@ -170,7 +170,7 @@ void ServiceApplication::setProxyHandlers() {
     _connectivity->SetProxyPasswords(_platform.getProxyAuthenticator()->connectivity()->GetProxyPasswords());
     // Called on a Qt thread.
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
-        _taskQueue->push([this, proxy](bool&, std::uint32_t) {
+        _taskQueue->push([this, proxy] {
             // It asks by itself.
             if (_initializer) return;
             _ipcController->send(
@@ -202,9 +202,8 @@ void ServiceApplication::addMessages() {
     answerQuestionsForVersion(_messages, *_ipcController);
     constexpr auto processChecker = ApplicationType::ProcessChecker;
     _messages.on<QuitRequest>(processChecker, [this](const QuitRequest&) {
-        _taskQueue->push([this](bool&, std::uint32_t) {
-            _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop);
-        });
+        _taskQueue->push(
+            [this] { _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop); });
     });
     _messages.on<SharingStateRequest>(processChecker,
                                       [this](const SharingStateRequest&) { tellSharingState(); });
@@ -225,9 +224,8 @@ void ServiceApplication::tellSharingState() {
 void ServiceApplication::takeLeave(bool hasSession) {
     _logger.info("The customer has ended this session");
     // The link says it once it is there, but not for ever.
-    _taskQueue->push(
-        [this](bool&, std::uint32_t) { _session.stopSession(common::AttendedStopReasonType::CustomerClose); },
-        hasSession ? longestFarewellMs : 0);
+    _taskQueue->push([this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); },
+                     hasSession ? longestFarewellMs : 0);
     if (hasSession) _session.startSession();
 }
 
@@ -284,7 +282,7 @@ void ServiceApplication::onNoSession() {
 
 // Called on the Qt thread.
 void ServiceApplication::onLocalSocketMessage(const std::string& error) {
-    _taskQueue->push([this, error](bool&, std::uint32_t) {
+    _taskQueue->push([this, error] {
         _session.eventBlockSendingFailed("Error occured with logger process. Error: " + error +
                                          " SessionId: " + _sessionParams.getSessionId());
         if (const auto records = _logSender.buildRecordsJson(error); !records.empty())
@@ -346,9 +344,7 @@ void ServiceApplication::onProcessCheckerLost() {
     _logger.warning("The process checker has gone");
     endRemoteControl();
     _taskQueue->push(
-        [this](bool&, std::uint32_t) {
-            _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop);
-        },
+        [this] { _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop); },
         _sessionParams.isService() ? longestTimeUnwatchedMs : longestTimeUnwatchedOfUserMs);
 }
 
@@ -404,7 +400,7 @@ void ServiceApplication::quit(const StopReason& reason) {
             _rights.heed();
             runAgain = _rights.hasRefusedAnybody() && _unattendedInstaller.isInstalling() &&
                        std::chrono::steady_clock::now() < end;
-            if (!runAgain) _taskQueue->finish([this, reason](bool&, std::uint32_t) { finish(reason); }, true);
+            if (!runAgain) _taskQueue->finish([this, reason] { finish(reason); }, true);
         },
         isAgentComing ? statusCheckMs : 0);
 }

@@ -73,7 +73,7 @@ bool SessionController::stop() {
     _machine.setDelegate(nullptr);
     _connectionController->setDelegate(nullptr);
     _connectionController->stop();
-    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    _taskQueue->finish([] {}, true);
     return true;
 }
 
@@ -156,7 +156,7 @@ void SessionController::onDisconnected(bool willReconnect, bool) {
 }
 
 void SessionController::onMessage(const Bytes& message) {
-    _taskQueue->push([this, message](bool&, std::uint32_t) mutable {
+    _taskQueue->push([this, message]() mutable {
         // The link may take its time to close.
         const auto state = _machine.state();
         if (state != State::Disconnecting && state != State::Done) _incoming.receive(std::move(message));

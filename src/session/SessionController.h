@@ -280,10 +280,9 @@ private:
 
 template <typename... Arguments>
 void SessionController::post(Event event, Arguments... arguments) {
-    _taskQueue->push(
-        [this, event, arguments = std::make_tuple(std::move(arguments)...)](bool&, std::uint32_t) {
-            std::apply([&](const auto&... values) { _machine.raiseEvent(event, values...); }, arguments);
-        });
+    _taskQueue->push([this, event, arguments = std::make_tuple(std::move(arguments)...)] {
+        std::apply([&](const auto&... values) { _machine.raiseEvent(event, values...); }, arguments);
+    });
 }
 
 } // namespace solvane::service

@@ -44,10 +44,9 @@ void SessionController::sayFilesAnswer() {
 void SessionController::sendFolderContent(const std::string& path) {
     // On the file manager's thread, where a long list holds nobody up.
     _fileManager.getFolderContent(path, [this, queue = _taskQueue](const common::FMFolderContent& content) {
-        queue->push(
-            [this, path = content.path, message = ComposeFolderContent(content)](bool&, std::uint32_t) {
-                _rights.may(Right::ReadFiles) ? send(message) : refuseFolder(path);
-            });
+        queue->push([this, path = content.path, message = ComposeFolderContent(content)] {
+            _rights.may(Right::ReadFiles) ? send(message) : refuseFolder(path);
+        });
     });
 }
 

@@ -79,7 +79,7 @@ bool SessionInitializer::stop() {
     if (!Stoppable::stop()) return false;
     _ipcController.removeObserver(this);
     _query.reset();
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     return true;
 }
 
@@ -112,7 +112,7 @@ void SessionInitializer::tryOnce() {
     });
     _query->execute();
     _queue->push(
-        [this, number = ++_try](bool&, std::uint32_t) {
+        [this, number = ++_try] {
             if (number == _try) onError(IHttpQuery::Error::TimeoutError);
         },
         longestSilenceMs);
@@ -129,7 +129,7 @@ void SessionInitializer::tryAgain() {
     const auto asking = _platform.getProxyAuthenticator()->openQuestion();
     if (std::exchange(_askingProxy, asking) != asking && !asking.empty()) askForPassword();
     _queue->push(
-        [this, number = ++_try](bool&, std::uint32_t) {
+        [this, number = ++_try] {
             if (number == _try) tryOnce();
         },
         _pauseMs);

@@ -109,7 +109,7 @@ void SessionController::onCustomerWrites(const ChatMessage& line) {
 
 void SessionController::onAccepted(int link) {
     // After the lines that the service has returned with its history.
-    _taskQueue->push([this, link](bool&, std::uint32_t) {
+    _taskQueue->push([this, link] {
         if (link != _link) return;
         _isAccepted = _isChatKnown = true;
         _connectionController->resetBackoff();

@@ -317,7 +317,7 @@ SessionController::State SessionController::enterDisconnecting(StopType type) {
     endChecks();
     _stopType = type;
     _taskQueue->push(
-        [this](bool&, std::uint32_t) {
+        [this] {
             if (_machine.state() != State::Disconnecting) return;
             _logger.warning("The link does not close, the session ends without it");
             closeLink();

@@ -16,7 +16,7 @@ SystemInfo::SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionCo
 
 SystemInfo::~SystemInfo() {
     _session.removeObserver(this);
-    _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+    _taskQueue->finish([] {}, true);
 }
 
 void SystemInfo::onSessionControllerStartSystemInfoPolling() {

@@ -18,7 +18,7 @@ public:
     // Waits for the jobs that are under way. Nobody hears of them any more.
     ~Worker() {
         _jobs.clear();
-        _queue->finish([](bool&, std::uint32_t) {}, true);
+        _queue->finish([] {}, true);
     }
 
     // What the job returns comes back in a task.
@@ -29,7 +29,7 @@ public:
         };
         _jobs.erase(std::remove_if(_jobs.begin(), _jobs.end(), isOver), _jobs.end());
         _jobs.push_back(std::async(std::launch::async, [this, job = std::move(job), done = std::move(done)] {
-            _queue->push([done, result = job()](bool&, std::uint32_t) { done(result); });
+            _queue->push([done, result = job()] { done(result); });
         }));
     }
 

@@ -38,14 +38,13 @@ Links::Links(std::unique_ptr<interprocess::IIpcController> links, common::ITaskS
       _queue(scheduler.createTaskQueue("TestPort")),
       _own(helper::toApplicationType(name)) {
     _links->addObserver(this);
-    TestPort::instance().addSender(this, [this](const IpcMessage& message) {
-        _queue->push([this, message](bool&, std::uint32_t) { say(message); });
-    });
+    TestPort::instance().addSender(
+        this, [this](const IpcMessage& message) { _queue->push([this, message] { say(message); }); });
 }
 
 Links::~Links() {
     TestPort::instance().removeSender(this);
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     _links->removeObserver(this);
 }
 

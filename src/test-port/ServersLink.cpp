@@ -38,7 +38,7 @@ ServersLink::ServersLink(std::unique_ptr<common::IConnectionController> link,
 
 ServersLink::~ServersLink() {
     TestPort::instance().on<MockConnectionMessage>([](const auto&) {});
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     _link->setDelegate(nullptr);
 }
 
@@ -77,7 +77,7 @@ void ServersLink::onMessage(const common::Bytes& message) {
     if (isStartOfRecording(*known)) TestPort::instance().tell(RecordingStarted{});
     if (known->payload_type() != SolvaneProtocol::ServerPayload::ConnectToSessionAccepted) return;
     // Behind what the acceptance itself leads to.
-    _queue->push([this](bool&, std::uint32_t) {
+    _queue->push([this] {
         _isAccepted = true;
         for (const auto& early : std::exchange(_early, {})) say(early);
     });

@@ -21,7 +21,7 @@ Clipboard::Clipboard(std::unique_ptr<common::ITaskQueue> queue) : _queue(std::mo
 
 Clipboard::~Clipboard() {
     _logger.info("Destoy Clipboard handler.");
-    if (_queue->hasTasks()) _queue->finish([](bool&, std::uint32_t) {}, true);
+    if (_queue->hasTasks()) _queue->finish([] {}, true);
 }
 
 void Clipboard::enableSync(bool enable) {

@@ -143,8 +143,7 @@ void UiApplication::wireChatWindow() {
 
 void UiApplication::later(std::function<void()> work) {
     // Before what others have sent: it may be a lot.
-    _taskQueue->push([work = std::move(work)](bool&, std::uint32_t) { work(); },
-                     common::ITaskQueue::TaskPriority::High);
+    _taskQueue->push([work = std::move(work)] { work(); }, common::ITaskQueue::TaskPriority::High);
 }
 
 void UiApplication::tellService(const IpcMessage& message) {
@@ -242,7 +241,7 @@ void UiApplication::closeRequest(UiCloseType type) {
 void UiApplication::quit() {
     if (std::exchange(_isQuitRequested, true)) return;
     _logger.info("quit requested...");
-    _taskQueue->finish([this](bool&, std::uint32_t) { destroy(); }, false);
+    _taskQueue->finish([this] { destroy(); }, false);
 }
 
 void UiApplication::destroy() {

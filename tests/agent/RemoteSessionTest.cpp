@@ -62,5 +62,5 @@ TEST_CASE("A session that is to end does so once, also where it was about to beg
     session.stopForGood(StopType::Normal, [] {});
     session.release();
     // As the agent does before it lets go of the session.
-    queue->finish([](bool&, std::uint32_t) {}, true);
+    queue->finish([] {}, true);
 }

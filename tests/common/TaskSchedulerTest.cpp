@@ -40,7 +40,7 @@ struct Scheduler final : common::TaskScheduler {
 struct Fixture {
     // Notes its name when it runs.
     ITaskQueue::Task task(std::string name) {
-        return [this, name](bool&, std::uint32_t) { ran.push_back(name); };
+        return [this, name] { ran.push_back(name); };
     }
 
     std::vector<std::string> ran;
@@ -137,7 +137,7 @@ TEST_CASE_METHOD(Fixture,
     queue->push(task("delayed"), 3'600'000);
     std::uint32_t pushedWhileFinishing = 0;
     queue->finish(
-        [&](bool&, std::uint32_t) {
+        [&] {
             ran.push_back("final");
             pushedWhileFinishing = queue->push(task("late"));
         },
@@ -166,12 +166,12 @@ TEST_CASE("a queue that outlives its scheduler accepts nothing") {
     // What the task holds goes with it, and may use queues as it does.
     const std::shared_ptr<int> held(new int, [&](int* value) {
         delete value;
-        CHECK(queue->push([](bool&, std::uint32_t) {}) == ITaskQueue::Refused);
+        CHECK(queue->push([] {}) == ITaskQueue::Refused);
     });
-    queue->push([&ran, held](bool&, std::uint32_t) { ran = true; });
+    queue->push([&ran, held] { ran = true; });
     scheduler.reset();
 
-    CHECK(queue->push([&](bool&, std::uint32_t) { ran = true; }) == ITaskQueue::Refused);
+    CHECK(queue->push([&] { ran = true; }) == ITaskQueue::Refused);
     CHECK_FALSE(queue->hasTasks());
     CHECK_FALSE(ran);
 }
@@ -195,7 +195,7 @@ TEST_CASE_METHOD(Fixture, "tasks from many threads all run, each thread's in the
         pushing.emplace_back([&, thread] {
             const auto own = scheduler->createTaskQueue("Thread");
             for (int i = 0; i < tasks; ++i) {
-                own->push([&, thread, i](bool&, std::uint32_t) {
+                own->push([&, thread, i] {
                     if (next[thread] == i) ++next[thread];
                 });
             }

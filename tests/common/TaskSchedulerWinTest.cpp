@@ -62,13 +62,13 @@ TEST_CASE_METHOD(Fixture, "stop ends the loop, from wherever and whenever it com
     }
     SECTION("another thread, during the loop") {
         std::thread stopping;
-        queue->push([&](bool&, std::uint32_t) { stopping = std::thread([&] { scheduler->stop(); }); });
+        queue->push([&] { stopping = std::thread([&] { scheduler->stop(); }); });
         CHECK(scheduler->run({}) == 0);
         stopping.join();
     }
     SECTION("a task") {
         bool returned = false;
-        queue->push([&](bool&, std::uint32_t) {
+        queue->push([&] {
             scheduler->stop();
             returned = true;
         });
@@ -76,7 +76,7 @@ TEST_CASE_METHOD(Fixture, "stop ends the loop, from wherever and whenever it com
         CHECK(returned);
     }
     SECTION("the end of the last queue") {
-        queue->push([&](bool&, std::uint32_t) { queue.reset(); });
+        queue->push([&] { queue.reset(); });
         CHECK(scheduler->run({}) == 0);
     }
 }
@@ -85,18 +85,18 @@ TEST_CASE_METHOD(Fixture, "a second scheduler has its own tasks and its own end"
     const auto second = makeScheduler();
     const auto secondQueue = second->createTaskQueue("Queue");
     bool ran = false;
-    queue->push([&](bool&, std::uint32_t) { ran = true; });
-    secondQueue->push([&](bool&, std::uint32_t) { second->stop(); }, 5);
+    queue->push([&] { ran = true; });
+    secondQueue->push([&] { second->stop(); }, 5);
     std::thread([&] { CHECK(second->run({}) == 0); }).join();
     CHECK_FALSE(ran);
-    queue->finish([](bool&, std::uint32_t) {}, true);
+    queue->finish([] {}, true);
 }
 
 TEST_CASE_METHOD(Fixture, "the loop may run on another thread than the one that made the scheduler") {
     int runs = 0;
-    queue->push([&](bool&, std::uint32_t) { ++runs; });
+    queue->push([&] { ++runs; });
     queue->push(
-        [&](bool&, std::uint32_t) {
+        [&] {
             ++runs;
             scheduler->stop();
         },
@@ -124,7 +124,7 @@ TEST_CASE_METHOD(Fixture, "what ended one loop does not end the next scheduler's
 
 TEST_CASE_METHOD(Fixture, "tasks keep running while something else pumps the messages") {
     bool ran = false;
-    queue->push([&](bool&, std::uint32_t) { ran = true; }, 30);
+    queue->push([&] { ran = true; }, 30);
     const auto deadline = std::chrono::steady_clock::now() + 20s;
     MSG message;
     while (!ran && std::chrono::steady_clock::now() < deadline && GetMessageW(&message, nullptr, 0, 0) > 0) {
@@ -195,7 +195,7 @@ TEST_CASE("SIGTERM ends a process in good order") {
     ForkedProcess process([](const ForkedProcess::Tell& tell) {
         const auto scheduler = makeScheduler();
         const auto queue = scheduler->createTaskQueue("Queue");
-        queue->push([&](bool&, std::uint32_t) { tell("running"); });
+        queue->push([&] { tell("running"); });
         scheduler->run({});
         tell("ended");
         return 7;

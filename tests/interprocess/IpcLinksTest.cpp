@@ -79,8 +79,7 @@ public:
             if (next != '\n') {
                 order += next;
             } else {
-                _queue->push(
-                    [this, order = std::exchange(order, "")](bool&, std::uint32_t) { follow(order); });
+                _queue->push([this, order = std::exchange(order, "")] { follow(order); });
             }
         }
     }

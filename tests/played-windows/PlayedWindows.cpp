@@ -63,7 +63,7 @@ public:
     ~PlayedWindows() override {
         _endOfSession.disconnect();
         _person.reset();
-        _taskQueue->finish([](bool&, std::uint32_t) {}, true);
+        _taskQueue->finish([] {}, true);
         _ipcController->removeObserver(this);
         _ipcController->stop();
     }
@@ -102,7 +102,7 @@ private:
             return;
         if (std::exchange(_isServiceConnected, false)) _serviceLost = Clock::now();
         if (Clock::now() - _serviceLost > std::chrono::seconds(10)) return quit();
-        _taskQueue->push([this](bool&, std::uint32_t) { connectToService(); });
+        _taskQueue->push([this] { connectToService(); });
     }
 
     void onIpcClientMessageReceived(const ApplicationType&, const std::string& json) override {

@@ -19,7 +19,7 @@ public:
               std::function<void(const std::string& verb, const std::string& rest)> act)
         : _act(std::move(act)), _server(platform.createLocalSocketServer(name, anybody)) {
         _server->setMessageHandler([this, &queue](std::string command) {
-            queue.push([this, command = std::move(command)](bool&, std::uint32_t) { obey(command); });
+            queue.push([this, command = std::move(command)] { obey(command); });
         });
     }
 

@@ -26,7 +26,7 @@ public:
           _canStart(canStart) {}
 
     bool start() override {
-        _queue->push([this](bool&, std::uint32_t) { _scheduler.stop(); });
+        _queue->push([this] { _scheduler.stop(); });
         return _canStart;
     }
 

@@ -38,9 +38,9 @@ int main() {
     const auto queue = service.scheduler().createTaskQueue("Mouth");
     std::thread mouth([&] {
         for (std::string line; std::getline(std::cin, line);) {
-            queue->push([&, line](bool&, std::uint32_t) { service.links.send(windows, line); });
+            queue->push([&, line] { service.links.send(windows, line); });
         }
-        queue->push([&](bool&, std::uint32_t) { service.scheduler().stop(); });
+        queue->push([&] { service.scheduler().stop(); });
     });
     service.run(ears);
     mouth.join();

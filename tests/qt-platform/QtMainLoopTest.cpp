@@ -34,7 +34,7 @@ struct Fixture {
     Fixture() { window.show(); }
 
     void push(std::function<void()> work, std::int64_t delayMs = 0) {
-        queue->push([work = std::move(work)](bool&, std::uint32_t) { work(); }, delayMs);
+        queue->push([work = std::move(work)] { work(); }, delayMs);
     }
 };
 

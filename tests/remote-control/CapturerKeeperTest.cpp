@@ -53,7 +53,7 @@ class Keeping final : public rc::CapturerKeeper::Owner {
 public:
     Keeping() { keeper.start(); }
     ~Keeping() override {
-        queue.finish([](bool&, std::uint32_t) {}, true);
+        queue.finish([] {}, true);
         keeper.end();
         // On a thread of its own.
         Installation::waitFor([&] { return alive == 0; });

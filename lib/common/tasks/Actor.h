@@ -27,7 +27,7 @@ class Actor {
 public:
     Actor(T* owner, std::unique_ptr<ITaskQueue> queue) : _owner(owner), _queue(std::move(queue)) {}
     virtual ~Actor() {
-        _queue->finish([](bool&, std::uint32_t) {}, true);
+        _queue->finish([] {}, true);
     }
     Actor(const Actor&) = delete;
     Actor& operator=(const Actor&) = delete;
@@ -77,7 +77,7 @@ private:
     }
 
     void push(std::function<void()> task) {
-        _queue->push([task = std::move(task)](bool&, std::uint32_t) { task(); });
+        _queue->push([task = std::move(task)] { task(); });
     }
 
     T* const _owner;

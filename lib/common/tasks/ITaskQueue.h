@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <type_traits>
+#include <utility>
 
 namespace common {
 
@@ -18,8 +20,13 @@ public:
     enum class TaskPriority : int { Normal, High, Highest };
 
     // A task that sets `runAgain` runs again after its delay, or up to a tenth sooner where that saves a
-    // wake-up. Tasks must not throw.
-    using Task = std::function<void(bool& runAgain, std::uint32_t id)>;
+    // wake-up. One that never does may be a plain function. Tasks must not throw.
+    class Task : public std::function<void(bool& runAgain, std::uint32_t id)> {
+    public:
+        using function::function;
+        template <typename Once, typename = std::enable_if_t<std::is_invocable_v<Once&>>>
+        Task(Once once) : function([once = std::move(once)](bool&, std::uint32_t) mutable { once(); }) {}
+    };
     using Condition = std::function<bool()>;
 
     // What a push answers when the queue is finishing, finished or has lost its scheduler.

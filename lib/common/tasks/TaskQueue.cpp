@@ -11,7 +11,7 @@ TaskQueue::TaskQueue(std::weak_ptr<ITaskSchedulerController> scheduler, std::str
 
 TaskQueue::~TaskQueue() {
     _logger.trace("destroy task queue: '%s'", _name.c_str());
-    finish([](bool&, std::uint32_t) {}, false);
+    finish([] {}, false);
 }
 
 std::string TaskQueue::name() const {

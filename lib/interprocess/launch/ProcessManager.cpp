@@ -45,7 +45,7 @@ bool ProcessManager::stop() {
     _ipcController.removeObserver(this);
     _logger.info("Process manager quitting..");
     _actors.clear();
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     _logger.info("Process manager done");
     return true;
 }
@@ -140,7 +140,7 @@ void ProcessManager::onTick() {
 
 template <typename Action>
 void ProcessManager::forActorsOf(const std::string& name, Action action) {
-    _queue->push([this, name, action](bool&, std::uint32_t) {
+    _queue->push([this, name, action] {
         for (const auto& [type, actor] : _actors) {
             if (name.rfind(helper::toString(type), 0) == 0) action(*actor);
         }

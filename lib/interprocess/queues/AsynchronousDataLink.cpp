@@ -49,14 +49,14 @@ bool AsynchronousDataLink::init() {
 bool AsynchronousDataLink::stop() {
     if (!Stoppable::stop()) return false;
     _logger->trace("Stopping asynchronous datalink, name: %s", name().c_str());
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     _dataLink->stop();
     return true;
 }
 
 void AsynchronousDataLink::pollAfter(std::int64_t milliseconds) {
     _queue->push(
-        [this](bool&, std::uint32_t) {
+        [this] {
             const bool isBusy = take() >= many;
             notify(&IAsynchronousDataLinkClient::onTick);
             pollAfter(isBusy ? busyPeriod : period);

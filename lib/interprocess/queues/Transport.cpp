@@ -52,7 +52,7 @@ Transport::Transport(std::unique_ptr<IConnection> connection, std::unique_ptr<co
 
 Transport::~Transport() {
     _connection->setDelegate(nullptr);
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
 }
 
 bool Transport::fits(const std::string& json, const std::string& from, const std::string& to) {

@@ -103,7 +103,7 @@ void ExternalFeatureModule::launchLater() {
     _logger.info("%s External module is finished, waiting %d minutes before restarting it.", _program.c_str(),
                  minutesUntilRestart);
     _worker.queue().push(
-        [this, plan = _plan](bool&, std::uint32_t) {
+        [this, plan = _plan] {
             if (plan == _plan) launch();
         },
         minutesUntilRestart * 60'000);
@@ -123,7 +123,7 @@ void ExternalFeatureModule::stop(std::function<void()> stopped) {
     // One that has just ended by itself would leave it to its successor.
     if (_process.isRunning()) _ipc->send(terminateMessage);
     _worker.queue().push(
-        [this, plan = _plan](bool&, std::uint32_t) {
+        [this, plan = _plan] {
             if (plan == _plan && _isStopping) terminate();
         },
         std::chrono::milliseconds(patience).count());

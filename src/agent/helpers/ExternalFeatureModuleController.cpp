@@ -76,7 +76,7 @@ void ExternalFeatureModuleController::stop() {
     _downloader.reset();
     _calls.reset();
     _unzipController.reset();
-    _worker.queue().finish([](bool&, std::uint32_t) {}, true);
+    _worker.queue().finish([] {}, true);
 }
 
 void ExternalFeatureModuleController::onTokenReceived(const std::string& token) {
@@ -112,7 +112,7 @@ void ExternalFeatureModuleController::initModule(const Kind& kind) {
 
 void ExternalFeatureModuleController::checkForUpdate(const Kind& kind, std::int64_t delayMs) {
     _worker.queue().push(
-        [this, &kind](bool&, std::uint32_t) {
+        [this, &kind] {
             _logger.info("Check for a new version for %s external feature module", kind.name);
             const auto answer = [this, &kind](bool ok, const Update& update) {
                 onUpdateParams(kind, ok, update);

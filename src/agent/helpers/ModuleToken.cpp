@@ -111,7 +111,7 @@ bool ModuleToken::queueTokenRefresh(std::int64_t hours) {
         return true;
     }
     _queue.push(
-        [this](bool&, std::uint32_t) {
+        [this] {
             request();
             _isRefreshPending = false;
         },
@@ -120,9 +120,9 @@ bool ModuleToken::queueTokenRefresh(std::int64_t hours) {
 }
 
 void ModuleToken::request() {
-    _queue.push([this](bool&, std::uint32_t) { _request(); }, requestDelay);
+    _queue.push([this] { _request(); }, requestDelay);
     _queue.push(
-        [this, before = expiry()](bool&, std::uint32_t) {
+        [this, before = expiry()] {
             // The old one may be good for a while yet.
             if (expiry() != before && expiry() - now() >= 1) return;
             _logger.warning("Token response did not arrived in time, requesting again.");

@@ -72,7 +72,7 @@ void RemoteExecutionController::start(const Command& command) {
     if (error) _logger.warning("Permission could not be set to path: %s", text::toUtf8(path).c_str());
 
     const int run = ++_lastRun;
-    const auto end = [this, run] { _worker.queue().push([this, run](bool&, std::uint32_t) { onEnd(run); }); };
+    const auto end = [this, run] { _worker.queue().push([this, run] { onEnd(run); }); };
     auto& process = _runs.try_emplace(run, _loop, end).first->second;
     if (const auto failure = process.start(command); !failure.empty()) {
         _logger.error("Could not start Runner with command: %s, error: %s", shown(command).c_str(),
@@ -80,7 +80,7 @@ void RemoteExecutionController::start(const Command& command) {
         _runs.erase(run);
         return finish(false);
     }
-    _worker.queue().push([this, run](bool&, std::uint32_t) { onTimeout(run); }, longestRunMs);
+    _worker.queue().push([this, run] { onTimeout(run); }, longestRunMs);
 }
 
 void RemoteExecutionController::onEnd(int run) {

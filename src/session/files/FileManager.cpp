@@ -81,7 +81,7 @@ FileManager::~FileManager() {
 bool FileManager::stop() {
     if (!Stoppable::stop()) return false;
     _queries.clear();
-    _queue->finish([](bool&, std::uint32_t) {}, true);
+    _queue->finish([] {}, true);
     return true;
 }
 
@@ -103,7 +103,7 @@ void FileManager::prepareFileTransfer(const std::filesystem::path& path, Transfe
         return onPrepared(info);
     }
     const bool isLookedUp = _disks.run([this, info, queue = _queue, onPrepared] {
-        queue->push([this, info = lookUp(info), onPrepared](bool&, std::uint32_t) {
+        queue->push([this, info = lookUp(info), onPrepared] {
             if (info.problem != FileProblem::None) _logger.error("Requested file does not exist!");
             onPrepared(info);
         });
@@ -117,7 +117,7 @@ void FileManager::prepareFileTransfer(const std::filesystem::path& path, Transfe
 IHttpQuery* FileManager::findQuery(const std::string& guid, const char* path, EndHandler onEnd) {
     if (!common::isServiceAddress(_url)) {
         _logger.warning(_url.empty() ? "File transfer url is empty" : "File transfer url is forbidden");
-        _queue->push([onEnd = std::move(onEnd)](bool&, std::uint32_t) { onEnd(FileProblem::Lost, {}); });
+        _queue->push([onEnd = std::move(onEnd)] { onEnd(FileProblem::Lost, {}); });
         return nullptr;
     }
     auto& running = _queries[guid];

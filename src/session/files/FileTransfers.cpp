@@ -320,9 +320,8 @@ void FileTransfers::start(Transfer& transfer) {
     transfer.isRunning = true;
     ++transfer.starts;
     const auto onProgress = [this, &transfer](const common::FileTransferProgressInfo& progress) {
-        _queue.push([this, &transfer, bytes = progress.transferredBytes](bool&, std::uint32_t) {
-            this->onProgress(transfer, bytes);
-        });
+        _queue.push(
+            [this, &transfer, bytes = progress.transferredBytes] { this->onProgress(transfer, bytes); });
     };
     const auto onEnd = [this, &transfer](Problem problem, const std::string& path) {
         this->onEnd(transfer, problem, path);
@@ -357,7 +356,7 @@ void FileTransfers::rest(Transfer& transfer) {
     const auto pause = std::min(restMs << std::min(transfer.rests++, 10), longestRestMs);
     if (transfer.info.problem != Problem::Cut) enter(transfer, Stage::Moving, Problem::Cut);
     _queue.push(
-        [this, &transfer, number = transfer.starts](bool&, std::uint32_t) {
+        [this, &transfer, number = transfer.starts] {
             if (!transfer.isRunning || transfer.starts != number) return;
             transfer.isRunning = isHere(transfer.owner);
             if (transfer.isRunning) start(transfer);
