@@ -268,7 +268,7 @@ void IpcController::onSyncMessage(ITransport& transport, const std::string& json
 }
 
 void IpcController::push(std::function<void()> task) {
-    _queue->push([task = std::move(task)] { task(); });
+    _queue->push(std::move(task));
 }
 
 } // namespace interprocess

@@ -369,7 +369,7 @@ bool IpcLocalSocketController::checkLink(Kind kind) {
 }
 
 void IpcLocalSocketController::push(std::function<void()> task) {
-    _queue->push([task = std::move(task)] { task(); });
+    _queue->push(std::move(task));
 }
 
 void IpcLocalSocketController::logMessage(Level level, std::initializer_list<std::string_view> event,

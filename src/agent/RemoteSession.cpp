@@ -186,7 +186,7 @@ void RemoteSession::plan(std::function<void()> step, std::int64_t delayMs) {
 }
 
 void RemoteSession::push(std::function<void()> task, std::int64_t delayMs) {
-    _host.queue.push([task = std::move(task)] { task(); }, delayMs);
+    _host.queue.push(std::move(task), delayMs);
 }
 
 } // namespace solvane::unattended

@@ -272,7 +272,7 @@ void UnattendedApplication::finishStopping() {
 }
 
 void UnattendedApplication::push(std::function<void()> task, std::int64_t delayMs) {
-    _taskQueue->push([task = std::move(task)] { task(); }, delayMs);
+    _taskQueue->push(std::move(task), delayMs);
 }
 
 } // namespace solvane::unattended

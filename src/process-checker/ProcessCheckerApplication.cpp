@@ -371,7 +371,7 @@ bool ProcessCheckerApplication::hasServiceCome() const {
 }
 
 void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {
-    _taskQueue->push([task = std::move(task)] { task(); }, priority);
+    _taskQueue->push(std::move(task), priority);
 }
 
 // The first poll comes after one period.

@@ -79,11 +79,6 @@ private:
     void onUpdate(const interprocess::ipcmessages::UpdateStatusChanged& update);
     void obey(const interprocess::ipcmessages::DiagCommand& command);
 
-    // Sees to it that the main process obeys.
-    void hearCustomer();
-    void onSharingState(interprocess::ipcmessages::SharingStateResponse::State state);
-    bool watchWord();
-
     void handleSessionChangeEvent(common::SessionChangeEvent change);
     void handleCustomControlMessage(CustomControlMessage message);
 
@@ -159,10 +154,6 @@ private:
     int _silence = 0;
     // Whether the main process has come with an update and not answered yet.
     bool _isUpdateOnTrial = false;
-    // Until the main process has confirmed that it obeys the customer.
-    int _questionsLeft = 0;
-    int _triesToReach = 0;
-    bool _isWordWatched = false;
     // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.
     int _quitWait = 0;
     int _update = 0;

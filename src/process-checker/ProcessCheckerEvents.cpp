@@ -260,14 +260,7 @@ void ProcessCheckerApplication::onIpcClientMessageReceived(const ApplicationType
 }
 
 void ProcessCheckerApplication::addMessages() {
-    // The customer can pause the session, say no to it and end it.
-    constexpr auto ui = ApplicationType::AttendedUi;
-    _messages.on<ScreenShare>(ui, [this](const auto&) { hearCustomer(); });
-    _messages.on<RemoteControlPermissionResponse>(ui, [this](const auto&) { hearCustomer(); });
-    _messages.on<CustomerCloseRequest>(ui, [this](const auto&) { hearCustomer(); });
-
     const auto main = _bundle.mainComponent().type;
-    _messages.on<SharingStateResponse>(main, [this](const auto& answer) { onSharingState(answer.state); });
     _messages.on<ProcessVersionResponse>(main, [this](const auto&) { onMainAnswered(); });
     _messages.on<MediaSessionCreating>(main, [this](const auto&) {
         _logger.info("Media session creating started.");

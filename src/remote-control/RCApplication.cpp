@@ -94,7 +94,7 @@ void RCApplication::quit() {
 }
 
 void RCApplication::post(std::function<void()> work) {
-    _queue->push([work = std::move(work)] { work(); });
+    _queue->push(std::move(work));
 }
 
 // -- The session

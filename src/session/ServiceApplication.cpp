@@ -126,8 +126,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _unattendedInstaller(_session, _rights, *_ipcController, params, platform, scheduler),
       _clientDesktop(_session),
       _crashCollector(params),
-      _processCheckerWatch(static_cast<DWORD>(params.getInt(param::ParentProcessId, 0)), *_taskQueue,
-                           [this] { onProcessCheckerLost(); }) {
+      _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }),
+      _obedience(*_taskQueue, [this] { _rights.heed(); }) {
     _processManager->start({});
     reportStart();
     setProxyHandlers();
@@ -205,19 +205,8 @@ void ServiceApplication::addMessages() {
         _taskQueue->push(
             [this] { _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop); });
     });
-    _messages.on<SharingStateRequest>(processChecker,
-                                      [this](const SharingStateRequest&) { tellSharingState(); });
 
     addRemoteControlReports();
-}
-
-// Whoever asks knows what the customer has written down, and ends a process that does not heed it.
-void ServiceApplication::tellSharingState() {
-    using State = SharingStateResponse::State;
-    _rights.heed();
-    const auto state = _isQuitting ? State::Ended : _rights.isRefused() ? State::Paused : State::Open;
-    _ipcController->sendSync(ApplicationType::ProcessChecker,
-                             persistence::json_serialize(SharingStateResponse{state}));
 }
 
 // The customer has ended the session, and the process before this one has not come to its goodbye.
@@ -233,6 +222,10 @@ bool ServiceApplication::start() {
     if (!_ipcController->start()) _logger.error("unable to start ipc server");
     _ipcController->addObserver(this);
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
+    const auto processChecker = static_cast<DWORD>(_params.getInt(param::ParentProcessId, 0));
+    if (processChecker != 0 && !_processCheckerEnd.follow(processChecker)) onProcessCheckerLost();
+    // What has been said while this process came.
+    _rights.heed();
 
     // Whatever else stands in the file is no way back: the service is asked for one.
     const bool hasSession =
@@ -339,10 +332,9 @@ void ServiceApplication::endRemoteControl() {
     sendToRemoteControl(StopRemoteControl{});
 }
 
-// Nobody is left who would see to the customer's word.
+// Nobody is left who would start again what crashes.
 void ServiceApplication::onProcessCheckerLost() {
     _logger.warning("The process checker has gone");
-    endRemoteControl();
     _taskQueue->push(
         [this] { _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop); },
         _sessionParams.isService() ? longestTimeUnwatchedMs : longestTimeUnwatchedOfUserMs);
@@ -372,7 +364,7 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
 void ServiceApplication::quit(const StopReason& reason) {
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
-    _processCheckerWatch.stop();
+    _processCheckerEnd.follow(common::wts::noProcess);
     using Type = common::AttendedStopReasonType;
     // An agent's process checker keeps the agent, and has to know only of the computer's end. A restart that
     // a technician asks for is none yet: an open document can prevent it, and nobody would start the agent

@@ -18,7 +18,7 @@
 #include "session/DirectFoundationLogSender.h"
 #include "session/Elevation.h"
 #include "session/LoginController.h"
-#include "session/ProcessCheckerWatch.h"
+#include "session/Obedience.h"
 #include "session/RcController.h"
 #include "session/RebootController.h"
 #include "session/SessionController.h"
@@ -28,6 +28,7 @@
 #include "session/UiController.h"
 #include "session/UnattendedInstaller.h"
 #include "session/files/FileManager.h"
+#include "system/ProcessEnd.h"
 #include "system/SessionStore.h"
 
 namespace network {
@@ -88,7 +89,6 @@ private:
     void endRemoteControl();
     void onProcessCheckerLost();
     void takeLeave(bool hasSession);
-    void tellSharingState();
     void quit(const StopReason& reason);
     void finish(const StopReason& reason);
     void keepRefusedOut();
@@ -140,7 +140,8 @@ private:
     UnattendedInstaller _unattendedInstaller;
     ClientDesktop _clientDesktop;
     CrashCollector _crashCollector;
-    ProcessCheckerWatch _processCheckerWatch;
+    common::util::ProcessEnd _processCheckerEnd;
+    Obedience _obedience;
     // From here on there is no remote control any more.
     bool _isQuitting = false;
 };

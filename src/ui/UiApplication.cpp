@@ -143,7 +143,7 @@ void UiApplication::wireChatWindow() {
 
 void UiApplication::later(std::function<void()> work) {
     // Before what others have sent: it may be a lot.
-    _taskQueue->push([work = std::move(work)] { work(); }, common::ITaskQueue::TaskPriority::High);
+    _taskQueue->push(std::move(work), common::ITaskQueue::TaskPriority::High);
 }
 
 void UiApplication::tellService(const IpcMessage& message) {

@@ -104,13 +104,8 @@ void UiController::heed(Kind service) {
 
 void UiController::heedQuestions(Kind service) {
     const auto answer = [service, answers = std::weak_ptr(_answers)](const IpcMessage& record) {
-        const auto controller = answers.lock();
-        if (!controller) return;
-        const auto json = persistence::json_serialize(record);
-        (*controller)->send(service, json);
-        // It sees to it that a no counts.
-        if (std::holds_alternative<RemoteControlPermissionResponse>(record))
-            (*controller)->send(ApplicationType::ProcessChecker, json);
+        if (const auto controller = answers.lock())
+            (*controller)->send(service, persistence::json_serialize(record));
     };
     _messages.on<ProxyPasswordRequest>(service, [this, answer](const auto& request) {
         // Who is asked again has not got through with the last answer.

@@ -31,10 +31,7 @@ void WordBearer::onShown() {
     _queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
-            if (runAgain)
-                _ipcController.send(
-                    ApplicationType::Attended,
-                    persistence::json_serialize(ProcessVersionResponse{common::clientVersion}));
+            if (runAgain) tell(ProcessVersionResponse{common::clientVersion});
         },
         signOfLifeMs, common::ITaskQueue::TaskPriority::High);
 }
@@ -56,15 +53,13 @@ bool WordBearer::isPaused() const {
 }
 
 void WordBearer::onConnected(const std::string& name) {
-    const auto listener = helper::toApplicationType(name);
-    if (!isSessionService(listener) && listener != ApplicationType::ProcessChecker) return;
+    if (!isSessionService(helper::toApplicationType(name))) return;
     if (_isPaused || isPaused()) tell(shareMessage(isPaused()));
     if (_isOver) tell(CustomerCloseRequest{false});
 }
 
 void WordBearer::tell(const IpcMessage& message) {
-    for (const auto listener : {ApplicationType::Attended, ApplicationType::ProcessChecker})
-        _ipcController.send(listener, persistence::json_serialize(message));
+    _ipcController.send(ApplicationType::Attended, persistence::json_serialize(message));
 }
 
 } // namespace solvane::ui

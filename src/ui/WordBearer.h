@@ -10,10 +10,10 @@
 
 namespace solvane::ui {
 
-// Brings the customer's last word on the session to those who have to obey: it pauses, or it is over. Each no
-// is written down first, so it holds whoever crashes then. The service obeys, and the process checker sees to
-// it that it does. Whoever of them comes anew hears it again, also from windows that come anew. And every
-// second the service hears that the customer could say something, once they can be seen.
+// Brings the customer's last word on the session to the service, which has to obey: it pauses, or it is over.
+// Each no is written down first, so it holds whoever crashes then. A service that comes anew hears it again,
+// also from windows that come anew. And every second it hears that the customer could say something, once
+// they can be seen.
 class WordBearer {
 public:
     // The controller must outlive the object. The queue is on the thread of the windows: where that hangs,

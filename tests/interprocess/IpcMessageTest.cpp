@@ -107,8 +107,6 @@ const std::string messages[] = {
     R"({"fileGuid":"fileGuid","path":"path","mayReplace":true,"$":"FileTransferDownload"})",
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
-    R"({"$":"SharingStateRequest"})",
-    R"({"state":2,"$":"SharingStateResponse"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
     R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"$":"TechnicianAccess"})",
 };

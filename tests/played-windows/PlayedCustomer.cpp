@@ -191,11 +191,9 @@ void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
         login->password = text::toWide(rest.substr(std::min(end + 1, rest.size())));
     }
     const auto& answer = verb == "decline" ? question.no : question.yes;
-    const bool isForControl = std::holds_alternative<RemoteControlPermissionResponse>(answer);
-    if (isForControl && verb == "decline") consent::CustomersWord().add(consent::No::Declined);
+    if (std::holds_alternative<RemoteControlPermissionResponse>(answer) && verb == "decline")
+        consent::CustomersWord().add(consent::No::Declined);
     tellService(answer);
-    if (isForControl)
-        _ipcController.send(ApplicationType::ProcessChecker, persistence::json_serialize(answer));
     tellService(QuestionsOnScreen{false});
 }
 

@@ -142,18 +142,19 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
         CHECK(sight.lastAfter(click) < 5s);
         CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     }
-    SECTION("Nobody is left who could end it") {
+    SECTION("Its process checker is suspended") {
+        const auto watchdog = static_cast<pid_t>(client.waitForProcess(processChecker));
+        kill(watchdog, SIGSTOP);
         hang();
         click = now();
-        kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGKILL);
+        customer::play("pause");
         CHECK(haveEnded(client, {service, mediaProgram}));
         CHECK(sight.lastAfter(click) < 5s);
+        kill(watchdog, SIGCONT);
     }
-    SECTION("The process checker alone has gone") {
-        click = now();
+    SECTION("Its process checker has gone") {
         kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGKILL);
         CHECK(haveEnded(client, {service, mediaProgram}));
-        CHECK(sight.lastAfter(click) < 2s);
     }
 }
 

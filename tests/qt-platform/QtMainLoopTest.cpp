@@ -33,9 +33,7 @@ struct Fixture {
 
     Fixture() { window.show(); }
 
-    void push(std::function<void()> work, std::int64_t delayMs = 0) {
-        queue->push([work = std::move(work)] { work(); }, delayMs);
-    }
+    void push(std::function<void()> work, std::int64_t delayMs = 0) { queue->push(std::move(work), delayMs); }
 };
 
 // How often the calling thread has gone to sleep.

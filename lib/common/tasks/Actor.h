@@ -76,9 +76,7 @@ private:
         return subscription ? subscription->handle(message) : Result();
     }
 
-    void push(std::function<void()> task) {
-        _queue->push([task = std::move(task)] { task(); });
-    }
+    void push(std::function<void()> task) { _queue->push(std::move(task)); }
 
     T* const _owner;
     const std::unique_ptr<ITaskQueue> _queue;

@@ -19,13 +19,6 @@ struct QuitRequest {
     bool uninstallNecessary = false;
 };
 
-// The process checker asks what the technician can see, and ends a main process that does not say.
-struct SharingStateRequest {};
-struct SharingStateResponse {
-    enum class State : std::int32_t { Open, Paused, Ended };
-    State state = State::Open;
-};
-
 // The session client is about to be replaced, or has not been after all.
 struct UpdateStatusChanged {
     enum class Status : std::int32_t { Started, Failed };
