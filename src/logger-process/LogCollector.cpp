@@ -142,6 +142,8 @@ void LogCollector::sendBatch() {
     auto& requests =
         mustWait && _pendingRequests.size() < _mostPendingRequests ? _pendingRequests : _runningRequests;
     requests[++_lastNumber].batch = closeBatch();
+    // Those that were held back may be on their way as well. A slow server must not fill the disk.
+    limit(_runningRequests, 2 * _mostPendingRequests);
     sendRequest();
 }
 
@@ -231,11 +233,15 @@ void LogCollector::keep(std::uint64_t number, PendingRequest request) {
         return _cache.remove(request.batch);
     }
     _pendingRequests.emplace(number, std::move(request));
-    if (_pendingRequests.size() <= _mostPendingRequests) return;
+    limit(_pendingRequests, _mostPendingRequests);
+}
+
+void LogCollector::limit(Requests& requests, std::size_t most) {
+    if (requests.size() <= most) return;
     qCCritical(category, "Max Stored Pending Requests reached, possible log loss");
-    const auto newest = std::prev(_pendingRequests.end());
+    const auto newest = std::prev(requests.end());
     _cache.remove(newest->second.batch);
-    _pendingRequests.erase(newest);
+    requests.erase(newest);
 }
 
 void LogCollector::holdBack() {

@@ -68,6 +68,7 @@ private:
     void reportFailure(const std::string& error) const;
 
     void keep(std::uint64_t number, PendingRequest request);
+    void limit(Requests& requests, std::size_t most);
     void holdBack();
     void setNetworkDown(bool isDown);
     void onResendTimer();
