@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "common/events/SessionChangeEvent.h"
+#include "system/ClientProcess.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
 #include "text/Text.h"
@@ -10,6 +11,8 @@
 namespace solvane::service {
 namespace {
 
+using consent::CustomersWord;
+using consent::No;
 using consent::Obstacle;
 using consent::Question;
 using consent::Right;
@@ -41,6 +44,10 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
             _logonScreen.heed(event.change);
             using Change = common::SessionChangeEvent;
             _areNeeded |= event.change == Change::SignedIn;
+            // Whom they have stopped has not done it, nor has anybody in another session.
+            if ((event.change == Change::Locked || event.change == Change::SignedOut) &&
+                _rights.isRefused() && helper::findNeighbours().empty())
+                CustomersWord().add(No::Leave);
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
             look();
         });
@@ -93,6 +100,7 @@ void CustomersWindows::watch() {
 
 void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
+    if (!isUserAway) CustomersWord().takeBack(No::Leave);
     _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()));
     _rights.setCustomerAway(isUserAway);
     const bool areThere = !_areNeeded || (_signs >= signsToPause && _silence < longestSilence);

@@ -91,8 +91,6 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
-            // Whom they have stopped has not done it.
-            if (_rights.isRefused()) consent::CustomersWord().add(consent::No::Leave);
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
             // Without credentials there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();
@@ -100,9 +98,9 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn:
             _isChecking = _isProviderAvailable = false;
-            consent::CustomersWord().takeBack(consent::No::Leave);
             // Who has come to work there is not to lose it.
-            if (!std::exchange(_isOpening, false)) keepState(StationState::None);
+            if (!_isOpening) keepState(StationState::None);
+            _hasSignedIn = std::exchange(_isOpening, false) && change == SessionChangeEvent::SignedIn;
             break;
         default:
             break;
@@ -232,8 +230,8 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     }
     _params.setBool(param::SessionEnded, true);
     // A sign-out would end the agent under the session that is about to begin, and take the work of whoever
-    // has come to sit there.
-    const bool isInUse = _hand.GetLastLocalTick() >= _start;
+    // had left it there, or has come to sit there.
+    const bool isInUse = !_hasSignedIn || _hand.GetLastLocalTick() >= _start;
     restoreStation(isTakenOver || isInUse ? StationState::Lock : found);
 }
 

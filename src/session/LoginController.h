@@ -80,6 +80,8 @@ private:
     bool _hasUsedStoredCredentials = false;
     // The technician's credentials are on their way to the logon screen.
     bool _isOpening = false;
+    // They have begun the desktop that is there, and not only opened it.
+    bool _hasSignedIn = false;
     bool _isChecking = false;
     // Those of a former lock screen end by themselves.
     int _checks = 0;

@@ -24,6 +24,9 @@
 
 namespace solvane::service {
 
+using consent::CustomersWord;
+using consent::No;
+using consent::Obstacle;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -64,18 +67,22 @@ bool tellLostFiles(ChatLog& chat) {
 }
 
 // Whom the customer has kept out or sent away is not to come back by an agent, whether or not it runs now.
-void keepOutOfAgents() {
+// Unless the customer has gone.
+void tellAgents() {
+    const bool isGone = CustomersWord().stands(No::Leave);
     std::error_code missing;
-    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing))
-        consent::CustomersWord(agent.path() / common::util::getAppDataFolder().filename())
-            .add(consent::No::ToSomebody);
+    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
+        const CustomersWord theirs(agent.path() / common::util::getAppDataFolder().filename());
+        if (isGone) theirs.takeBack(No::ToSomebody);
+        if (!isGone && !theirs.stands(No::ToSomebody)) theirs.add(No::ToSomebody);
+    }
 }
 
 // Whoever has the client twice has not gone on with the second one.
 bool isRefusedElsewhere(const std::string& sessionId) {
     const auto others = helper::findNeighbours();
     return std::any_of(others.begin(), others.end(), [&](const std::filesystem::path& folder) {
-        return consent::CustomersWord(folder / common::util::getAppDataFolder().filename()).refuses() &&
+        return CustomersWord(folder / common::util::getAppDataFolder().filename()).refuses() &&
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
                        ->getValue(param::SessionId) == sessionId;
     });
@@ -132,6 +139,10 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
     reportStart();
     setProxyHandlers();
     addMessages();
+    // Before a technician who may go on can end every process that knows of it.
+    _rightsChanges = _rights.onChange([] {
+        if (CustomersWord().stands(No::ToSomebody)) tellAgents();
+    });
     // From the command line to where the next start finds it.
     if (const auto pin = _sessionParams.getPinCode(); !pin.empty()) _sessionParams.setPinCode(pin);
     _session.addObserver(this);
@@ -230,7 +241,7 @@ bool ServiceApplication::start() {
     // Whatever else stands in the file is no way back: the service is asked for one.
     const bool hasSession =
         common::isServiceAddress(_sessionParams.getWebsocketUrl()) && !_sessionParams.getSessionId().empty();
-    if (_rights.stands(consent::Obstacle::Ended)) {
+    if (_rights.stands(Obstacle::Ended)) {
         takeLeave(hasSession);
     } else if (hasSession) {
         _session.startSession();
@@ -258,7 +269,7 @@ void ServiceApplication::initSession() {
             if (status != created) return onNoSession();
             _sessionParams.setWebsocketUrl(websocketUrl);
             _sessionParams.setSessionId(sessionId);
-            if (isRefusedElsewhere(sessionId)) _rights.say(consent::No::Paused);
+            if (isRefusedElsewhere(sessionId)) _rights.say(No::Paused);
             _session.startSession();
         });
     if (!isRequested) onNoSession();
@@ -285,7 +296,7 @@ void ServiceApplication::onLocalSocketMessage(const std::string& error) {
 
 void ServiceApplication::onIpcListening(const std::string&) {
     // Elsewhere the process checker keeps the user interface.
-    if (!_sessionParams.isSessionFromUA() || _rights.stands(consent::Obstacle::Ended)) return;
+    if (!_sessionParams.isSessionFromUA() || _rights.stands(Obstacle::Ended)) return;
     using interprocess::IProcessManager;
     _processManager->addApplication({{ApplicationType::AttendedUi, IProcessManager::RunAs::UserSession,
                                       IProcessManager::UserType::User}});
@@ -346,7 +357,7 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     using Clock = std::chrono::steady_clock;
     bool isRead = false;
     if (reason.type == common::AttendedStopReasonType::TechnicianClose && _sessionParams.hasCustomer()) {
-        _rights.set(consent::Obstacle::NobodyHelps, true);
+        _rights.set(Obstacle::NobodyHelps, true);
         _fileManager.stop();
         isRead = tellLostFiles(_session.chat());
     }
@@ -354,8 +365,8 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     _taskQueue->push(
         [this, reason, end, others = helper::findNeighbours()](bool& runAgain, std::uint32_t) {
             // Who starts another client has read it, and that one needs the computer's service.
-            runAgain = Clock::now() < end && !_rights.stands(consent::Obstacle::Ended) &&
-                       helper::findNeighbours() == others;
+            runAgain =
+                Clock::now() < end && !_rights.stands(Obstacle::Ended) && helper::findNeighbours() == others;
             if (!runAgain) quit(reason);
         },
         isRead ? statusCheckMs : 0);
@@ -408,27 +419,22 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.trace("stop ipc");
     _ipcController->stop();
     _logger.info("over and out");
-    keepRefusedOut();
+    // Also where it goes on later: until somebody signs in, this may be the last process to know of it.
+    if (_rights.hasRefusedAnybody()) tellAgents();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {
         _needsCleanup = true;
         _params.setBool(param::SessionEnded, true);
         common::SessionStore::remove();
-        consent::CustomersWord().forget();
+        CustomersWord().forget();
     }
     _scheduler.stop();
 }
 
-// Also where it goes on later: until somebody signs in, this may be the last process to know of it.
-void ServiceApplication::keepRefusedOut() {
-    if (_rights.hasRefusedAnybody() && !consent::CustomersWord().stands(consent::No::Leave))
-        keepOutOfAgents();
-}
-
 // When the user signs out, the loop ends before anything else does.
 void ServiceApplication::finishStopping() {
-    if (!_needsCleanup) keepRefusedOut();
+    if (!_needsCleanup && _rights.hasRefusedAnybody()) tellAgents();
 }
 
 void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) {

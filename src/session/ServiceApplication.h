@@ -91,7 +91,6 @@ private:
     void takeLeave(bool hasSession);
     void quit(const StopReason& reason);
     void finish(const StopReason& reason);
-    void keepRefusedOut();
     void tellAgent(const StopReason& reason, bool isRestarting);
 
     // ISessionControllerClient
@@ -142,6 +141,7 @@ private:
     CrashCollector _crashCollector;
     common::util::ProcessEnd _processCheckerEnd;
     Obedience _obedience;
+    consent::TechnicianRights::Subscription _rightsChanges;
     // From here on there is no remote control any more.
     bool _isQuitting = false;
 };

@@ -1,5 +1,8 @@
 // The customer's files: who may look at them, and the way of each that is sent.
 
+#include <future>
+#include <memory>
+
 #include "session/MessageComposer.h"
 #include "session/SessionController.h"
 
@@ -42,11 +45,14 @@ void SessionController::sayFilesAnswer() {
 // -- What the technician asks for
 
 void SessionController::sendFolderContent(const std::string& path) {
-    // On the file manager's thread, where a long list holds nobody up.
+    // On a thread of the file manager's, where a long list holds nobody up.
     _fileManager.getFolderContent(path, [this, queue = _taskQueue](const common::FMFolderContent& content) {
-        queue->push([this, path = content.path, message = ComposeFolderContent(content)] {
-            _rights.may(Right::ReadFiles) ? send(message) : refuseFolder(path);
+        // Kept with the message, and gone with it.
+        const auto way = std::make_shared<std::promise<void>>();
+        queue->push([this, path = content.path, message = ComposeFolderContent(content), way] {
+            _rights.may(Right::ReadFiles) ? send(message, [way](bool) {}) : refuseFolder(path);
         });
+        return way->get_future();
     });
 }
 

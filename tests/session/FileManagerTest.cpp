@@ -23,8 +23,10 @@ TEST_CASE("A technician is led to no other computer") {
         INFO(before);
         const bool isHere = before.empty();
         std::promise<Result> result;
-        manager.getFolderContent(before + platform.folder().string(),
-                                 [&](const auto& content) { result.set_value(content.result); });
+        manager.getFolderContent(before + platform.folder().string(), [&](const auto& content) {
+            result.set_value(content.result);
+            return std::async(std::launch::deferred, [] {});
+        });
         CHECK(result.get_future().get() == (isHere ? Result::Listed : Result::Failed));
         std::optional<common::FileProblem> problem;
         manager.prepareFileTransfer(before + file.string(), TransferType::Requested,

@@ -89,7 +89,7 @@ void FileManager::getFolderContent(const std::filesystem::path& path, ListedHand
     const bool isListed = !isElsewhere(path) && _disks.run([path, onListed] {
         common::Logger logger("FileManager");
         const common::util::AsConsoleUser customer;
-        onListed(listFolder(path, logger));
+        onListed(listFolder(path, logger)).wait();
     });
     if (!isListed) onListed({path.string(), {}, common::FMFolderContent::Result::Failed});
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <future>
 #include <string>
 
 #include "common/FMFolderContent.h"
@@ -18,7 +19,8 @@ enum class TransferType : std::int32_t { Offered, Requested, LogFile };
 class IFileManager {
 public:
     using FileTransferInfo = common::FileTransferInfo;
-    using ListedHandler = std::function<void(const common::FMFolderContent& content)>;
+    // What it returns is ready when the content has left, sent or not.
+    using ListedHandler = std::function<std::future<void>(const common::FMFolderContent& content)>;
     using PreparedHandler = std::function<void(const FileTransferInfo& info)>;
     // What was in its way, and where the file is now.
     using EndHandler = std::function<void(common::FileProblem problem, const std::string& path)>;
@@ -34,7 +36,7 @@ public:
     virtual ~IFileManager() = default;
 
     // "/" stands for the drives. The handler is called on a thread of the file manager, and may outlive who
-    // asked.
+    // asked. The thread goes on when the content has left: thousands of lists would fill the memory.
     virtual void getFolderContent(const std::filesystem::path& path, ListedHandler onListed) = 0;
 
     // Describes a file that may be sent, with its problem when there is one.
