@@ -10,36 +10,32 @@
 #include "common/params/ComputerParams.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
+#include "system/AutologonCredentials.h"
 #include "system/CtrlAltDelSender.h"
-#include "system/ISafeStore.h"
 #include "system/ProgramStart.h"
 #include "system/SystemInformation.h"
 #include "system/Users.h"
-#include "text/Base64.h"
 #include "text/Text.h"
 
 namespace {
 
-// Everything that the store protects stays in this process. The credential provider gets the user and the
-// password, and signs him in or unlocks his screen.
+// The credential provider gets the user and the password, and signs him in or unlocks his screen.
 bool injectCredentials(common::IParamsLayer& params) {
     auto computer = std::make_unique<common::ComputerParams>();
     computer->setValue(param::HostId, common::computeHostId());
     params.addLayer(std::move(computer), 0);
     const auto store = common::createSafeStore(params);
-    const auto read = [&](const char* key) {
-        return common::util::base64DecodeToWString(store->getValue(key));
-    };
+    const auto stored = common::AutologonCredentials(*store).all();
+    if (stored.empty()) return false;
     std::wstring domain, user;
-    common::util::splitUserName(text::toUtf8(read("Username")), domain, user);
-    if (user.empty()) return false;
+    common::util::splitUserName(text::toUtf8(stored.front().user), domain, user);
 
     const auto provider = common::util::getModuleDirectory() / "VeyradeskUnlock32.dll";
     const auto module = common::util::loadModule(provider);
     using SubmitCredentials = DWORD(LPCWSTR domain, LPCWSTR user, LPCWSTR password);
     auto* const submit =
         module ? reinterpret_cast<SubmitCredentials*>(GetProcAddress(module, "SubmitCredentials")) : nullptr;
-    return submit && submit(domain.c_str(), user.c_str(), read("Password").c_str()) == ERROR_SUCCESS;
+    return submit && submit(domain.c_str(), user.c_str(), stored.front().password.c_str()) == ERROR_SUCCESS;
 }
 
 } // namespace

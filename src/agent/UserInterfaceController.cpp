@@ -2,25 +2,16 @@
 
 #include "common/params/Parameters.h"
 #include "system/Sessions.h"
-#include "text/Base64.h"
 
 namespace solvane::unattended {
 
 using namespace interprocess::ipcmessages;
 using helper::ApplicationType;
 
-namespace {
-
-constexpr char storedKey[] = "CredentialsStored";
-constexpr char userKey[] = "Username";
-constexpr char passwordKey[] = "Password";
-
-} // namespace
-
 UserInterfaceController::UserInterfaceController(common::ISafeStore& safeStore,
                                                  interprocess::IIpcController& ipcController,
                                                  common::IParams& params)
-    : _safeStore(safeStore),
+    : _credentials(safeStore),
       _ipcController(ipcController),
       _uiKind(helper::uiOf(helper::agentKind(params.getBool(param::Offline, false)))) {
     _messages.on<StoreAutologonCredentials>(
@@ -53,10 +44,7 @@ void UserInterfaceController::forgetProxyQuestion() {
 void UserInterfaceController::onIpcClientConnected(const std::string& name) {
     if (helper::toApplicationType(name) != _uiKind) return;
     for (const auto& [kind, message] : _latest) sendSync(message);
-    // Another user's are none of theirs.
-    const auto user = common::util::base64DecodeToWString(_safeStore.getValue(userKey));
-    if (_safeStore.hasValue(storedKey) && user == common::wts::GetServedUserName())
-        sendSync(AutologonCredentialsStored{});
+    if (_credentials.welcome(common::wts::GetServedUserName())) sendSync(AutologonCredentialsStored{});
 }
 
 void UserInterfaceController::onIpcClientMessageReceived(const ApplicationType& from,
@@ -68,15 +56,13 @@ void UserInterfaceController::store(const StoreAutologonCredentials& credentials
     if (!credentials.username || !credentials.password)
         return _logger.warning("Credentials are stored as a pair or not at all");
     _logger.info("store autologon credentials");
-    _safeStore.setValue(userKey, common::util::base64Encode(credentials.username->value));
-    _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password->value));
-    _safeStore.setValue(storedKey, "1");
+    _credentials.keep(credentials.username->value, credentials.password->value);
     sendSync(AutologonCredentialsStored{});
 }
 
 void UserInterfaceController::revoke() {
     _logger.info("revoke autologon credentials");
-    for (const auto* const key : {storedKey, userKey, passwordKey}) _safeStore.removeValue(key);
+    _credentials.forget(common::wts::GetServedUserName());
     sendSync(AutologonCredentialsRevoked{});
 }
 

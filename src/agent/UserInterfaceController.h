@@ -7,7 +7,7 @@
 #include "common/params/IParams.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
-#include "system/ISafeStore.h"
+#include "system/AutologonCredentials.h"
 
 namespace solvane::unattended {
 
@@ -34,7 +34,7 @@ private:
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
-    common::ISafeStore& _safeStore;
+    common::AutologonCredentials _credentials;
     interprocess::IIpcController& _ipcController;
     const helper::ApplicationType _uiKind;
     common::Logger _logger{"UiLauncher"};

@@ -71,7 +71,7 @@ LoginController::~LoginController() {
 void LoginController::onSessionControllerPickedUp() {
     const auto state = common::util::getConsoleLogonState();
     if (!_params.hasValue(param::WindowStationState)) keepState(state);
-    if (mayUseAutologon() && _safeStore.hasValue("CredentialsStored")) {
+    if (mayUseAutologon() && !_credentials.all().empty()) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
         if (isLogonScreenShown()) {
@@ -132,24 +132,23 @@ bool LoginController::mayUseAutologon() {
 }
 
 // Whoever has locked the computer finds nobody else signed in.
-bool LoginController::isStoredUserAwaited() {
+std::optional<common::AutologonCredentials::Entry> LoginController::findCredentials() {
     const auto state = common::util::getConsoleLogonState();
     const auto active = common::wts::GetSessionDomainAndUserName(consoleSession());
-    const auto stored = common::util::base64DecodeToWString(_safeStore.getValue("Username"));
     _logger.info("station state: '%s', active user: '%s'", toString(state), text::toUtf8(active).c_str());
-    if (!_rights.isFor(text::toUtf8(stored))) return false;
-    if (state == StationState::Lock && stored == active) {
-        _logger.info("try to unlock with user: '%s'", text::toUtf8(stored).c_str());
-    } else if (state == StationState::Logon) {
-        _logger.info("try to login with user: '%s'", text::toUtf8(stored).c_str());
-    } else {
-        return false;
+    if (!isUserAway(state)) return {};
+    const bool isLocked = state == StationState::Lock;
+    for (const auto& stored : _credentials.all()) {
+        const auto user = text::toUtf8(stored.user);
+        if ((isLocked && stored.user != active) || !_rights.isFor(user)) continue;
+        _logger.info("try to %s with user: '%s'", isLocked ? "unlock" : "login", user.c_str());
+        return stored;
     }
-    return true;
+    return {};
 }
 
 void LoginController::useStoredCredentials() {
-    if (std::exchange(_hasUsedStoredCredentials, true) || !isStoredUserAwaited()) return;
+    if (std::exchange(_hasUsedStoredCredentials, true) || !findCredentials()) return;
     // With it, the logon screen shows what it can sign in with.
     _worker.run([this] { return injectCtrlAltDel(_params, false); },
                 [this](bool) { injectWhenProviderIsReady(); });
@@ -188,12 +187,15 @@ void LoginController::injectWhenProviderIsReady() {
 
 // Seconds have passed since the pick-up.
 void LoginController::injectStoredCredentials() {
-    if (!mayUseAutologon() || !isStoredUserAwaited()) return;
-    const auto quoted = [this](const param::Text& parameter) {
-        return text::quoted(text::toWide(_params.getValue(parameter)));
-    };
+    if (!mayUseAutologon()) return;
+    const auto credentials = findCredentials();
+    if (!credentials) return;
+    const auto salt = _params.getValue(param::Salt);
+    const auto quoted = [](const std::string& value) { return text::quoted(text::toWide(value)); };
     const auto command = common::util::makeToolsCommand(
-        L"-InjectCredentials -Encrypted " + quoted(param::Encrypted) + L" -Salt " + quoted(param::Salt), {});
+        L"-InjectCredentials -Encrypted " + quoted(common::AutologonCredentials::seal(*credentials, salt)) +
+            L" -Salt " + quoted(salt),
+        {});
     if (command.empty()) return;
     _isOpening = true;
     _rights.setOpenedUnattended(true);
@@ -212,7 +214,7 @@ void LoginController::injectStoredCredentials() {
 void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
     _logger.info("onSessioncontrollerDone");
     const bool hasKey = hasKeyCredentials();
-    if (!hasKey && !_safeStore.hasValue("CredentialsStored")) return;
+    if (!hasKey && _credentials.all().empty()) return;
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.
     const bool isTakenOver = reason.type == common::AttendedStopReasonType::ForcedSessionTakeover;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "common/events/EventBus.h"
@@ -11,7 +12,7 @@
 #include "session/ISessionController.h"
 #include "session/PasswordPrivacy.h"
 #include "session/Worker.h"
-#include "system/ISafeStore.h"
+#include "system/AutologonCredentials.h"
 #include "system/Users.h"
 
 namespace solvane::service {
@@ -50,7 +51,8 @@ private:
     // With stored credentials.
     bool mayOpen() const;
     bool mayUseAutologon();
-    bool isStoredUserAwaited();
+    // Of whom the screen waits for.
+    std::optional<common::AutologonCredentials::Entry> findCredentials();
     void useStoredCredentials();
     void injectWhenProviderIsReady();
     void injectStoredCredentials();
@@ -68,6 +70,7 @@ private:
     ISessionController& _session;
     consent::TechnicianRights& _rights;
     common::ISafeStore& _safeStore;
+    const common::AutologonCredentials _credentials{_safeStore};
     common::IParams& _params;
     common::Logger _logger{"LoginController"};
     const PasswordPrivacy _passwordPrivacy{_logger};

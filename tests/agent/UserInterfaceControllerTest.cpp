@@ -40,6 +40,8 @@ TEST_CASE("The tray offers its user what they have stored to sign in with, and t
         link.notify(&IIpcControllerClient::onIpcClientConnected, "UnattendedUi");
         return !link.heard.empty();
     };
-    CHECK(isOfferedAfter(common::wts::GetServedUserName()));
     CHECK_FALSE(isOfferedAfter(L"OFFICE\\Bertha"));
+    CHECK(isOfferedAfter(common::wts::GetServedUserName()));
+    // Who has stored theirs later has taken nobody's away.
+    CHECK(isOfferedAfter(L"OFFICE\\Bertha"));
 }

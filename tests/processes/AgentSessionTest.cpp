@@ -27,7 +27,9 @@ struct Reach : ReachedAgent {
 
     // The person in front of it lets technicians sign in.
     void storeCredentials(const std::string& password) const {
-        const auto user = onlyWord(client.play("get user"));
+        storeCredentials(onlyWord(client.play("get user")), password);
+    }
+    void storeCredentials(const std::string& user, const std::string& password) const {
         const auto typed = client.machine().folder() / "typed";
         std::ofstream(typed) << password << std::endl;
         client.play("password " + user + " < " + typed.string());
@@ -240,6 +242,47 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     reach.servers.tell("reach 1 Ben");
     REQUIRE(reach.shows("customers", "3 picked up by Ben"));
     CHECK(word.refuses());
+}
+
+TEST_CASE(
+    "Each user's screen opens with the password that they have stored, whoever else has stored theirs") {
+    const Reach reach;
+    const auto& client = reach.client;
+    reach.start();
+    const auto first = onlyWord(client.play("get user"));
+    const auto sitsDown = [&](const std::string& user) {
+        const auto former = client.waitForProcess(InstalledAgent::program);
+        client.play("switch-user " + user);
+        client.waitForProcess(InstalledAgent::program, former);
+        REQUIRE(customer::sees("link online", customer::Place::Tray));
+    };
+    const auto isScreen = [&](const std::string& user, const std::string& state) {
+        return Installation::waitFor([&] {
+            const auto sessions = client.play("sessions");
+            const auto row = sessions.substr(sessions.find("\\" + user));
+            return contains(row.substr(0, row.find('\n')), state);
+        });
+    };
+    REQUIRE(customer::sees("link online", customer::Place::Tray));
+    reach.storeCredentials(first, "geheim");
+    client.play("user ben standard");
+    sitsDown("ben");
+    reach.storeCredentials("ben", "offen");
+
+    int sessions = 0;
+    for (const auto& user : {first, std::string("ben")}) {
+        INFO(user);
+        sitsDown(user);
+        CHECK(customer::sees("credentials stored", customer::Place::Tray));
+        client.play("lock");
+        REQUIRE(isScreen(user, "locked"));
+        reach.servers.tell("reach 1 Anna");
+        const auto number = std::to_string(++sessions);
+        REQUIRE(reach.shows("customers", number + " picked up by Anna"));
+        CHECK(isScreen(user, "active"));
+        reach.servers.tell("end " + number);
+        CHECK(isScreen(user, "locked"));
+    }
 }
 
 TEST_CASE("The tray is asked for a proxy's password, before a session and for it") {
