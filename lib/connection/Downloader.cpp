@@ -35,7 +35,7 @@ std::string fileNameIn(const std::string& disposition) {
         name.resize(std::min(name.find(';'), name.size()));
         name.resize(name.find_last_not_of(' ') + 1);
     }
-    name.erase(0, name.find_last_of("/\\") + 1);
+    name.erase(0, name.find_last_of("/\\:") + 1);
     return name == "." || name == ".." ? std::string() : name;
 }
 

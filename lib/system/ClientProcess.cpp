@@ -113,13 +113,17 @@ bool isNeighbour(DWORD processId, ApplicationType kind) {
            common::util::hasOwnSigner(program);
 }
 
-std::vector<std::filesystem::path> findNeighbours() {
+std::set<std::filesystem::path> findNeighbours() {
     DWORD session = common::wts::noSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
-    std::vector<std::filesystem::path> folders;
+    std::set<std::filesystem::path> folders;
     for (const auto& process : common::wts::enumerateProcesses()) {
-        if (process.SessionId == session && isNeighbour(process.ProcessId, ApplicationType::Attended))
-            folders.push_back(common::wts::GetProcessImagePath(process.ProcessId).parent_path());
+        if (process.SessionId != session && process.SessionId != common::wts::servicesSession) continue;
+        for (const auto kind :
+             {ApplicationType::Attended, ApplicationType::AttendedUi, ApplicationType::ProcessChecker}) {
+            if (isNeighbour(process.ProcessId, kind))
+                folders.insert(common::wts::GetProcessImagePath(process.ProcessId).parent_path());
+        }
     }
     return folders;
 }

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 #include <functional>
+#include <set>
 #include <string>
-#include <vector>
 
 #include "system/ApplicationType.h"
 #include "windows.h"
@@ -26,8 +26,9 @@ PeerCheck checkFor(ApplicationType kind = ApplicationType::None);
 // Whether it runs the program of that kind in another installation: that of somebody else who is signed in,
 // say. It has as much right to a name as this one.
 bool isNeighbour(DWORD processId, ApplicationType kind);
-// The other installations whose main process is at work in this one's session: those of agents, too.
-std::vector<std::filesystem::path> findNeighbours();
+// The other installations that are at work for this one's session: those of agents, too. Their main process
+// may just be away.
+std::set<std::filesystem::path> findNeighbours();
 
 // The session whose user the client serves: this process's own. A service stands beside the people's
 // sessions, and says in which one it has started the client.

@@ -1,6 +1,7 @@
 // What is installed on the computer, and connected to it.
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "common/RegKey.h"
@@ -10,6 +11,7 @@
 #include "system/RegistryReaders.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "system/SlowQuestions.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -62,6 +64,14 @@ platform::ServiceStartType startTypeOf(SC_HANDLE manager, LPCWSTR name) {
 }
 
 // -- Programs
+
+// One on a drive that doesn't answer in time has no description.
+std::wstring describeProgram(const std::wstring& command) {
+    static common::SlowQuestions<std::wstring> questions;
+    auto description = questions.ask(command, {}, [command] { return getFileDescription(command); });
+    return description.wait_for(std::chrono::seconds(1)) == std::future_status::ready ? description.get()
+                                                                                      : std::wstring();
+}
 
 std::wstring getProductProperty(const std::wstring& code, const wchar_t* name) {
     DWORD length = 0;
@@ -164,7 +174,7 @@ std::vector<platform::StartupApplication> SystemInformation::getStartupApplicati
             common::util::RegKey key;
             if (RegOpenKeyExW(root, path, 0, KEY_READ | view, key.receive()) != ERROR_SUCCESS) continue;
             for (const auto& [name, command] : getRegistryValues(key.get()))
-                programs.push_back({name, getFileDescription(command), command, type});
+                programs.push_back({name, describeProgram(command), command, type});
         }
     }
     return programs;

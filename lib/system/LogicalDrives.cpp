@@ -1,10 +1,7 @@
 #include <chrono>
 #include <future>
-#include <memory>
-#include <mutex>
-#include <set>
-#include <thread>
 
+#include "system/SlowQuestions.h"
 #include "system/SystemInformation.h"
 #include "windows.h"
 #include "winnetwk.h"
@@ -35,7 +32,7 @@ std::wstring universalNameOf(const std::wstring& root) {
     return reinterpret_cast<const UNIVERSAL_NAME_INFOW*>(buffer.data())->lpUniversalName;
 }
 
-void ask(LogicalDrive& drive) {
+LogicalDrive describe(LogicalDrive drive) {
     const auto* const root = drive.driveLetter.c_str();
     if (GetDriveTypeW(root) == DRIVE_REMOTE) drive.mountPoint = universalNameOf(drive.driveLetter);
     wchar_t name[261] = {}, fileSystem[261] = {};
@@ -45,41 +42,8 @@ void ask(LogicalDrive& drive) {
         drive.fileSystem = fileSystem;
     }
     GetDiskFreeSpaceExW(root, &drive.freeSpace, &drive.totalSpace, nullptr);
+    return drive;
 }
-
-// The drives that have been asked and have not answered. Each has a thread that waits for it, if need be for
-// ever: nobody else does.
-class AskedDrives {
-public:
-    std::future<LogicalDrive> ask(LogicalDrive drive) {
-        auto answer = std::make_shared<std::promise<LogicalDrive>>();
-        auto future = answer->get_future();
-        {
-            const std::lock_guard lock(_state->mutex);
-            if (!_state->roots.insert(drive.driveLetter).second) {
-                answer->set_value(std::move(drive));
-                return future;
-            }
-        }
-        std::thread([state = _state, answer = std::move(answer), drive = std::move(drive)]() mutable {
-            ::ask(drive);
-            {
-                const std::lock_guard lock(state->mutex);
-                state->roots.erase(drive.driveLetter);
-            }
-            answer->set_value(std::move(drive));
-        }).detach();
-        return future;
-    }
-
-private:
-    struct State {
-        std::mutex mutex;
-        std::set<std::wstring> roots;
-    };
-    // Shared with the threads, which may outlive this.
-    const std::shared_ptr<State> _state = std::make_shared<State>();
-};
 
 std::wstring readDriveNames() {
     std::wstring names;
@@ -94,7 +58,7 @@ std::wstring readDriveNames() {
 } // namespace
 
 std::vector<LogicalDrive> SystemInformation::getLogicalDrives() const {
-    static AskedDrives asked;
+    static common::SlowQuestions<LogicalDrive> questions;
     std::vector<LogicalDrive> drives;
     std::vector<std::future<LogicalDrive>> answers;
     const auto names = readDriveNames();
@@ -104,7 +68,7 @@ std::vector<LogicalDrive> SystemInformation::getLogicalDrives() const {
         auto& drive = drives.emplace_back();
         drive.driveLetter = root;
         drive.type = nameOf(type);
-        answers.push_back(asked.ask(drive));
+        answers.push_back(questions.ask(drive.driveLetter, drive, [drive] { return describe(drive); }));
     }
     const auto latest = std::chrono::steady_clock::now() + longestWait;
     for (std::size_t i = 0; i < drives.size(); ++i) {

@@ -22,7 +22,8 @@ namespace {
 std::string sessionFileFrom(const std::string& answer) {
     constexpr std::size_t mostBytes = 1'000'000;
     rapidjson::Document document;
-    if (answer.size() > mostBytes || !persistence::parseJson(answer, document) || !document.IsObject())
+    if (answer.size() > mostBytes || !persistence::parseJson(answer, document) || !document.IsObject() ||
+        document.ObjectEmpty())
         return {};
     document.EraseMember(std::remove_if(document.MemberBegin(), document.MemberEnd(),
                                         [](const auto& member) { return member.name == param::Salt.name; }),

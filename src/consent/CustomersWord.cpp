@@ -33,6 +33,16 @@ std::int64_t CustomersWord::count(No no) const {
     return missing ? 0 : static_cast<std::int64_t>(size);
 }
 
+std::filesystem::file_time_type CustomersWord::lastRefusal() const {
+    auto last = std::filesystem::file_time_type::min();
+    for (const auto no : {No::Declined, No::Paused, No::Ended}) {
+        std::error_code missing;
+        const auto time = std::filesystem::last_write_time(fileOf(no), missing);
+        if (!missing) last = std::max(last, time);
+    }
+    return last;
+}
+
 // The first moment is short: it may have been a mistake. The system's prompt is easily declined by one, and
 // costs nothing the first time.
 bool CustomersWord::isFresh(No no) const {

@@ -41,8 +41,8 @@ public:
     bool refuses() const { return stands(No::Declined) || stands(No::Paused) || stands(No::Ended); }
     // Or somebody else was, or the customer was about to send them away.
     bool hasRefusedAnybody() const { return refuses() || stands(No::Leaving) || stands(No::ToSomebody); }
-    // How often they have said so since they last took it back.
-    std::int64_t countRefusals() const { return count(No::Declined) + count(No::Paused) + count(No::Ended); }
+    // When they last said so; the earliest time where none of it stands.
+    std::filesystem::file_time_type lastRefusal() const;
     void add(No no) const;
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;

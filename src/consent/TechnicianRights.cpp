@@ -124,6 +124,8 @@ void TechnicianRights::setTechnician(const std::string& name) {
         _word.add(No::ToSomebody);
         _answers.forget(Question::Control);
     }
+    // With an agent nobody is asked for whoever takes over, and that may be the one who was refused.
+    if (!_hasCustomer && !_answers.technician().empty() && _word.stands(No::ToSomebody)) say(No::Paused);
     _isOpenedUnattended = false;
     _answers.setTechnician(name);
     applyAnswers();

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "common/events/SessionChangeEvent.h"
-#include "system/ClientProcess.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
 #include "text/Text.h"
@@ -44,10 +43,6 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
             _logonScreen.heed(event.change);
             using Change = common::SessionChangeEvent;
             _areNeeded |= event.change == Change::SignedIn;
-            // Whom they have stopped has not done it, nor has anybody in another session.
-            if ((event.change == Change::Locked || event.change == Change::SignedOut) &&
-                _rights.isRefused() && helper::findNeighbours().empty())
-                CustomersWord().add(No::Leave);
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
             look();
         });

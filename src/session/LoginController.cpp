@@ -4,6 +4,7 @@
 #include "common/SystemError.h"
 #include "common/params/Parameters.h"
 #include "session/CtrlAltDel.h"
+#include "system/ClientProcess.h"
 #include "system/Commands.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
@@ -91,6 +92,9 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
+            // Whom they have stopped has not done it, nor has anybody in another session.
+            if (_rights.isRefused() && helper::findNeighbours().empty())
+                consent::CustomersWord().add(consent::No::Leave);
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
             // Without credentials there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();

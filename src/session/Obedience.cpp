@@ -1,16 +1,18 @@
 #include "session/Obedience.h"
 
-#include <atomic>
-#include <chrono>
 #include <memory>
 #include <utility>
 
+#include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "processthreadsapi.h"
+#include "system/AgentPrograms.h"
 
 namespace solvane::service {
 namespace {
 
+using consent::CustomersWord;
+using consent::No;
 using namespace std::chrono_literals;
 
 constexpr auto lookPeriod = 300ms;
@@ -19,36 +21,59 @@ constexpr auto patience = 1500ms;
 
 } // namespace
 
-Obedience::Obedience(common::ITaskQueue& queue, std::function<void()> heed)
-    : _queue(queue), _heed(std::move(heed)) {}
+Obedience::Obedience(common::ITaskQueue& queue, consent::TechnicianRights& rights)
+    : _queue(queue), _rights(rights) {}
 
-Obedience::~Obedience() {
+void Obedience::stop() {
+    if (!_thread.joinable()) return;
+    _changes.disconnect();
     {
         const std::lock_guard lock(_mutex);
         _isOver = true;
     }
     _end.notify_all();
     _thread.join();
+    tellAgents();
 }
 
 bool Obedience::wait(std::chrono::milliseconds time) {
     std::unique_lock lock(_mutex);
-    return !_end.wait_for(lock, time, [this] { return _isOver; });
+    return !_end.wait_for(lock, time, [this] { return _isOver.load(); });
 }
 
 void Obedience::watch() {
     while (wait(lookPeriod)) {
-        const auto said = _word.countRefusals();
-        if (std::exchange(_heeded, said) == said || said == 0) continue;
+        tellAgents();
+        const auto said = _word.lastRefusal();
+        if (std::exchange(_heeded, said) == said || !_word.refuses()) continue;
         const auto isHeard = std::make_shared<std::atomic_bool>(false);
-        _queue.push([isHeard, heed = _heed] {
+        _queue.push([isHeard, this] {
             *isHeard = true;
-            heed();
+            _rights.heed();
         });
         if (!wait(patience)) return;
         if (*isHeard) continue;
         common::Logger("Obedience").fatal("The customer has said no, and this process hangs: it ends");
         TerminateProcess(GetCurrentProcess(), 1);
+    }
+}
+
+void Obedience::tellAgents() {
+    const std::lock_guard lock(_agents);
+    const auto wordIn = [](const std::filesystem::path& agent) {
+        return CustomersWord(agent / common::util::getAppDataFolder().filename());
+    };
+    if (!_word.hasRefusedAnybody() || _word.stands(No::Leave)) {
+        for (const auto& agent : std::exchange(_told, {})) wordIn(agent).takeBack(No::ToSomebody);
+        return;
+    }
+    // Whether or not they run now. This process's own has heard it.
+    std::error_code missing;
+    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
+        const auto& folder = agent.path();
+        if (folder == common::util::getModuleDirectory() || wordIn(folder).stands(No::ToSomebody)) continue;
+        // In the end also one that has been installed anew since it heard it.
+        if (_told.insert(folder).second || _isOver) wordIn(folder).add(No::ToSomebody);
     }
 }
 

@@ -1,12 +1,15 @@
 #pragma once
 
+#include <atomic>
+#include <chrono>
 #include <condition_variable>
-#include <functional>
+#include <filesystem>
 #include <mutex>
+#include <set>
 #include <thread>
 
 #include "common/tasks/ITaskQueue.h"
-#include "consent/CustomersWord.h"
+#include "consent/TechnicianRights.h"
 
 namespace solvane::service {
 
@@ -14,27 +17,41 @@ namespace solvane::service {
 // technician is on the disk before anybody is told. A thread looks for it there, has the main thread heed it,
 // and ends the process when that one does not turn: the next process begins with it. So neither the link to
 // the windows has to work for it, nor the process checker.
+//
+// It also passes the word on to the agents of this computer: whom the customer has kept out is not to come
+// back by one of them.
 class Obedience {
 public:
-    // The queue must outlive the object, and what is heeded whatever is left in the queue.
-    Obedience(common::ITaskQueue& queue, std::function<void()> heed);
-    ~Obedience();
+    // Queue and rights must outlive the object.
+    Obedience(common::ITaskQueue& queue, consent::TechnicianRights& rights);
+    ~Obedience() { stop(); }
     Obedience(const Obedience&) = delete;
     Obedience& operator=(const Obedience&) = delete;
 
+    // The agents keep what stands by now.
+    void stop();
+
 private:
     void watch();
-    // False when the object ends meanwhile.
+    // False when the watch is over.
     bool wait(std::chrono::milliseconds time);
+    void tellAgents();
 
     common::ITaskQueue& _queue;
-    const std::function<void()> _heed;
+    consent::TechnicianRights& _rights;
     const consent::CustomersWord _word;
-    std::int64_t _heeded = _word.countRefusals();
+    std::filesystem::file_time_type _heeded = _word.lastRefusal();
+
+    std::mutex _agents;
+    // Those that know it from here. Others may have heard it before, from somebody else.
+    std::set<std::filesystem::path> _told;
+
     std::mutex _mutex;
     std::condition_variable _end;
-    bool _isOver = false;
+    std::atomic_bool _isOver = false;
     std::thread _thread{&Obedience::watch, this};
+    // Before a technician who may go on can end every process that knows of a no.
+    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { tellAgents(); })};
 };
 
 } // namespace solvane::service

@@ -66,18 +66,6 @@ bool tellLostFiles(ChatLog& chat) {
     return true;
 }
 
-// Whom the customer has kept out or sent away is not to come back by an agent, whether or not it runs now.
-// Unless the customer has gone.
-void tellAgents() {
-    const bool isGone = CustomersWord().stands(No::Leave);
-    std::error_code missing;
-    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
-        const CustomersWord theirs(agent.path() / common::util::getAppDataFolder().filename());
-        if (isGone) theirs.takeBack(No::ToSomebody);
-        if (!isGone && !theirs.stands(No::ToSomebody)) theirs.add(No::ToSomebody);
-    }
-}
-
 // Whoever has the client twice has not gone on with the second one.
 bool isRefusedElsewhere(const std::string& sessionId) {
     const auto others = helper::findNeighbours();
@@ -134,15 +122,11 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _clientDesktop(_session),
       _crashCollector(params),
       _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }),
-      _obedience(*_taskQueue, [this] { _rights.heed(); }) {
+      _obedience(*_taskQueue, _rights) {
     _processManager->start({});
     reportStart();
     setProxyHandlers();
     addMessages();
-    // Before a technician who may go on can end every process that knows of it.
-    _rightsChanges = _rights.onChange([] {
-        if (CustomersWord().stands(No::ToSomebody)) tellAgents();
-    });
     // From the command line to where the next start finds it.
     if (const auto pin = _sessionParams.getPinCode(); !pin.empty()) _sessionParams.setPinCode(pin);
     _session.addObserver(this);
@@ -419,8 +403,7 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.trace("stop ipc");
     _ipcController->stop();
     _logger.info("over and out");
-    // Also where it goes on later: until somebody signs in, this may be the last process to know of it.
-    if (_rights.hasRefusedAnybody()) tellAgents();
+    _obedience.stop();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {
@@ -430,11 +413,6 @@ void ServiceApplication::finish(const StopReason& reason) {
         CustomersWord().forget();
     }
     _scheduler.stop();
-}
-
-// When the user signs out, the loop ends before anything else does.
-void ServiceApplication::finishStopping() {
-    if (!_needsCleanup && _rights.hasRefusedAnybody()) tellAgents();
 }
 
 void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) {

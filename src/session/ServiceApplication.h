@@ -57,7 +57,6 @@ public:
 
     // Goes on with the session that the parameters name, or asks for the one that the PIN opens.
     bool start() override;
-    void finishStopping() override;
     void onLocalSocketMessage(const std::string& error) override;
     // For the agent, which hears of the end through its delegate.
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
@@ -141,7 +140,6 @@ private:
     CrashCollector _crashCollector;
     common::util::ProcessEnd _processCheckerEnd;
     Obedience _obedience;
-    consent::TechnicianRights::Subscription _rightsChanges;
     // From here on there is no remote control any more.
     bool _isQuitting = false;
 };

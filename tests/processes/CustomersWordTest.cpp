@@ -250,13 +250,16 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     REQUIRE(customer::sees("RemoteControlConnected Anna"));
     const auto obeys = [&](const std::string& word) {
         const auto hanging = client.waitForProcess(InstalledAgent::program);
-        signal(client, InstalledAgent::program, SIGSTOP);
+        servers.tell("chat 1 /diag sim_mainthread_stuck 600");
+        std::this_thread::sleep_for(1s);
         customer::play(word);
         client.waitForProcess(InstalledAgent::program, hanging);
     };
     obeys("pause");
     CHECK(customer::sees("ScreenSharingPaused Anna"));
     CHECK(reached.shows("customers", "picked up by Anna"));
+    customer::play("resume");
+    CHECK(customer::sees("ControlResumed"));
     obeys("close");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder() / "params.json"); }));
     CHECK(reached.shows("devices", "Windows 10"));

@@ -4,12 +4,6 @@
 #include <utility>
 
 namespace solvane::service {
-namespace {
-
-constexpr std::size_t mostWaiting = 1000;
-constexpr std::size_t mostThreads = 32;
-
-} // namespace
 
 DiskThreads::~DiskThreads() {
     const std::lock_guard lock(_jobs->mutex);
@@ -18,9 +12,9 @@ DiskThreads::~DiskThreads() {
 
 bool DiskThreads::run(Job job) {
     const std::lock_guard lock(_jobs->mutex);
-    if (_jobs->waiting.size() >= mostWaiting) return false;
+    if (_jobs->waiting.size() >= _mostWaiting) return false;
     _jobs->waiting.push_back(std::move(job));
-    if (_jobs->threads < mostThreads) {
+    if (_jobs->threads < _mostThreads) {
         ++_jobs->threads;
         std::thread([jobs = _jobs] { workOff(jobs); }).detach();
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -13,7 +14,8 @@ class DiskThreads {
 public:
     using Job = std::function<void()>;
 
-    DiskThreads() = default;
+    explicit DiskThreads(std::size_t mostThreads = 32, std::size_t mostWaiting = 1000)
+        : _mostThreads(mostThreads), _mostWaiting(mostWaiting) {}
     // What has not begun by then is dropped.
     ~DiskThreads();
     DiskThreads(const DiskThreads&) = delete;
@@ -31,6 +33,8 @@ private:
     };
     static void workOff(const std::shared_ptr<Jobs>& jobs);
 
+    const std::size_t _mostThreads;
+    const std::size_t _mostWaiting;
     const std::shared_ptr<Jobs> _jobs = std::make_shared<Jobs>();
 };
 

@@ -86,7 +86,7 @@ bool FileManager::stop() {
 }
 
 void FileManager::getFolderContent(const std::filesystem::path& path, ListedHandler onListed) {
-    const bool isListed = !isElsewhere(path) && _disks.run([path, onListed] {
+    const bool isListed = !isElsewhere(path) && _folders.run([path, onListed] {
         common::Logger logger("FileManager");
         const common::util::AsConsoleUser customer;
         onListed(listFolder(path, logger)).wait();

@@ -49,6 +49,8 @@ private:
     };
     std::map<std::string, Running> _queries;
     DiskThreads _disks;
+    // A large folder takes a processor for a second, and who wants to see one asks for one at a time.
+    DiskThreads _folders{4, 16};
 };
 
 } // namespace solvane::service
