@@ -46,9 +46,7 @@ private:
 class MutexLock {
 public:
     MutexLock(HANDLE mutex, DWORD patience) : _mutex(mutex), _result(WaitForSingleObject(mutex, patience)) {}
-    ~MutexLock() {
-        if (_result == WAIT_OBJECT_0) ReleaseMutex(_mutex);
-    }
+    ~MutexLock() { ReleaseMutex(_mutex); }
     MutexLock(const MutexLock&) = delete;
     MutexLock& operator=(const MutexLock&) = delete;
 
@@ -138,6 +136,11 @@ void CredentialProviderInstaller::takePlace() {
         if (GetLastError() != ERROR_ALREADY_EXISTS)
             writeValue(HKEY_LOCAL_MACHINE, countKey.c_str(), countValue,
                        text::toWide(util::generateRandomString(10)));
+        // Who has taken the name first counts no agents.
+        if (isForeignObject(_semaphore)) {
+            CloseHandle(_semaphore);
+            _semaphore = nullptr;
+        }
     }
     util::RegKey key;
     std::string count;

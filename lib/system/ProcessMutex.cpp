@@ -1,36 +1,52 @@
 #include "system/ProcessMutex.h"
 
+#include "common/AccessList.h"
 #include "system/ObjectOwner.h"
 
 namespace common {
+namespace {
+
+bool take(HANDLE mutex) {
+    const auto result = WaitForSingleObject(mutex, 0);
+    return result == WAIT_OBJECT_0 || result == WAIT_ABANDONED;
+}
+
+} // namespace
 
 ProcessMutex::ProcessMutex(const std::string& baseName, int mode)
     : _name("Global\\" + baseName + (mode == 1 ? "Service" : "")) {}
 
-ProcessMutex::CreateResult ProcessMutex::create() {
-    // Everybody may look at it. So one that keeps this process out is none of ours.
-    SID everybody{};
-    DWORD size = sizeof(everybody);
-    SECURITY_DESCRIPTOR descriptor{};
-    CreateWellKnownSid(WinAuthenticatedUserSid, nullptr, &everybody, &size);
-    AddAccessAllowedAce(&descriptor.Dacl, ACL_REVISION, SYNCHRONIZE | READ_CONTROL, &everybody);
-    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
-    _handle.reset(CreateMutexA(&attributes, TRUE, _name.c_str()));
-    switch (const auto error = GetLastError()) {
-        case ERROR_SUCCESS:
-            return CreateResult::Created;
-        case ERROR_ALREADY_EXISTS:
-        case ERROR_ACCESS_DENIED:
-            return existsElsewhere() ? CreateResult::AlreadyExists : CreateResult::Foreign;
-        default:
-            _logger.warning("Failed to open process mutex. Error: 0x%x", error);
-            return CreateResult::Failed;
-    }
+ProcessMutex::~ProcessMutex() {
+    ReleaseMutex(_handle.get());
 }
 
-bool ProcessMutex::existsElsewhere() {
-    const ScopedHandle mutex(OpenMutexA(SYNCHRONIZE | READ_CONTROL, FALSE, _name.c_str()));
-    if (mutex.isValid()) return !isForeignObject(mutex.get());
+ProcessMutex::CreateResult ProcessMutex::create() {
+    // Everybody may see whose it is. So one that keeps this process out is none of ours.
+    SECURITY_DESCRIPTOR descriptor{};
+    for (const auto who : {WinCreatorOwnerRightsSid, WinLocalSystemSid, WinBuiltinAdministratorsSid})
+        allow(descriptor.Dacl, who, MUTEX_ALL_ACCESS);
+    allow(descriptor.Dacl, WinAuthenticatedUserSid, READ_CONTROL);
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
+    _handle.reset(CreateMutexA(&attributes, FALSE, _name.c_str()));
+    if (_handle.isValid()) {
+        if (isForeignObject(_handle.get())) return CreateResult::Foreign;
+        return take(_handle.get()) ? CreateResult::Created : CreateResult::AlreadyExists;
+    }
+    const auto error = GetLastError();
+    if (error == ERROR_ACCESS_DENIED)
+        return isHeldElsewhere() ? CreateResult::AlreadyExists : CreateResult::Foreign;
+    _logger.warning("Failed to open process mutex. Error: 0x%x", error);
+    return CreateResult::Failed;
+}
+
+bool ProcessMutex::isHeldElsewhere() {
+    const ScopedHandle mutex(OpenMutexA(MAXIMUM_ALLOWED, FALSE, _name.c_str()));
+    if (mutex.isValid()) {
+        if (isForeignObject(mutex.get())) return false;
+        const bool isFree = take(mutex.get());
+        if (isFree) ReleaseMutex(mutex.get());
+        return !isFree;
+    }
     const auto error = GetLastError();
     if (error != ERROR_FILE_NOT_FOUND && error != ERROR_ACCESS_DENIED)
         _logger.warning("Failed to open process mutex. Error: 0x%x", error);

@@ -8,7 +8,8 @@
 namespace common {
 
 // A named mutex of the machine that lets one instance of a kind of process run. Held from create() to the end
-// of the object.
+// of the object, by the thread that calls it, which has to live as long. That it exists says nothing: whoever
+// has looked at it may keep it there.
 class ProcessMutex {
 public:
     enum class CreateResult {
@@ -21,10 +22,12 @@ public:
 
     // The service instance, mode 1, has a mutex of its own beside that of the process in the user's session.
     ProcessMutex(const std::string& baseName, int mode);
+    ~ProcessMutex();
 
     CreateResult create();
-    // Whether another process holds it. Creates nothing.
-    bool existsElsewhere();
+    // Whether another process holds it. Who may not hold it themselves, as a user beside the service, takes
+    // one that is there for held. Creates nothing.
+    bool isHeldElsewhere();
 
     const std::string& name() const { return _name; }
 

@@ -4,6 +4,7 @@
 
 #include <boost/assert.hpp>
 
+#include "common/AccessList.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
@@ -312,11 +313,7 @@ bool reserveControls(SC_HANDLE service) {
     };
     SECURITY_DESCRIPTOR descriptor{};
     for (const auto& [who, access] : rights) {
-        SID sid{};
-        DWORD size = sizeof(sid);
-        if (!CreateWellKnownSid(who, nullptr, &sid, &size) ||
-            !AddAccessAllowedAce(&descriptor.Dacl, ACL_REVISION, access, &sid))
-            return false;
+        if (!allow(descriptor.Dacl, who, access)) return false;
     }
     return SetServiceObjectSecurity(service, DACL_SECURITY_INFORMATION, &descriptor);
 }

@@ -26,6 +26,8 @@ enum WELL_KNOWN_SID_TYPE {
     WinAuthenticatedUserSid = 17,
     WinLocalSystemSid = 22,
     WinBuiltinAdministratorsSid = 26,
+    // In an object's own list: whoever it belongs to.
+    WinCreatorOwnerRightsSid = 71,
 };
 
 BOOL EqualSid(PSID one, PSID other);
@@ -33,7 +35,7 @@ BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID domain, PSID sid, DWORD* 
 BOOL LookupAccountNameW(LPCWSTR system, LPCWSTR account, PSID sid, DWORD* sidSize, LPWSTR domain,
                         DWORD* domainLength, SID_NAME_USE* use);
 
-// Who may do what to a named object or a service. A named object without one is everybody's.
+// Who may do what to a named object or a service. A named object without one is its owner's and the system's.
 struct ACCESS_ALLOWED_ACE {
     DWORD Mask;
     SID Sid;

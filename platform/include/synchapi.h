@@ -9,15 +9,18 @@ struct SECURITY_ATTRIBUTES;
 
 constexpr DWORD SYNCHRONIZE = 0x00100000;
 constexpr DWORD MUTEX_ALL_ACCESS = 0x001F0001;
+constexpr DWORD SEMAPHORE_ALL_ACCESS = 0x001F0003;
 
 constexpr DWORD WAIT_OBJECT_0 = 0;
+// The caller has the mutex, and its former owner ended without giving it back.
+constexpr DWORD WAIT_ABANDONED = 0x80;
 constexpr DWORD WAIT_TIMEOUT = 258;
 constexpr DWORD WAIT_FAILED = 0xFFFFFFFF;
 
 DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds);
 void Sleep(DWORD milliseconds);
 
-// The death of its owner frees a mutex.
+// It belongs to a thread, whose end frees it. Who finds one existing asks for all access to it.
 HANDLE CreateMutexA(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCSTR name);
 HANDLE CreateMutexW(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCWSTR name);
 HANDLE OpenMutexA(DWORD access, BOOL inheritHandle, LPCSTR name);

@@ -24,8 +24,8 @@ struct Identity {
     bool mayShutDown() const;
 };
 
-// What a list allows this thread.
-DWORD accessBy(const ACL& list);
+// What a list allows this thread. The owner is that of the object whose list it is.
+DWORD accessBy(const ACL& list, const SID& owner = {});
 
 // To whom belongs what it makes.
 SID ownerFor(const Identity& identity);

@@ -4,7 +4,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <set>
 #include <thread>
+#include <utility>
 
 #include "platform/state/LockFile.h"
 #include "platform/state/MachineFolder.h"
@@ -71,7 +73,7 @@ struct Opening {
 
 // Without an initial state the object must exist.
 template <typename T>
-Opening<T> openObject(std::wstring_view name, const NamedObject::State* initial) {
+Opening<T> openObject(std::wstring_view name, DWORD access, const NamedObject::State* initial) {
     // Objects come and go one at a time.
     const LockFile guard(guardName);
     if (!guard.lock()) return {ERROR_ACCESS_DENIED, nullptr};
@@ -84,7 +86,9 @@ Opening<T> openObject(std::wstring_view name, const NamedObject::State* initial)
     if (exists) {
         const auto state = object->read();
         if (state.kind != T::kind) return {ERROR_INVALID_HANDLE, object};
-        if (state.isRestricted && accessBy(state.allowed) == 0) return {ERROR_ACCESS_DENIED, object};
+        const auto allowed = accessBy(state.allowed, state.owner);
+        object->access = access == MAXIMUM_ALLOWED ? allowed : access;
+        if (allowed == 0 || (object->access & ~allowed) != 0) return {ERROR_ACCESS_DENIED, object};
     } else {
         // Without an initial state it is what a killed process has left behind.
         if (!initial) return {ERROR_FILE_NOT_FOUND, object};
@@ -94,14 +98,21 @@ Opening<T> openObject(std::wstring_view name, const NamedObject::State* initial)
     return {exists ? ERROR_ALREADY_EXISTS : ERROR_SUCCESS, object};
 }
 
+ACL defaultAccess() {
+    ACL list{};
+    for (const auto who : {WinCreatorOwnerRightsSid, WinLocalSystemSid}) {
+        SID sid{};
+        DWORD size = sizeof(sid);
+        CreateWellKnownSid(who, nullptr, &sid, &size);
+        AddAccessAllowedAce(&list, ACL_REVISION, MUTEX_ALL_ACCESS | SEMAPHORE_ALL_ACCESS, &sid);
+    }
+    return list;
+}
+
 NamedObject::State initialState(NamedObject::Kind kind, const SECURITY_ATTRIBUTES* attributes, LONG count = 0,
                                 LONG maximum = 0) {
     const auto* descriptor = attributes ? attributes->lpSecurityDescriptor : nullptr;
-    return {kind,
-            count,
-            maximum,
-            descriptor != nullptr,
-            descriptor ? descriptor->Dacl : ACL{},
+    return {kind, count, maximum, descriptor ? descriptor->Dacl : defaultAccess(),
             ownerFor(threadIdentity())};
 }
 
@@ -112,6 +123,16 @@ HANDLE handleOf(Opening<T> opening) {
     const bool isUsable = opening.error == ERROR_SUCCESS || opening.error == ERROR_ALREADY_EXISTS;
     return isUsable ? openHandle(std::move(opening.object)) : nullptr;
 }
+
+// Of this thread.
+struct HeldMutexes : std::set<std::weak_ptr<NamedMutex>, std::owner_less<>> {
+    ~HeldMutexes() {
+        for (const auto& held : *this) {
+            if (const auto mutex = held.lock()) mutex->abandon();
+        }
+    }
+};
+thread_local HeldMutexes heldMutexes;
 
 } // namespace
 
@@ -139,6 +160,7 @@ void NamedObject::disown() const {
 }
 
 std::optional<bool> NamedMutex::wait(std::chrono::milliseconds timeout) {
+    if (!(access & SYNCHRONIZE)) return std::nullopt;
     return tryUntil(timeout, [this] { return tryTake(); });
 }
 
@@ -146,16 +168,32 @@ bool NamedMutex::tryTake() {
     const std::lock_guard lock(_mutex);
     const auto thread = GetCurrentThreadId();
     if (_depth == 0 ? !tryOwn() : _owner != thread) return false;
+    _isAbandoned = false;
+    if (_depth++ > 0) return true;
     _owner = thread;
-    ++_depth;
+    auto state = read();
+    _isAbandoned = std::exchange(state.isHeld, true);
+    write(state);
+    heldMutexes.insert(weak_from_this());
     return true;
 }
 
 DWORD NamedMutex::release() {
     const std::lock_guard lock(_mutex);
     if (_depth == 0 || _owner != GetCurrentThreadId()) return ERROR_NOT_OWNER;
-    if (--_depth == 0) disown();
+    if (--_depth > 0) return ERROR_SUCCESS;
+    heldMutexes.erase(weak_from_this());
+    auto state = read();
+    state.isHeld = false;
+    write(state);
+    disown();
     return ERROR_SUCCESS;
+}
+
+void NamedMutex::abandon() {
+    const std::lock_guard lock(_mutex);
+    _depth = 0;
+    disown();
 }
 
 std::optional<bool> NamedSemaphore::wait(std::chrono::milliseconds timeout) {
@@ -199,7 +237,7 @@ using platform::succeeded;
 
 HANDLE CreateMutexW(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCWSTR name) {
     const auto initial = platform::initialState(NamedObject::Kind::Mutex, attributes);
-    auto opening = platform::openObject<NamedMutex>(name, &initial);
+    auto opening = platform::openObject<NamedMutex>(name, MUTEX_ALL_ACCESS, &initial);
     // Who finds it existing must wait for it like everybody.
     if (initialOwner && opening.error == ERROR_SUCCESS) opening.object->wait(std::chrono::milliseconds(0));
     return platform::handleOf(std::move(opening));
@@ -209,8 +247,8 @@ HANDLE CreateMutexA(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCSTR n
     return CreateMutexW(attributes, initialOwner, text::toWide(name).c_str());
 }
 
-HANDLE OpenMutexA(DWORD, BOOL, LPCSTR name) {
-    auto opening = platform::openObject<NamedMutex>(text::toWide(name), nullptr);
+HANDLE OpenMutexA(DWORD access, BOOL, LPCSTR name) {
+    auto opening = platform::openObject<NamedMutex>(text::toWide(name), access, nullptr);
     if (opening.error == ERROR_ALREADY_EXISTS) opening.error = ERROR_SUCCESS;
     return platform::handleOf(std::move(opening));
 }
@@ -218,6 +256,7 @@ HANDLE OpenMutexA(DWORD, BOOL, LPCSTR name) {
 BOOL GetKernelObjectSecurity(HANDLE handle, DWORD, SECURITY_DESCRIPTOR* descriptor, DWORD, DWORD*) {
     const auto object = platform::objectOf<NamedObject>(handle);
     if (!object) return succeeded(ERROR_INVALID_HANDLE);
+    if (!(object->access & READ_CONTROL)) return succeeded(ERROR_ACCESS_DENIED);
     const auto state = object->read();
     *descriptor = {state.allowed, state.owner};
     return TRUE;
@@ -231,7 +270,7 @@ BOOL ReleaseMutex(HANDLE handle) {
 HANDLE CreateSemaphoreW(SECURITY_ATTRIBUTES* attributes, LONG initialCount, LONG maximumCount, LPCWSTR name) {
     const auto initial =
         platform::initialState(NamedObject::Kind::Semaphore, attributes, initialCount, maximumCount);
-    return platform::handleOf(platform::openObject<NamedSemaphore>(name, &initial));
+    return platform::handleOf(platform::openObject<NamedSemaphore>(name, SEMAPHORE_ALL_ACCESS, &initial));
 }
 
 BOOL ReleaseSemaphore(HANDLE handle, LONG count, LONG* previous) {

@@ -20,9 +20,10 @@ public:
         Kind kind;
         LONG count;
         LONG maximum;
-        bool isRestricted;
         ACL allowed;
         SID owner;
+        // A mutex that nobody has any more, and which is still marked so, was abandoned.
+        bool isHeld = false;
     };
 
     NamedObject(std::string path, int file) : _path(std::move(path)), _file(file) {}
@@ -34,6 +35,9 @@ public:
     bool tryOwn() const;
     void disown() const;
 
+    // What this handle may be used for.
+    DWORD access = ~0u;
+
 protected:
     // Between threads that share a handle: to the host they are one party.
     std::mutex _mutex;
@@ -43,20 +47,25 @@ private:
     const int _file;
 };
 
-// Held by one thread at a time. The thread that has it takes it again only through the same handle.
-class NamedMutex final : public NamedObject {
+// Held by one thread at a time, until that ends. The thread that has it takes it again only through the same
+// handle.
+class NamedMutex final : public NamedObject, public std::enable_shared_from_this<NamedMutex> {
 public:
     static constexpr auto kind = Kind::Mutex;
     using NamedObject::NamedObject;
 
     std::optional<bool> wait(std::chrono::milliseconds timeout) override;
+    bool isAbandoned() const override { return _isAbandoned; }
     DWORD release();
+    // At the end of the thread that has it.
+    void abandon();
 
 private:
     bool tryTake();
 
     DWORD _owner = 0;
     int _depth = 0;
+    bool _isAbandoned = false;
 };
 
 class NamedSemaphore final : public NamedObject {

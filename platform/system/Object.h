@@ -19,6 +19,8 @@ public:
 
     // Waits until the object is signalled. Objects that cannot be waited for answer nothing.
     virtual std::optional<bool> wait(std::chrono::milliseconds) { return std::nullopt; }
+    // After a wait: whether a former owner ended without giving it back.
+    virtual bool isAbandoned() const { return false; }
 };
 
 // Gives the object a new handle, which shares its ownership until it is closed.

@@ -27,6 +27,7 @@ constexpr KnownSid knownSids[] = {
     {WinAuthenticatedUserSid, {1, 1, SECURITY_NT_AUTHORITY, {11}}},
     {WinLocalSystemSid, {1, 1, SECURITY_NT_AUTHORITY, {18}}},
     {WinBuiltinAdministratorsSid, {1, 2, SECURITY_NT_AUTHORITY, {32, 544}}},
+    {WinCreatorOwnerRightsSid, {1, 1, {{0, 0, 0, 0, 0, 3}}, {4}}},
 };
 
 bool operator==(const SID& one, const SID& other) {
@@ -64,6 +65,7 @@ bool isMember(const platform::Identity& identity, const SID& group) {
             case WinBuiltinAdministratorsSid:
                 return identity.isAdministrator();
             case WinLocalSystemSid:
+            case WinCreatorOwnerRightsSid:
                 break;
         }
     }
@@ -135,11 +137,13 @@ DWORD givePrivileges(const platform::Identity& identity, void* buffer, DWORD siz
 
 } // namespace
 
-DWORD platform::accessBy(const ACL& list) {
+DWORD platform::accessBy(const ACL& list, const SID& owner) {
     const auto caller = threadIdentity();
     DWORD access = 0;
     for (DWORD i = 0; i < list.AceCount; ++i) {
-        if (isMember(caller, list.Aces[i].Sid)) access |= list.Aces[i].Mask;
+        auto sid = list.Aces[i].Sid;
+        if (isMember(caller, IsWellKnownSid(&sid, WinCreatorOwnerRightsSid) ? owner : sid))
+            access |= list.Aces[i].Mask;
     }
     return access;
 }

@@ -14,7 +14,8 @@ DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds) {
         SetLastError(ERROR_INVALID_HANDLE);
         return WAIT_FAILED;
     }
-    return *signalled ? WAIT_OBJECT_0 : WAIT_TIMEOUT;
+    if (!*signalled) return WAIT_TIMEOUT;
+    return object->isAbandoned() ? WAIT_ABANDONED : WAIT_OBJECT_0;
 }
 
 void Sleep(DWORD milliseconds) {

@@ -90,7 +90,7 @@ bool Registration::isRunning(Mode mode) const {
         return false;
     const auto isHeld = [&](const param::Parameter& parameter) {
         return _params.hasValue(parameter) &&
-               ProcessMutex(_params.getValue(parameter), mode).existsElsewhere();
+               ProcessMutex(_params.getValue(parameter), mode).isHeldElsewhere();
     };
     // A session that begins with a PIN has its name only later.
     return isHeld(param::InstallationId) || isHeld(param::SessionId);

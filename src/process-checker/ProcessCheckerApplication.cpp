@@ -198,7 +198,7 @@ void ProcessCheckerApplication::startMainApplication() {
 // As long as it is, it decides what becomes of its update.
 bool ProcessCheckerApplication::isPackageAtWork() const {
     return common::ProcessMutex(common::util::packageMutex(_params.getValue(param::ServiceName)), 0)
-        .existsElsewhere();
+        .isHeldElsewhere();
 }
 
 // Windows then starts the former programs.

@@ -61,11 +61,14 @@ TEST_CASE("A mutex exists while somebody has it open, and is free when its owner
     CHECK_FALSE(ReleaseMutex(mutex));
 
     other.kill();
-    CHECK(WaitForSingleObject(mutex, 10000) == WAIT_OBJECT_0);
+    CHECK(WaitForSingleObject(mutex, 10000) == WAIT_ABANDONED);
     CHECK(WaitForSingleObject(mutex, 0) == WAIT_OBJECT_0);
     CHECK(ReleaseMutex(mutex));
     CHECK(ReleaseMutex(mutex));
     CHECK_FALSE(ReleaseMutex(mutex));
+    std::thread([&] { CHECK(WaitForSingleObject(mutex, 0) == WAIT_OBJECT_0); }).join();
+    CHECK(WaitForSingleObject(mutex, 0) == WAIT_ABANDONED);
+    CHECK(ReleaseMutex(mutex));
     CHECK(CloseHandle(mutex));
     CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name));
 

@@ -13,6 +13,7 @@
 #include <set>
 
 #include "application/AppHandlerExitCode.h"
+#include "common/AccessList.h"
 #include "platform/state/Accounts.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
@@ -248,8 +249,9 @@ TEST_CASE("A client that may not write where it lies begins elsewhere") {
 TEST_CASE("A stranger who holds the client's mutexes keeps nobody from help, nor the agent's service") {
     // He lets nobody near, or everybody.
     const bool isClosed = GENERATE(true, false);
-    SECURITY_DESCRIPTOR nobody{};
-    SECURITY_ATTRIBUTES attributes{sizeof(attributes), isClosed ? &nobody : nullptr, FALSE};
+    SECURITY_DESCRIPTOR access{};
+    if (!isClosed) REQUIRE(common::allow(access.Dacl, WinAuthenticatedUserSid, MUTEX_ALL_ACCESS));
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &access, FALSE};
     const auto hold = [&](const std::initializer_list<const wchar_t*>& mutexes) {
         const ActAs stranger({platform::putAccount(L"Mallory", false).sid, 2, false});
         for (const auto* const name : mutexes) REQUIRE(CreateMutexW(&attributes, TRUE, name));

@@ -1,11 +1,13 @@
 #include <algorithm>
 #include <catch2/catch.hpp>
 #include <chrono>
+#include <csignal>
 #include <fstream>
 #include <future>
 #include <map>
 #include <sstream>
 
+#include "common/AccessList.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/params/JsonFileParams.h"
@@ -55,7 +57,7 @@ TEST_CASE("Services are named after the kind of process and the company") {
 TEST_CASE("Only one process has a mutex, and others can ask for it") {
     const TestMachine machine;
     CHECK(ProcessMutex("4711", 1).name() == "Global\\4711Service");
-    CHECK_FALSE(ProcessMutex("4711", 1).existsElsewhere());
+    CHECK_FALSE(ProcessMutex("4711", 1).isHeldElsewhere());
     {
         ForkedProcess other([](const auto& tell) {
             ProcessMutex mutex("4711", 1);
@@ -65,9 +67,9 @@ TEST_CASE("Only one process has a mutex, and others can ask for it") {
         });
         REQUIRE(other.hear() == "created");
         ProcessMutex mutex("4711", 1);
-        CHECK(mutex.existsElsewhere());
+        CHECK(mutex.isHeldElsewhere());
         CHECK(mutex.create() == ProcessMutex::CreateResult::AlreadyExists);
-        CHECK_FALSE(ProcessMutex("4711", 0).existsElsewhere());
+        CHECK_FALSE(ProcessMutex("4711", 0).isHeldElsewhere());
     }
     CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Created);
 
@@ -77,16 +79,56 @@ TEST_CASE("Only one process has a mutex, and others can ask for it") {
         return CreateMutexA(&attributes, TRUE, ProcessMutex("4711", 1).name().c_str());
     };
     {
-        const common::ScopedHandle system(hold(platform::systemIdentity()));
+        ProcessMutex service("4711", 1);
+        {
+            const ActAs system(platform::systemIdentity());
+            REQUIRE(service.create() == ProcessMutex::CreateResult::Created);
+        }
         CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::AlreadyExists);
     }
     // Who lets everybody near, or nobody.
     const bool isClosed = GENERATE(false, true);
-    SECURITY_DESCRIPTOR nobody{};
+    SECURITY_DESCRIPTOR access{};
+    if (!isClosed) REQUIRE(allow(access.Dacl, WinAuthenticatedUserSid, MUTEX_ALL_ACCESS));
     const common::ScopedHandle foreign(
-        hold({platform::putAccount(L"Mallory", false).sid, 2, false}, isClosed ? &nobody : nullptr));
-    CHECK_FALSE(ProcessMutex("4711", 1).existsElsewhere());
+        hold({platform::putAccount(L"Mallory", false).sid, 2, false}, &access));
+    CHECK_FALSE(ProcessMutex("4711", 1).isHeldElsewhere());
     CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Foreign);
+}
+
+TEST_CASE("The mutex of a process that has ended is free, whoever else has it open") {
+    const TestMachine machine;
+    const auto account = [](const wchar_t* name, bool isAdministrator) {
+        return platform::Identity{platform::putAccount(name, isAdministrator).sid, 1, isAdministrator};
+    };
+    const auto self =
+        GENERATE_COPY(platform::systemIdentity(), account(L"Root", true), account(L"Bob", false));
+    const auto stranger = account(L"Mallory", false);
+    const auto name = ProcessMutex("4711", 1).name();
+    ForkedProcess former([&](const auto& tell) {
+        const ActAs owner(self);
+        ProcessMutex mutex("4711", 1);
+        tell(mutex.create() == ProcessMutex::CreateResult::Created ? "created" : "not created");
+        Sleep(INFINITE);
+        return 0;
+    });
+    REQUIRE(former.hear() == "created");
+    ScopedHandle open;
+    {
+        const ActAs other(stranger);
+        CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name.c_str()));
+        open.reset(OpenMutexA(READ_CONTROL, FALSE, name.c_str()));
+        REQUIRE(open.isValid());
+        CHECK(WaitForSingleObject(open.get(), 0) == WAIT_FAILED);
+    }
+    const ActAs owner(self);
+    CHECK(ProcessMutex("4711", 1).isHeldElsewhere());
+    former.signal(SIGKILL);
+    former.wait();
+    for (int i = 0; i < 2; ++i) {
+        CHECK_FALSE(ProcessMutex("4711", 1).isHeldElsewhere());
+        CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Created);
+    }
 }
 
 TEST_CASE("A service is started, signalled, restarted and stopped by its name") {

@@ -2,10 +2,12 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/AccessList.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
 #include "common/params/Parameters.h"
+#include "platform/state/Accounts.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/LogCapture.h"
@@ -119,6 +121,25 @@ TEST_CASE("However often an agent starts, it counts once") {
     first.installer.uninstall();
     CHECK(isOnMachine());
     secondAgain.installer.uninstall();
+    CHECK_FALSE(isOnMachine());
+}
+
+TEST_CASE("Who has made the agents' count before them does not keep the provider at the logon screen") {
+    const TestMachine machine;
+    SECURITY_DESCRIPTOR access{};
+    if (GENERATE(false, true)) REQUIRE(allow(access.Dacl, WinAuthenticatedUserSid, SEMAPHORE_ALL_ACCESS));
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &access, FALSE};
+    ScopedHandle count;
+    {
+        const ActAs stranger({platform::putAccount(L"Mallory", false).sid, 2, false});
+        count.reset(CreateSemaphoreW(&attributes, 50, 100, L"Global\\OstrelSolvaneCredProvSem"));
+        REQUIRE(count.isValid());
+    }
+    const ActAs service(platform::systemIdentity());
+    Agent agent("one");
+    agent.installer.install();
+    CHECK(isOnMachine());
+    agent.installer.uninstall();
     CHECK_FALSE(isOnMachine());
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "aclapi.h"
+#include "common/AccessList.h"
 #include "common/RegKey.h"
 #include "text/Text.h"
 
@@ -28,11 +29,7 @@ std::optional<std::string> readText(const std::wstring& keyPath, const std::stri
 LSTATUS reserve(HKEY key) {
     ACL access{};
     for (const auto who : {WinLocalSystemSid, WinBuiltinAdministratorsSid}) {
-        SID sid{};
-        DWORD size = sizeof(sid);
-        if (!CreateWellKnownSid(who, nullptr, &sid, &size) ||
-            !AddAccessAllowedAce(&access, ACL_REVISION, KEY_ALL_ACCESS, &sid))
-            return GetLastError();
+        if (!allow(access, who, KEY_ALL_ACCESS)) return GetLastError();
     }
     return SetSecurityInfo(key, SE_REGISTRY_KEY,
                            DACL_SECURITY_INFORMATION | PROTECTED_DACL_SECURITY_INFORMATION, nullptr, nullptr,

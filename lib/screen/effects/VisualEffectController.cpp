@@ -5,6 +5,7 @@
 #include "screen/display/Utility.h"
 #include "screen/runtime/Results.h"
 #include "system/ConsoleUser.h"
+#include "system/ObjectOwner.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -146,25 +147,22 @@ constexpr Property properties[] = {
 CQDMVisualEffectController::CQDMVisualEffectController()
     : TQDMLogFacilityW("VisualEffectController"),
       _mark(CreateMutexW(nullptr, FALSE, L"Global\\Veyradesk_TemporaryChanges")),
+      _decides(GetLastError() != ERROR_ALREADY_EXISTS || common::isForeignObject(_mark.get())),
       _records(L"SOFTWARE\\Veyradesk Remote Support\\Gui\\TemporaryChanges") {
-    if (_mark && GetLastError() == ERROR_ALREADY_EXISTS) {
-        CloseHandle(_mark);
-        _mark = nullptr;
-    }
+    if (!_decides) _mark.reset();
     // Or what is off now would be taken for the user's own choice.
     Undo(QDMAllVisualEffects);
 }
 
 CQDMVisualEffectController::~CQDMVisualEffectController() {
     Undo(QDMAllVisualEffects);
-    if (_mark) CloseHandle(_mark);
 }
 
 DWORD CQDMVisualEffectController::Apply(DWORD effects) const {
     const AsConsoleUser user;
     for (const auto& property : properties) {
         const auto record = _records.Get(property.record);
-        if (!_mark || !(effects & property.effect)) continue;
+        if (!_decides || !(effects & property.effect)) continue;
         const auto value = property.read(property);
         // What is on again has been chosen by the user since the last time. First the record: this process
         // may be killed at any time.
@@ -176,7 +174,7 @@ DWORD CQDMVisualEffectController::Apply(DWORD effects) const {
 
 DWORD CQDMVisualEffectController::Undo(DWORD effects) const {
     const AsConsoleUser user;
-    if (!_mark || !_records.Exists()) return effects & QDMAllVisualEffects;
+    if (!_decides || !_records.Exists()) return effects & QDMAllVisualEffects;
     Log(QDMLogLevel::Debug, "Undo all visual effects related actions.");
     bool isAll = true;
     for (const auto& property : properties) {

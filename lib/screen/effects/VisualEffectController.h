@@ -1,8 +1,8 @@
 #pragma once
 
+#include "common/ScopedHandle.h"
 #include "screen/effects/Setting.h"
 #include "screen/runtime/Log.h"
-#include "windef.h"
 
 // What makes a desktop pleasant and its picture expensive.
 enum QDMVisualEffect : DWORD {
@@ -34,8 +34,10 @@ public:
     DWORD Undo(DWORD effects) const;
 
 private:
-    // Open while it lives. Null when another one has it.
-    HANDLE _mark = nullptr;
+    // Open while it lives. Other users can't open it, and so can't keep it there.
+    common::ScopedHandle _mark;
+    // Also where a stranger has taken the mark's name.
+    const bool _decides;
     // What was there before, by the names of what was changed.
     const CQDMSetting _records;
 };
