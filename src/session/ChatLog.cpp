@@ -23,8 +23,8 @@ constexpr char readersKey[] = "ChatReaders";
 } // namespace
 
 ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
-                 common::ISafeStore& store)
-    : _ipcController(ipcController), _queue(queue), _store(store) {
+                 common::ISafeStore& store, bool isEachAsked)
+    : _ipcController(ipcController), _queue(queue), _store(store), _isEachAsked(isEachAsked) {
     load();
 }
 
@@ -106,8 +106,11 @@ std::string ChatLog::customerAt(std::int64_t time, bool isHistory) const {
 
 std::string ChatLog::readerOf(const IpcMessage& item) const {
     // The next one has another say in what the technician may do. All other notices are for everybody.
-    if (const auto* const notice = std::get_if<SystemMessage>(&item))
-        return common::isAboutAccess(notice->message) ? customerAt(notice->time, true) : std::string();
+    if (const auto* const notice = std::get_if<SystemMessage>(&item)) {
+        const bool isForOne = common::isAboutAccess(notice->message) &&
+                              (_isEachAsked || !common::isAboutArrival(notice->message));
+        return isForOne ? customerAt(notice->time, true) : std::string();
+    }
     const auto* const line = std::get_if<ChatMessage>(&item);
     const auto* const file = std::get_if<FileTransferItem>(&item);
     const auto known = _knownReaders.find(line ? line->messageId : file->info.guid);

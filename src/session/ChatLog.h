@@ -24,9 +24,10 @@ public:
     using SystemMessage = interprocess::ipcmessages::SystemMessage;
     using FileTransferItem = interprocess::ipcmessages::FileTransferItem;
 
-    // All must outlive the object. Begins with what the process before this one has kept in the store.
-    ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
-            common::ISafeStore& store);
+    // All must outlive the object. Begins with what the process before this one has kept in the store. Where
+    // nobody is asked, whoever comes finds the technician there, and reads who it is.
+    ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue, common::ISafeStore& store,
+            bool isEachAsked);
 
     // How far the chat reaches by now, by the service's clock as all that the service tells.
     void reach(std::int64_t time) { _end = std::max(_end, time); }
@@ -78,6 +79,7 @@ private:
     interprocess::IIpcController& _ipcController;
     common::ITaskQueue& _queue;
     common::ISafeStore& _store;
+    const bool _isEachAsked;
     std::int64_t _end = 0;
     struct Customer {
         // The first moment after what was for the one before.

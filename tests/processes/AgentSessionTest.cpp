@@ -79,6 +79,7 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     client.play("switch-user ben");
     client.waitForProcess(InstalledAgent::program, former);
     CHECK(reach.reaches("To somebody else."));
+    CHECK(customer::sees("system RemoteControlConnected Anna"));
     client.play("restart");
     CHECK(reach.reaches("After a restart."));
     reach.servers.tell("refuse 7");
