@@ -52,11 +52,12 @@ void UserInterfaceController::onIpcClientMessageReceived(const ApplicationType& 
     _messages.handle(from, json, _logger);
 }
 
+// Whatever name the tray gives: it is that user's own program.
 void UserInterfaceController::store(const StoreAutologonCredentials& credentials) {
     if (!credentials.username || !credentials.password)
         return _logger.warning("Credentials are stored as a pair or not at all");
     _logger.info("store autologon credentials");
-    _credentials.keep(credentials.username->value, credentials.password->value);
+    _credentials.keep(common::wts::GetServedUserName(), credentials.password->value);
     sendSync(AutologonCredentialsStored{});
 }
 

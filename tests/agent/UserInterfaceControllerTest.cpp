@@ -7,6 +7,7 @@
 #include "common/params/ComputerParams.h"
 #include "session/TestSession.h"
 #include "support/TestMachine.h"
+#include "system/AutologonCredentials.h"
 #include "system/Sessions.h"
 
 using namespace interprocess::ipcmessages;
@@ -25,23 +26,27 @@ struct TrayLink final : testsession::FakeLinks {
 
 } // namespace
 
-TEST_CASE("The tray offers its user what they have stored to sign in with, and to nobody else") {
+TEST_CASE("The tray offers its user what they have stored to sign in with, and touches nobody else's") {
     const TestMachine machine;
     common::ComputerParams params;
     const auto store = common::createSafeStore(params);
     TrayLink link;
     const solvane::unattended::UserInterfaceController agent(*store, link, params);
-    const auto isOfferedAfter = [&](const std::wstring& user) {
-        using interprocess::IIpcControllerClient;
-        link.notify(&IIpcControllerClient::onIpcClientMessageReceived, ApplicationType::UnattendedUi,
-                    persistence::json_serialize(StoreAutologonCredentials{
-                        Sensitive<std::wstring>{user}, Sensitive<std::wstring>{L"Sesam"}}));
+    const auto isOffered = [&] {
         link.heard.clear();
-        link.notify(&IIpcControllerClient::onIpcClientConnected, "UnattendedUi");
+        link.notify(&interprocess::IIpcControllerClient::onIpcClientConnected, "UnattendedUi");
         return !link.heard.empty();
     };
-    CHECK_FALSE(isOfferedAfter(L"OFFICE\\Bertha"));
-    CHECK(isOfferedAfter(common::wts::GetServedUserName()));
-    // Who has stored theirs later has taken nobody's away.
-    CHECK(isOfferedAfter(L"OFFICE\\Bertha"));
+    common::AutologonCredentials credentials(*store);
+    credentials.keep(L"OFFICE\\Bertha", L"Sesam");
+    CHECK_FALSE(isOffered());
+    // Anybody's tray can name somebody else.
+    link.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                ApplicationType::UnattendedUi,
+                persistence::json_serialize(StoreAutologonCredentials{
+                    Sensitive<std::wstring>{L"OFFICE\\Bertha"}, Sensitive<std::wstring>{L"wrong"}}));
+    CHECK(isOffered());
+    credentials.forget(common::wts::GetServedUserName());
+    REQUIRE(credentials.all().size() == 1u);
+    CHECK(credentials.all().front().password == L"Sesam");
 }
