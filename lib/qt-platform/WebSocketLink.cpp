@@ -9,6 +9,7 @@
 #include <QCoreApplication>
 #include <QNetworkProxy>
 #include <QRegularExpression>
+#include <QSslSocket>
 
 #include "common/logging/Masking.h"
 #include "network/proxy/INetworkConnectivity.h"
@@ -41,6 +42,12 @@ std::string shownUrl(const QUrl& url) {
 unsigned statusIn(const QString& error) {
     static const QRegularExpression status("status code: (\\d+)");
     return status.match(error).captured(1).toUInt();
+}
+
+// With TLS, what is encrypted waits in a buffer of its own.
+qint64 unsentBytes(const QWebSocket& socket) {
+    const auto* const encrypted = socket.findChild<QSslSocket*>();
+    return socket.bytesToWrite() + (encrypted ? encrypted->encryptedBytesToWrite() : 0);
 }
 
 IWebSocket::Error toError(QAbstractSocket::SocketError error) {
@@ -154,7 +161,7 @@ void WebSocketLink::deliver(int size, Call call) {
 }
 
 void WebSocketLink::checkUnsent() {
-    if (!_socket || _socket->bytesToWrite() <= mostUnsentBytes || _isEnding) return;
+    if (!_socket || unsentBytes(*_socket) <= mostUnsentBytes || _isEnding) return;
     qCCritical(category, "the other side does not read");
     onWebSocketError(QAbstractSocket::NetworkError);
 }

@@ -14,6 +14,7 @@
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/sharing/InFront.h"
+#include "wingdi.h"
 
 using interprocess::ipcmessages::DisplayChanged;
 using interprocess::ipcmessages::TechnicianAccess;
@@ -194,8 +195,11 @@ void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool, 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
     createWindows();
     if (_mainWindow->isOver()) return onResult(true);
-    open(new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay()),
-         false);
+    auto* const question =
+        new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay());
+    open(question, false);
+    // It appears on the chat's virtual desktop, and the bar is on all of them.
+    SetForegroundWindow(reinterpret_cast<HWND>(question->winId()));
 }
 
 void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {

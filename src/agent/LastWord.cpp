@@ -23,7 +23,7 @@ LastWord::LastWord(common::ITaskQueue& queue, bool isScreenPutBack)
             using Change = common::SessionChangeEvent;
             if (event.change != Change::Locked && event.change != Change::SignedOut) return;
             // Another client may have ended with its user by now.
-            if (!_isOtherThere && helper::findNeighbours().empty()) consent::CustomersWord().forget();
+            if (!_isOtherThere && helper::findNeighbours().empty()) forget();
         });
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
@@ -40,16 +40,25 @@ LastWord::~LastWord() {
 
 void LastWord::heedOthers() const {
     consent::CustomersWord().keepForNext();
-    for (const auto& folder : helper::findNeighbours()) {
+    auto others = helper::findNeighbours();
+    others.insert(_others.begin(), _others.end());
+    for (const auto& folder : others) {
         if (consent::CustomersWord(folder / common::util::getAppDataFolder().filename()).hasRefusedAnybody())
             consent::CustomersWord().add(consent::No::Paused);
     }
 }
 
 void LastWord::look() {
-    _isOtherThere = !helper::findNeighbours().empty();
+    const auto others = helper::findNeighbours();
+    _isOtherThere = !others.empty();
+    _others.insert(others.begin(), others.end());
     const auto lastTouch = std::max(_start, _hand.GetLastLocalTick());
-    if (GetTickCount64() - lastTouch >= longestRestMs) consent::CustomersWord().forget();
+    if (GetTickCount64() - lastTouch >= longestRestMs) forget();
+}
+
+void LastWord::forget() {
+    consent::CustomersWord().forget();
+    _others.clear();
 }
 
 } // namespace solvane::unattended

@@ -1,11 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <memory>
+#include <set>
 
 #include "common/events/EventBus.h"
 #include "common/tasks/ITaskQueue.h"
 #include "screen/input/InputHook.h"
+#include "system/ClientProcess.h"
 
 namespace solvane::unattended {
 
@@ -26,12 +29,16 @@ public:
 
 private:
     void look();
+    void forget();
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t _start;
     // Not the customer alone may close the screen, or could do so a moment ago.
     bool _isOtherThere;
+    // The folders of all that have been there. What the customer says to windows whose other processes have
+    // been ended, nobody tells, and these windows soon end, too.
+    std::set<std::filesystem::path> _others = helper::findNeighbours();
     common::events::IEventBus::Connection _sessionChanges;
     // Ends the watch with the object.
     const std::shared_ptr<void> _life = std::make_shared<int>();

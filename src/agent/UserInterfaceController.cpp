@@ -8,6 +8,13 @@ namespace solvane::unattended {
 using namespace interprocess::ipcmessages;
 using helper::ApplicationType;
 
+namespace {
+
+// Windows takes no longer one, and no file of parameters is read that is too long.
+constexpr std::size_t longestPassword = 256;
+
+} // namespace
+
 UserInterfaceController::UserInterfaceController(common::ISafeStore& safeStore,
                                                  interprocess::IIpcController& ipcController,
                                                  common::IParams& params)
@@ -56,6 +63,8 @@ void UserInterfaceController::onIpcClientMessageReceived(const ApplicationType& 
 void UserInterfaceController::store(const StoreAutologonCredentials& credentials) {
     if (!credentials.username || !credentials.password)
         return _logger.warning("Credentials are stored as a pair or not at all");
+    if (credentials.password->value.size() > longestPassword)
+        return _logger.warning("This is too long for a password");
     _logger.info("store autologon credentials");
     _credentials.keep(common::wts::GetServedUserName(), credentials.password->value);
     sendSync(AutologonCredentialsStored{});

@@ -72,8 +72,8 @@ bool isAbandoned(const fs::path& folder) {
            fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
 }
 
-// Where an earlier start from here has gone on: who clicks twice gets no second client, and one that has
-// crashed as a whole finds again what the customer has said.
+// Where an earlier start for the session has gone on: who clicks twice, or has downloaded the client twice,
+// gets no second one, and one that has crashed as a whole finds again what the customer has said.
 fs::path findCopy(const std::string& origin) {
     std::error_code ignored;
     for (fs::directory_iterator next(util::appletBaseFolder(), ignored); next != fs::directory_iterator();
@@ -136,7 +136,8 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     // Whoever reads the PIN there can enter the session in the customer's place.
     if (hasParams) platform::closeToOthers(here / sessionFile);
     const auto session = hasParams ? contentOf(here / sessionFile) : "{}";
-    const auto origin = here.string() + '\n' + session;
+    // Without a session's file, only the place tells whose client it is.
+    const auto origin = hasParams ? session : here.string();
     auto folder = findCopy(origin);
     if (folder.empty()) folder = makeCopy(here, session, origin);
     const auto result = isOwnPlace(folder) ? runIn(folder, std::move(arguments)) : std::nullopt;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
+#include <set>
 #include <utility>
 
 #include "common/AllowedHosts.h"
@@ -43,7 +45,7 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
-constexpr std::int64_t statusCheckMs = 200;
+constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
 constexpr auto longestInstallation = std::chrono::seconds(60);
 
 // Whether the customer has to read of any.
@@ -74,6 +76,12 @@ bool isRefusedElsewhere(const std::string& sessionId) {
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
                        ->getValue(param::SessionId) == sessionId;
     });
+}
+
+// Who starts another client is done with this one, and that one needs the computer's service.
+bool hasAnotherCome(const std::set<std::filesystem::path>& former) {
+    const auto others = helper::findNeighbours();
+    return !std::includes(former.begin(), former.end(), others.begin(), others.end());
 }
 
 // New ones come by themselves.
@@ -266,6 +274,12 @@ void ServiceApplication::onNoSession() {
         return _session.stopSession(common::AttendedStopReasonType::InitFailed);
     _platform.getProxyAuthenticator()->connectivity()->SetHindrance(network::Hindrance::SupportKey);
     _session.notify(&ISessionControllerClient::onSessionControllerConnecting, false);
+    _taskQueue->push(
+        [this, others = helper::findNeighbours()](bool& runAgain, std::uint32_t) {
+            runAgain = !hasAnotherCome(others);
+            if (!runAgain) _session.stopSession(common::AttendedStopReasonType::CustomerClose);
+        },
+        nextClientMs);
 }
 
 // Called on the Qt thread.
@@ -348,9 +362,7 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     const auto end = Clock::now() + (isRead ? longestReading : Clock::duration::zero());
     _taskQueue->push(
         [this, reason, end, others = helper::findNeighbours()](bool& runAgain, std::uint32_t) {
-            // Who starts another client has read it, and that one needs the computer's service.
-            runAgain =
-                Clock::now() < end && !_rights.stands(Obstacle::Ended) && helper::findNeighbours() == others;
+            runAgain = Clock::now() < end && !_rights.stands(Obstacle::Ended) && !hasAnotherCome(others);
             if (!runAgain) quit(reason);
         },
         isRead ? statusCheckMs : 0);
