@@ -175,8 +175,13 @@ TEST_CASE(
     REQUIRE(customer::sees("connection there"));
     CHECK_FALSE(isLetIn());
 
-    // Who clicks again gets no second client.
+    // Who clicks again gets no second client, nor does who has downloaded it again.
     CHECK(click() == static_cast<unsigned>(common::AppHandlerExitCode::ProcessIsAlreadyRunning));
+    const auto again = client.folder().parent_path() / "again";
+    fs::copy(client.folder(), again, fs::copy_options::recursive | fs::copy_options::copy_symlinks);
+    fs::permissions(again, fs::perms::all);
+    CHECK(client.waitForExit(client.start("../again/" + std::string(service), {"-regsvc"})) == 4u);
+    fs::remove_all(again);
     CHECK(client.running(service).size() == 1);
     const auto copies = client.machine().folder() / "users";
     const auto hasCopy = [&] {

@@ -306,7 +306,8 @@ TEST_CASE("However often a customer starts the client, it is there once") {
     CHECK(backend.tell("customers").find("arrived") != std::string::npos);
 }
 
-TEST_CASE("A client that can't begin says so, and removes itself once the customer closes it") {
+TEST_CASE(
+    "A client that can't begin says so, and removes itself once the customer closes it or starts another") {
     // The first one does not know the PIN.
     const std::string address = GENERATE(as<std::string>(), "own", "", "https://elsewhere.example");
     const auto mode = GENERATE(as<Installation::Arguments>(), Installation::Arguments{},
@@ -321,6 +322,16 @@ TEST_CASE("A client that can't begin says so, and removes itself once the custom
     REQUIRE(client.waitForExit(client.start(service, mode)) == 0u);
     REQUIRE(customer::sees("system SupportKeyUnknown"));
     CHECK(contains(backend.output(), "InitPrivateSession") == (address == "own"));
+    // With a new key, perhaps.
+    if (address.empty()) {
+        const auto next = client.folder().parent_path() / "next";
+        std::filesystem::copy(client.folder(), next);
+        for (const auto* const name : {"mandatory.json", "pc.json"}) std::filesystem::remove(next / name);
+        std::ofstream(next / "params.json") << '{' << Installation::session << '}';
+        client.start("../next/VeyradeskService.exe", mode);
+        CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
+        return;
+    }
     customer::play("close");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     const auto services = client.play("services");
