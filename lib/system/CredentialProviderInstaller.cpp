@@ -1,5 +1,6 @@
 #include "system/CredentialProviderInstaller.h"
 
+#include "common/AccessList.h"
 #include "common/RegKey.h"
 #include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
@@ -131,8 +132,14 @@ bool CredentialProviderInstaller::tryInstall() {
 void CredentialProviderInstaller::takePlace() {
     const auto countKey = text::toWide(util::agentsKey);
     if (!_semaphore) {
+        // An administrator removes an agent that does not run.
+        SECURITY_DESCRIPTOR descriptor{};
+        for (const auto who : {WinLocalSystemSid, WinBuiltinAdministratorsSid})
+            allow(descriptor.Dacl, who, SEMAPHORE_ALL_ACCESS);
+        SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
         SetLastError(ERROR_SUCCESS);
-        _semaphore = CreateSemaphoreW(nullptr, mostAgents, mostAgents, L"Global\\OstrelSolvaneCredProvSem");
+        _semaphore =
+            CreateSemaphoreW(&attributes, mostAgents, mostAgents, L"Global\\OstrelSolvaneCredProvSem");
         if (GetLastError() != ERROR_ALREADY_EXISTS)
             writeValue(HKEY_LOCAL_MACHINE, countKey.c_str(), countValue,
                        text::toWide(util::generateRandomString(10)));

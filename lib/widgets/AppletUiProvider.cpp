@@ -14,7 +14,6 @@
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/sharing/InFront.h"
-#include "wingdi.h"
 
 using interprocess::ipcmessages::DisplayChanged;
 using interprocess::ipcmessages::TechnicianAccess;
@@ -129,7 +128,7 @@ void AppletUiProvider::setTitle(const std::string& title) {
     });
 }
 
-void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
+void AppletUiProvider::open(Dialog* dialog) {
     // Asked again, a question takes the former one's place: that one's countdown would answer it once more.
     for (auto* const other : std::set(_questions)) {
         if (other->metaObject() != dialog->metaObject()) continue;
@@ -151,7 +150,7 @@ void AppletUiProvider::open(Dialog* dialog, bool bringsChatForward) {
     tellQuestions();
     keepInFront(*dialog);
     dialog->openOver(_mainWindow.get());
-    if (bringsChatForward && _mainWindow->isVisible()) comeForward(*_mainWindow);
+    if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
 }
 
@@ -172,34 +171,30 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
         _proxyDialog = new ProxyCredentialsDialog(answer, _bottomBar.get());
         _proxyDialog->setProxyInfo(description);
         if (!refusedUser.empty()) _proxyDialog->setRefusedUser(refusedUser);
-        open(_proxyDialog, true);
+        open(_proxyDialog);
     });
 }
 
 void AppletUiProvider::showUnattendedPermissionDialog(std::function<void(bool, bool)> onResult) {
-    later([=] { open(new UnattendedPermissionDialog(onResult, _bottomBar.get()), true); });
+    later([=] { open(new UnattendedPermissionDialog(onResult, _bottomBar.get())); });
 }
 
 void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName,
                                                          std::function<void(bool, bool)> onResult) {
     later([=] {
-        open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), true);
+        open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()));
         show();
     });
 }
 
 void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool, bool)> onResult) {
-    later([=] { open(new FileBrowserPermissionDialog(onResult, _bottomBar.get()), true); });
+    later([=] { open(new FileBrowserPermissionDialog(onResult, _bottomBar.get())); });
 }
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
     createWindows();
     if (_mainWindow->isOver()) return onResult(true);
-    auto* const question =
-        new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay());
-    open(question, false);
-    // It appears on the chat's virtual desktop, and the bar is on all of them.
-    SetForegroundWindow(reinterpret_cast<HWND>(question->winId()));
+    open(new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay()));
 }
 
 void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {

@@ -50,7 +50,7 @@ private:
     void later(std::function<void()> work);
     void createWindows();
     // Shows a dialog over the chat, or over the sharing bar where there is none.
-    void open(Dialog* dialog, bool bringsChatForward);
+    void open(Dialog* dialog);
     void withdraw(Dialog* dialog);
     void tellQuestions();
     void showNextPage();

@@ -32,7 +32,8 @@ class Clock {
 public:
     Clock()
         : _program(popen("exec setpriv --pdeathsig TERM xterm -fs 40 -fa Mono -geometry 20x5+0+0 -e "
-                         "'while sleep 0.05; do date +%N; done' 2> /dev/null",
+                         "bash -c 'exec 3<> <(:); while :; do echo $EPOCHREALTIME; read -t 0.05 -u 3; done' "
+                         "2> /dev/null",
                          "we")) {}
     ~Clock() {
         runOnHost("xdotool search --class xterm windowkill");

@@ -3,6 +3,8 @@
 #include <sched.h>
 #include <sys/mount.h>
 
+#include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -163,10 +165,13 @@ std::string Installation::play(const std::string& command) const {
 }
 
 bool Installation::waitFor(const std::function<bool()>& condition, std::chrono::seconds limit) {
-    const auto end = std::chrono::steady_clock::now() + limit;
+    using namespace std::chrono_literals;
+    const auto start = std::chrono::steady_clock::now();
     while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        const auto waited = std::chrono::steady_clock::now() - start;
+        if (waited > limit) return false;
+        // Many a condition starts a program, and others want to run.
+        std::this_thread::sleep_for(std::clamp<std::chrono::nanoseconds>(waited / 20, 10ms, 100ms));
     }
     return true;
 }

@@ -149,9 +149,7 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
 }
 
 void MainWindow::openToWrite() {
-    setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-    raise();
+    comeForward(*this);
     activateWindow();
 }
 
