@@ -113,8 +113,20 @@ void CustomersWindows::look() {
             if (runAgain) return;
             _areNeeded = false;
             look();
+            waitForHand();
         },
         longestAbsenceMs);
+}
+
+// Who comes back needs them again.
+void CustomersWindows::waitForHand() {
+    _queue.push(
+        [this, start = GetTickCount64()](bool& runAgain, std::uint32_t) {
+            _areNeeded |= _hand.GetLastLocalTick() > start;
+            runAgain = !_areNeeded;
+            if (_areNeeded) look();
+        },
+        1000);
 }
 
 } // namespace solvane::service

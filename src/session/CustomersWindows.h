@@ -41,6 +41,7 @@ public:
 private:
     void watch();
     void look();
+    void waitForHand();
 
     consent::TechnicianRights& _rights;
     const bool _hasCustomer;
