@@ -1,5 +1,7 @@
 #include "system/Sessions.h"
 
+#include <algorithm>
+
 #include "system/SessionProcesses.h"
 #include "system/SessionQuery.h"
 #include "text/IgnoreCase.h"
@@ -14,6 +16,13 @@ bool IsRdpSession(DWORD sessionId) {
     if (!state || !protocol || !station) return false;
     return !equalsIgnoringCase(text::toUtf8(*station), "Console") &&
            (*state == WTSActive || *state == WTSConnected) && *protocol == remoteDesktopProtocol;
+}
+
+bool IsAtRemoteDesktop(const std::wstring& userName) {
+    const auto sessions = enumerateSessions();
+    return std::any_of(sessions.begin(), sessions.end(), [&](const WTS_SESSION_INFOW& session) {
+        return IsRdpSession(session.SessionId) && GetSessionDomainAndUserName(session.SessionId) == userName;
+    });
 }
 
 std::wstring GetSessionUserName(DWORD sessionId) {

@@ -12,6 +12,8 @@ constexpr DWORD noSession = 0xFFFFFFFF;
 
 // Whether somebody uses the session from another computer.
 bool IsRdpSession(DWORD sessionId);
+// The same for a user, as domain\user.
+bool IsAtRemoteDesktop(const std::wstring& userName);
 
 std::wstring GetSessionUserName(DWORD sessionId);
 // domain\user

@@ -194,6 +194,7 @@ void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool, 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
     createWindows();
     if (_mainWindow->isOver()) return onResult(true);
+    if (_mainWindow->isVisible()) bringCustomerTo(*_mainWindow);
     open(new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay()));
 }
 

@@ -35,6 +35,10 @@ void comeForward(QWidget& window) {
     if (isFree) window.activateWindow();
 }
 
+void bringCustomerTo(const QWidget& window) {
+    SetForegroundWindow(reinterpret_cast<HWND>(window.winId()));
+}
+
 bool isAnythingAsked(const QWidget& chat) {
     // Not the widgets, of which a chat has thousands.
     const auto windows = QGuiApplication::topLevelWindows();

@@ -145,6 +145,8 @@ std::optional<common::AutologonCredentials::Entry> LoginController::findCredenti
     for (const auto& stored : _credentials.all()) {
         const auto user = text::toUtf8(stored.user);
         if ((isLocked && stored.user != active) || !_rights.isFor(user)) continue;
+        // They work from another computer, and would lose their desktop to the console.
+        if (common::wts::IsAtRemoteDesktop(stored.user)) continue;
         _logger.info("try to %s with user: '%s'", isLocked ? "unlock" : "login", user.c_str());
         return stored;
     }

@@ -149,6 +149,7 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
 }
 
 void MainWindow::openToWrite() {
+    bringCustomerTo(*this);
     comeForward(*this);
     activateWindow();
 }
