@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <future>
 #include <map>
 #include <optional>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
@@ -104,11 +106,18 @@ TEST_CASE("Who ends the agent without removing it has it back") {
     });
     comesBack("its service dies on its way up, for which Windows does not start it again", [&] {
         auto killer = std::async(std::launch::async, [] {
-            return Installation::waitFor([] {
+            // It is on its way for a moment only.
+            const auto isHit = [] {
                 const auto service = platform::findService(Reach::serviceOf("1001"));
                 return service && service->process && !service->isConnected &&
                        kill(static_cast<pid_t>(service->process->id), SIGKILL) == 0;
-            });
+            };
+            const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+            while (!isHit()) {
+                if (std::chrono::steady_clock::now() > end) return false;
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            }
+            return true;
         });
         CHECK(reach.installs("1001", built("tools/next-updater.exe")));
         CHECK(killer.get());
