@@ -43,7 +43,7 @@ void LastWord::heedOthers() const {
     auto others = helper::findNeighbours();
     others.insert(_others.begin(), _others.end());
     for (const auto& folder : others) {
-        if (consent::CustomersWord(folder / common::util::getAppDataFolder().filename()).hasRefusedAnybody())
+        if (consent::CustomersWord::in(folder).hasRefusedAnybody())
             consent::CustomersWord().add(consent::No::Paused);
     }
 }

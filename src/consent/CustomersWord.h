@@ -35,6 +35,10 @@ class CustomersWord {
 public:
     explicit CustomersWord(std::filesystem::path folder = common::util::getAppDataFolder())
         : _folder(std::move(folder)) {}
+    // That of another installation, such as an agent.
+    static CustomersWord in(const std::filesystem::path& installation) {
+        return CustomersWord(installation / common::util::getAppDataFolder().filename());
+    }
 
     bool stands(No no) const;
     // Whether the technician is to stay out.

@@ -1,5 +1,6 @@
 #include "session/Obedience.h"
 
+#include <future>
 #include <memory>
 #include <utility>
 
@@ -46,13 +47,15 @@ void Obedience::watch() {
         tellAgents();
         const auto said = _word.lastRefusal();
         if (std::exchange(_heeded, said) == said || !_word.refuses()) continue;
-        const auto isHeard = std::make_shared<std::atomic_bool>(false);
-        _queue.push([isHeard, this] {
-            *isHeard = true;
+        // Ready also when the task is dropped: the process is on its way down then.
+        auto turn = std::make_shared<std::promise<void>>();
+        const auto hasTurned = turn->get_future();
+        _queue.push([turn = std::move(turn), this] {
+            turn->set_value();
             _rights.heed();
         });
         if (!wait(patience)) return;
-        if (*isHeard) continue;
+        if (hasTurned.wait_for(0s) == std::future_status::ready) continue;
         common::Logger("Obedience").fatal("The customer has said no, and this process hangs: it ends");
         TerminateProcess(GetCurrentProcess(), 1);
     }
@@ -60,20 +63,18 @@ void Obedience::watch() {
 
 void Obedience::tellAgents() {
     const std::lock_guard lock(_agents);
-    const auto wordIn = [](const std::filesystem::path& agent) {
-        return CustomersWord(agent / common::util::getAppDataFolder().filename());
-    };
     if (!_word.hasRefusedAnybody() || _word.stands(No::Leave)) {
-        for (const auto& agent : std::exchange(_told, {})) wordIn(agent).takeBack(No::ToSomebody);
+        for (const auto& agent : std::exchange(_told, {})) CustomersWord::in(agent).takeBack(No::ToSomebody);
         return;
     }
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
         const auto& folder = agent.path();
-        if (folder == common::util::getModuleDirectory() || wordIn(folder).stands(No::ToSomebody)) continue;
+        if (folder == common::util::getModuleDirectory() || CustomersWord::in(folder).stands(No::ToSomebody))
+            continue;
         // In the end also one that has been installed anew since it heard it.
-        if (_told.insert(folder).second || _isOver) wordIn(folder).add(No::ToSomebody);
+        if (_told.insert(folder).second || _isOver) CustomersWord::in(folder).add(No::ToSomebody);
     }
 }
 

@@ -72,7 +72,7 @@ bool tellLostFiles(ChatLog& chat) {
 bool isRefusedElsewhere(const std::string& sessionId) {
     const auto others = helper::findNeighbours();
     return std::any_of(others.begin(), others.end(), [&](const std::filesystem::path& folder) {
-        return CustomersWord(folder / common::util::getAppDataFolder().filename()).refuses() &&
+        return CustomersWord::in(folder).refuses() &&
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
                        ->getValue(param::SessionId) == sessionId;
     });
