@@ -15,9 +15,33 @@ namespace common::serviceutils {
 namespace {
 
 constexpr DWORD pollInterval = 1000;
+constexpr auto ordersKey = L"SOFTWARE\\Veyradesk Remote Support Orders";
 
 ServiceHandle openManager() {
     return ServiceHandle(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
+}
+
+// Each is the name of an empty value. They go with the next start of the computer.
+std::wstring openOrder(const std::wstring& service, DWORD control, util::RegKey& orders) {
+    RegCreateKeyExW(HKEY_LOCAL_MACHINE, ordersKey, 0, nullptr, REG_OPTION_VOLATILE,
+                    KEY_SET_VALUE | KEY_WOW64_64KEY, nullptr, orders.receive(), nullptr);
+    return service + L' ' + std::to_wstring(control);
+}
+
+bool send(SC_HANDLE service, const std::wstring& name, DWORD control) {
+    SERVICE_STATUS status{};
+    if (control < SERVICE_CONTROL_USER) return ControlService(service, control, &status);
+    util::RegKey orders;
+    const auto order = openOrder(name, control, orders);
+    if (const auto error = util::writeText(orders.get(), order, {}); error != ERROR_SUCCESS) {
+        SetLastError(static_cast<DWORD>(error));
+        return false;
+    }
+    if (ControlService(service, control, &status)) return true;
+    const auto error = GetLastError();
+    RegDeleteValueW(orders.get(), order.c_str());
+    SetLastError(error);
+    return false;
 }
 
 // Asks once a second; `onWaiting` is told the state in between.
@@ -161,7 +185,7 @@ StartResult startService(const std::wstring& wideName) {
         return StartResult::Failed;
     }
     if (!setRecovery(service.get())) logger.error("Change recovery modes failed. %d", GetLastError());
-    // One that an earlier version has registered obeys everybody.
+    // One that an earlier version has registered is open to everybody.
     if (!reserveControls(service.get())) logger.error("Reserving its controls failed. %u", GetLastError());
     if (StartServiceW(service.get(), 0, nullptr)) {
         logger.info("Starting service %s...", name.c_str());
@@ -203,7 +227,7 @@ bool StopService(const std::wstring& wideName, const std::filesystem::path& fold
     }
     logger.info("Stopping service: (name='%s')", name.c_str());
     bool isStopped = false;
-    if (ControlService(service.get(), control, &status)) {
+    if (send(service.get(), wideName, control)) {
         isStopped = waitForStop(service.get(), name.c_str(), polls, logger,
                                 [&](DWORD state) { logger.info("Service current state: %ul", state); });
         if (isStopped) {
@@ -318,6 +342,12 @@ bool reserveControls(SC_HANDLE service) {
     return SetServiceObjectSecurity(service, DACL_SECURITY_INFORMATION, &descriptor);
 }
 
+bool takeOrder(const std::wstring& name, DWORD control) {
+    util::RegKey orders;
+    const auto order = openOrder(name, control, orders);
+    return RegDeleteValueW(orders.get(), order.c_str()) == ERROR_SUCCESS;
+}
+
 bool turnInto(const std::wstring& name, const std::wstring& command) {
     const auto service = FindService(name);
     Logger logger("common::serviceutils::turnInto");
@@ -340,8 +370,7 @@ bool ServiceMessageSender(const std::wstring& wideName, int control) {
                      GetLastError());
         return false;
     }
-    SERVICE_STATUS status{};
-    if (ControlService(service.get(), static_cast<DWORD>(control), &status)) return true;
+    if (send(service.get(), wideName, static_cast<DWORD>(control))) return true;
     logger.error("Sending service control message %d failed, with error code %u", control, GetLastError());
     return false;
 }

@@ -1,6 +1,7 @@
 #include "widgets/WindowApplication.h"
 
 #include <QAbstractButton>
+#include <QAbstractNativeEventFilter>
 #include <QDebug>
 #include <QFont>
 #include <QIcon>
@@ -8,6 +9,7 @@
 #include <QLocale>
 #include <QTranslator>
 
+#include "screen/input/Marker.h"
 #include "widgets/Resources.h"
 #include "widgets/WindowStyle.h"
 #include "wingdi.h"
@@ -68,6 +70,14 @@ protected:
     }
 };
 
+// What is said in these windows is the customer's. So they hear nothing that a technician presses.
+class IgnoresTechnicians final : public QAbstractNativeEventFilter {
+public:
+    bool nativeEventFilter(const QByteArray&, void* message, long*) override {
+        return static_cast<ULONG_PTR>(GetMessageExtraInfo(message)) == injectionMarker;
+    }
+};
+
 } // namespace
 
 std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char** argumentValues,
@@ -76,6 +86,8 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
     auto application = std::make_unique<QApplication>(argumentCount, argumentValues);
+    static IgnoresTechnicians technicians;
+    application->installNativeEventFilter(&technicians);
     registerResources();
     QApplication::setStyle(new WindowStyle);
     application->installEventFilter(new ReturnPresses(application.get()));

@@ -13,6 +13,7 @@
 #include <xcb/xkb.h>
 #undef explicit
 
+#include "platform/desktop/ExtraInfo.h"
 #include "platform/desktop/InputDevices.h"
 #include "platform/system/ProcessStatus.h"
 
@@ -185,8 +186,19 @@ void InjectedInput::move(int x, int y) {
 
 void InjectedInput::setButton(std::uint8_t button, bool isDown) {
     isDown ? void(_buttonsDown.insert(button)) : void(_buttonsDown.erase(button));
-    xcb_test_fake_input(_screen.connection(), isDown ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, button,
-                        XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
+    const auto play = [&] {
+        xcb_test_fake_input(_screen.connection(), isDown ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, button,
+                            XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
+    };
+    isDown ? withExtraInfo(play) : play();
+}
+
+// The server tells everybody of all three in this order.
+void InjectedInput::withExtraInfo(const std::function<void()>& play) const {
+    if (!_extraInfo) return play();
+    sendExtraInfo(_screen, _extraInfo);
+    play();
+    sendExtraInfo(_screen, 0);
 }
 
 void InjectedInput::turnWheel(int amount, bool isHorizontal) {
@@ -280,7 +292,7 @@ void InjectedInput::press(xcb_keycode_t code) {
     } else if (_codesDown.size() == 1 && code != keyboard().keyCode(capsLock)) {
         switchCapsLockOff();
     }
-    fakeKey(_screen, code, true);
+    withExtraInfo([&] { fakeKey(_screen, code, true); });
 }
 
 void InjectedInput::release(xcb_keycode_t code) {

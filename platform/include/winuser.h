@@ -140,8 +140,11 @@ HANDLE GetClipboardData(UINT format);
 HANDLE SetClipboardData(UINT format, HANDLE memory);
 
 // -- Mouse and keys that a program plays. Real, on X11, where everybody can tell them from what the user
-// does; so dwExtraInfo has nobody who reads it. Nothing arrives while the logon screen has the computer's
-// screen, but for the end of what is held.
+// does. Nothing arrives while the logon screen has the computer's screen, but for the end of what is held.
+
+// What was said with input that was played, and 0 for all else. The message is an event as the X server sends
+// it. Whoever wants to know shows all here that the thread receives, in its order.
+LPARAM GetMessageExtraInfo(const void* message);
 
 constexpr DWORD MOUSEEVENTF_MOVE = 0x0001;
 constexpr DWORD MOUSEEVENTF_LEFTDOWN = 0x0002;

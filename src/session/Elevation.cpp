@@ -23,7 +23,8 @@ using consent::Question;
 
 namespace {
 
-constexpr std::int64_t longestPauseMs = 600'000;
+constexpr std::int64_t shortestPauseMs = 500;
+constexpr int mostDoublings = 10;
 
 // Only a 0 there keeps the system from asking.
 bool isUacEnabled() {
@@ -61,6 +62,7 @@ Elevation::Elevation(ISessionController& session, consent::TechnicianRights& rig
 
 Elevation::~Elevation() {
     _session.removeObserver(this);
+    _given = nullptr;
     if (_worker.valid()) _worker.wait();
     // What the worker has just started comes in with the last task.
     _taskQueue->runNow([this] { return _taskQueue->hasTasks(); }, true);
@@ -79,16 +81,24 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
 void Elevation::switchToServiceModeWithUserCredential(const std::string& user, const std::string& password) {
     _logger.info("Starting service mode elevation.");
     _params.removeValue(param::RegisteredProcess);
-    _worker = std::async(
-        std::launch::async, [this, given = std::make_shared<Credentials>(user, password)]() mutable {
-            // The future keeps the function, and would keep the password.
-            const auto credentials = std::move(given);
-            auto start = std::make_shared<Start>(common::util::isUserAdmin(nullptr)
-                                                     ? elevateAsAdminUser(*credentials)
-                                                     : elevateAsStandardUser(*credentials));
-            _taskQueue->push([this, start, hasUsedPassword = !credentials->password.empty()](
-                                 bool&, std::uint32_t) { onStarted(std::move(*start), hasUsedPassword); });
-        });
+    _given = std::make_shared<Credentials>(user, password);
+    if (password.empty()) return start();
+    // Whoever asks may be guessing, and crash this process after each guess.
+    const int guesses = _params.getInt(param::PasswordGuesses, 0);
+    _params.setValue(param::PasswordGuesses, std::to_string(guesses + 1));
+    _taskQueue->push([this] { start(); }, guesses ? shortestPauseMs << std::min(guesses, mostDoublings) : 0);
+}
+
+void Elevation::start() {
+    if (!_given) return;
+    _worker = std::async(std::launch::async, [this, given = std::exchange(_given, nullptr)]() mutable {
+        // The future keeps the function, and would keep the password.
+        const auto credentials = std::move(given);
+        auto start =
+            std::make_shared<Start>(common::util::isUserAdmin(nullptr) ? elevateAsAdminUser(*credentials)
+                                                                       : elevateAsStandardUser(*credentials));
+        _taskQueue->push([this, start] { onStarted(std::move(*start)); });
+    });
 }
 
 Elevation::Start Elevation::elevateAsAdminUser(const Credentials& credentials) {
@@ -193,17 +203,12 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
     return {std::make_unique<common::ScopedHandle>(process.hProcess), &outcomes};
 }
 
-void Elevation::onStarted(Start start, bool hasUsedPassword) {
+void Elevation::onStarted(Start start) {
     if (!start.launcher) {
-        if (hasUsedPassword) _pauseMs = std::min(2 * _pauseMs, longestPauseMs);
-        _taskQueue->push(
-            [this, failure = start.failure] {
-                _isUnderWay = false;
-                _session.sendServiceStatus(failure);
-            },
-            hasUsedPassword ? _pauseMs : 0);
-        return;
+        _isUnderWay = false;
+        return _session.sendServiceStatus(start.failure);
     }
+    _params.removeValue(param::PasswordGuesses);
     _start = std::move(start);
     sendWaitingForUacIfEnabled();
     if (!_launcherEnd.follow(GetProcessId(_start.launcher->get()))) onLauncherEnded();

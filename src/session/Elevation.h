@@ -53,13 +53,14 @@ private:
     void onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) override;
 
     void switchToServiceModeWithUserCredential(const std::string& user, const std::string& password);
+    void start();
     // On the worker.
     Start elevateAsAdminUser(const Credentials& credentials);
     Start elevateAsStandardUser(const Credentials& credentials);
     Start elevateOverNetwork(const Credentials& credentials);
     Start startSecondaryServiceProcess(const Credentials& credentials, const Outcomes& outcomes);
 
-    void onStarted(Start start, bool hasUsedPassword);
+    void onStarted(Start start);
     void onLauncherEnded();
     void sendWaitingForUacIfEnabled();
 
@@ -71,8 +72,8 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     std::future<void> _worker;
     bool _isUnderWay = false;
-    // Grows with each password that was of no use: whoever asks may be guessing.
-    std::int64_t _pauseMs = 500;
+    // Until the worker has them.
+    std::shared_ptr<Credentials> _given;
     Start _start;
     common::util::ProcessEnd _launcherEnd;
 };

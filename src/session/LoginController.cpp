@@ -144,7 +144,8 @@ std::optional<common::AutologonCredentials::Entry> LoginController::findCredenti
     const bool isLocked = state == StationState::Lock;
     for (const auto& stored : _credentials.all()) {
         const auto user = text::toUtf8(stored.user);
-        if ((isLocked && stored.user != active) || !_rights.isFor(user)) continue;
+        if ((isLocked && stored.user != active) || !_rights.isFor(user) || _tried.count(stored.user))
+            continue;
         // They work from another computer, and would lose their desktop to the console.
         if (common::wts::IsAtRemoteDesktop(stored.user)) continue;
         _logger.info("try to %s with user: '%s'", isLocked ? "unlock" : "login", user.c_str());
@@ -203,11 +204,14 @@ void LoginController::injectStoredCredentials() {
             L" -Salt " + quoted(salt),
         {});
     if (command.empty()) return;
+    _tried.insert(credentials->user);
     _isOpening = true;
     _rights.setOpenedUnattended(true);
-    // Whoever signs in then has come to the computer.
+    // Whoever signs in then has come to the computer. The password was an old one; another user's may not be.
     const auto giveUp = [this] {
-        if (std::exchange(_isOpening, false)) _rights.setOpenedUnattended(false);
+        if (!std::exchange(_isOpening, false)) return;
+        _rights.setOpenedUnattended(false);
+        injectStoredCredentials();
     };
     _worker.queue().push([giveUp] { giveUp(); }, signInPatienceMs);
     _worker.run([command] { return common::util::executeCommand(command); },
@@ -285,6 +289,9 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     credentials->domain = read(domainKey);
     credentials->user = read(userKey);
     credentials->password = read(passwordKey);
+    // They work from another computer, and would lose their desktop to the console.
+    if (common::wts::IsAtRemoteDesktop(credentials->domain + L'\\' + credentials->user))
+        return _session.sendVDKV4AutoLoginUnavailable();
     _logger.info("Initiating autologin through v4 credential provider");
     _isOpening = true;
     _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 
 #include "common/events/EventBus.h"
@@ -81,6 +82,7 @@ private:
 
     // Once is enough, also when the session is picked up again.
     bool _hasUsedStoredCredentials = false;
+    std::set<std::wstring> _tried;
     // The technician's credentials are on their way to the logon screen.
     bool _isOpening = false;
     // They have begun the desktop that is there, and not only opened it.

@@ -7,6 +7,8 @@
 #include <memory>
 
 #include "interprocess/IpcMessage.h"
+#include "screen/input/Marker.h"
+#include "screen/input/MouseInjector.h"
 #include "support/HostPrograms.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenSession.h"
@@ -117,6 +119,31 @@ TEST_CASE("No program takes the buttons that pause and end away") {
     // As with a taskbar that leaves next to nothing of the screen.
     runOnHost("xprop -root -f _NET_WORKAREA 32c -set _NET_WORKAREA 0,0,1280,8");
     CHECK(Installation::waitFor([&] { return !findEndButton(client, 790).isNull(); }));
+}
+
+TEST_CASE("What a technician presses does nothing in these windows, however it gets there") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen("1280x800");
+    WindowsAtWork windows(client);
+    const QPoint pause = windows.end - QPoint(50, 0);
+
+    // Nobody looks where it goes.
+    QDMMouseInjector technician;
+    for (const DWORD flag : {MOUSEEVENTF_MOVE, MOUSEEVENTF_LEFTDOWN, MOUSEEVENTF_LEFTUP})
+        technician.inject({MOUSEEVENTF_ABSOLUTE | MOUSEEVENTF_VIRTUALDESK | flag, pause.x(), pause.y()});
+    CHECK(windows.service.hearsNothing<ScreenShare>(1s));
+    constexpr WORD returnKey = 0x1C;
+    INPUT key{INPUT_KEYBOARD, {0, returnKey, 0, 0, injectionMarker}};
+    runOnHost("xdotool key Tab");
+    for (const DWORD flag : {DWORD{0}, KEYEVENTF_KEYUP}) {
+        key.ki.dwFlags = KEYEVENTF_SCANCODE | flag;
+        SendInput(1, &key, sizeof(key));
+    }
+    CHECK(windows.service.hearsNothing<ScreenShare>(1s));
+
+    click(pause);
+    CHECK(windows.service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
 }
 
 TEST_CASE("Who is helped by two clients at once can pause and end either") {

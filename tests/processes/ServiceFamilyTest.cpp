@@ -260,6 +260,12 @@ TEST_CASE("An agent's service bears the name of its company, and goes with the a
     CHECK_FALSE(obeysUsers(L"VDKRemoteSupport_1234567"));
     {
         const ActAs administrator(platform::systemIdentity());
+        // As somebody's who has opened it while it was new.
+        const auto opened = common::serviceutils::FindService(L"VDKRemoteSupport_1234567");
+        for (DWORD control = SERVICE_CONTROL_USER; control < SERVICE_CONTROL_USER + 4; ++control) {
+            SERVICE_STATUS status{};
+            CHECK_FALSE(ControlService(opened.get(), control, &status));
+        }
         REQUIRE(common::serviceutils::ServiceMessageSender(
             L"VDKRemoteSupport_1234567", static_cast<int>(CustomControl::UninstallYourself)));
     }

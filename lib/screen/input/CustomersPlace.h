@@ -3,8 +3,8 @@
 #include "screen/input/MouseInjector.h"
 
 // The client's windows, also those of another installation. There the customer says what the technician may
-// do, so nothing that is played gets there: no click, no turn of the wheel, no key, and nothing that is
-// dragged.
+// do. They ignore what is pressed for a technician; but their frames belong to the system, and what is
+// dragged comes from elsewhere. So nothing is played while it would get there.
 namespace customersplace {
 
 // Whether such a step would happen there.

@@ -10,6 +10,7 @@ constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 
 // So long the customer's last touch counts.
 constexpr std::uint64_t overrideMs = 2000;
+constexpr std::chrono::milliseconds releasePeriod(50);
 // With so many events waiting, moves are left out that another move follows.
 constexpr std::size_t backlog = 6;
 // More than anybody can hold down.
@@ -170,7 +171,14 @@ void CQDMTerminalInputServer::run() {
     QDMLog(QDMLogLevel::Debug, tag, facility, "Input Handler Thread starts...");
     Lock lock(_mutex);
     while (true) {
-        _change.wait(lock, [this] { return !_events.empty() || _state == State::Stopping; });
+        const auto hasWork = [this] { return !_events.empty() || _state == State::Stopping; };
+        if (!_mouse.isHolding()) {
+            _change.wait(lock, hasWork);
+        } else if (!_change.wait_for(lock, releasePeriod, hasWork)) {
+            // The button would swallow the customer's first click.
+            if (isOverridden()) _events.push_back(ReleaseAll{});
+            continue;
+        }
         if (_events.empty()) break;
         // Taken out, so that nobody who adds more has to wait.
         const auto events = std::exchange(_events, {});
