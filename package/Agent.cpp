@@ -20,8 +20,8 @@
 #include "common/params/Parameters.h"
 #include "common/params/RegistryParams.h"
 #include "system/AgentPrograms.h"
+#include "system/FileLock.h"
 #include "system/FileVersion.h"
-#include "system/ProcessMutex.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
@@ -89,22 +89,18 @@ std::wstring serviceNameOf(const std::string& company, bool legacy = false,
 // Two packages that work on one agent would take each other's files away.
 class Turn {
 public:
-    explicit Turn(const std::wstring& serviceName) {
+    explicit Turn(const fs::path& folder) : _lock(text::toWide(common::util::packageLock(folder).string())) {
         constexpr int polls = 600;
-        using Result = common::ProcessMutex::CreateResult;
+        fs::create_directories(folder.parent_path());
         for (int i = 0; i < polls; ++i) {
-            if (_mutex.emplace(common::util::packageMutex(text::toUtf8(serviceName)), 0).create() !=
-                Result::AlreadyExists)
-                return;
-            // Who waits must not be taken for who is at work.
-            _mutex.reset();
+            if (_lock.lock()) return;
             Sleep(500);
         }
         throw std::runtime_error("Another package does not come to its end");
     }
 
 private:
-    std::optional<common::ProcessMutex> _mutex;
+    common::FileLock _lock;
 };
 
 fs::path programOf(const std::wstring& serviceName) {
@@ -337,7 +333,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     const auto company = companyIn(settings);
     const auto folder = common::util::agentsFolder() / company;
     const auto serviceName = serviceNameOf(company);
-    const Turn turn(serviceName);
+    const Turn turn(folder);
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
         try {
@@ -382,7 +378,7 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     // support session has no agent's file beside it.
     if (!fs::exists(folder / common::agentFile) || !common::util::hasOwnSigner(programOf(serviceName)))
         throw std::runtime_error("This is no agent's service: " + text::toUtf8(serviceName));
-    const Turn turn(serviceName);
+    const Turn turn(folder);
     replaceAgent(serviceName, folder);
 }
 

@@ -31,6 +31,9 @@ constexpr int connectingLimitMs = 75'000;
 constexpr int closingLimitMs = 5'000;
 // The longest is what a technician has copied, for the customer's clipboard. Who sends more loses the link.
 constexpr quint64 mostMessageBytes = 64 << 20;
+// Nor does an answer to the request for a link take more pieces, or larger ones. Qt would keep all its lines.
+constexpr int mostOpeningPieces = 256;
+constexpr qint64 mostPieceBytes = 4096;
 // What waits for the other side to read. Who asks and asks, and never reads the answers, loses the link.
 constexpr qint64 mostUnsentBytes = 2 * mostMessageBytes;
 
@@ -176,6 +179,11 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     // Qt answers pings by itself.
     if (auto* const connection = _socket->findChild<QAbstractSocket*>()) {
         connect(connection, &QAbstractSocket::connected, this, [this] { _limit.start(openingLimitMs); });
+        connection->setReadBufferSize(mostPieceBytes);
+        connect(connection, &QAbstractSocket::readyRead, this, [this, pieces = 0]() mutable {
+            if (!_wasConnected && ++pieces > mostOpeningPieces)
+                onWebSocketError(QAbstractSocket::NetworkError);
+        });
         connect(connection, &QAbstractSocket::readyRead, this, &WebSocketLink::checkUnsent);
     }
 }
@@ -191,6 +199,7 @@ void WebSocketLink::internalClose() {
 void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
+    if (auto* const connection = _socket->findChild<QAbstractSocket*>()) connection->setReadBufferSize(0);
     way().SetHindrance(Hindrance::None);
     // There is a way without: a question that is still open has outlived its reason, and the next is a new
     // one.

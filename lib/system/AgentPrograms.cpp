@@ -58,8 +58,8 @@ void settleUpdate(const std::filesystem::path& folder) {
     std::filesystem::remove_all(updateFolder(folder), ignored);
 }
 
-std::string packageMutex(const std::string& serviceName) {
-    return "VeyradeskPackage" + serviceName;
+std::filesystem::path packageLock(std::filesystem::path folder) {
+    return folder += ".package";
 }
 
 } // namespace common::util

@@ -26,7 +26,7 @@ std::filesystem::path replacedPrograms(const std::filesystem::path& folder);
 bool undoUpdate(const std::filesystem::path& folder);
 // Removes them, with all else that a package has left.
 void settleUpdate(const std::filesystem::path& folder);
-// The name of the mutex that a package holds while it works on the agent of this service.
-std::string packageMutex(const std::string& serviceName);
+// The file that a package keeps locked while it works on the agent in this folder.
+std::filesystem::path packageLock(std::filesystem::path folder);
 
 } // namespace common::util

@@ -23,7 +23,7 @@ bool isAt(const std::wstring& path, const ScopedHandle& file) {
 bool FileLock::acquire(const std::wstring& path) {
     static std::unique_ptr<FileLock> held;
     held.reset();
-    std::unique_ptr<FileLock> lock(new FileLock(path));
+    auto lock = std::make_unique<FileLock>(path);
     if (!lock->lock()) return false;
     held = std::move(lock);
     return true;

@@ -7,23 +7,21 @@
 namespace common {
 
 // Tells further instances of a program that one runs already: the first one holds a lock on a file, as long
-// as it lives. A process has at most one such lock.
+// as it lives.
 class FileLock {
 public:
-    // False when another process holds the lock on this file. The lock that this process had before is gone
-    // either way.
+    // For the rest of the process, or until the next. False when another process holds the lock on this file.
     static bool acquire(const std::wstring& path);
 
-    // Removes the file.
-    virtual ~FileLock();
+    explicit FileLock(std::wstring path) : _path(std::move(path)) {}
+    // False when another process holds it.
+    bool lock();
+    // Removes the file, if it was locked.
+    ~FileLock();
     FileLock(const FileLock&) = delete;
     FileLock& operator=(const FileLock&) = delete;
 
 private:
-    explicit FileLock(std::wstring path) : _path(std::move(path)) {}
-
-    bool lock();
-
     const std::wstring _path;
     // Closing it unlocks the file.
     ScopedHandle _file;

@@ -12,7 +12,7 @@ bool isForeignObject(HANDLE object) {
     if (!GetKernelObjectSecurity(object, OWNER_SECURITY_INFORMATION, &descriptor, sizeof(descriptor),
                                  &needed) ||
         !GetSecurityDescriptorOwner(&descriptor, &owner, &isDefault)) {
-        return false;
+        return true;
     }
     BOOL isOurs = FALSE;
     return !IsWellKnownSid(owner, WinLocalSystemSid) && !IsWellKnownSid(owner, WinBuiltinAdministratorsSid) &&

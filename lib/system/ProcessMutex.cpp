@@ -1,7 +1,10 @@
 #include "system/ProcessMutex.h"
 
+#include <openssl/sha.h>
+
 #include "common/AccessList.h"
 #include "system/ObjectOwner.h"
+#include "text/Base64.h"
 
 namespace common {
 namespace {
@@ -51,6 +54,12 @@ bool ProcessMutex::isHeldElsewhere() {
     if (error != ERROR_FILE_NOT_FOUND && error != ERROR_ACCESS_DENIED)
         _logger.warning("Failed to open process mutex. Error: 0x%x", error);
     return false;
+}
+
+std::string ProcessMutex::nameOfSession(const std::string& sessionId) {
+    unsigned char digest[SHA256_DIGEST_LENGTH];
+    SHA256(reinterpret_cast<const unsigned char*>(sessionId.data()), sessionId.size(), digest);
+    return util::toHex(digest, sizeof(digest));
 }
 
 } // namespace common

@@ -31,6 +31,9 @@ public:
 
     const std::string& name() const { return _name; }
 
+    // Everybody can list the names, and who knows a session's number gets into it.
+    static std::string nameOfSession(const std::string& sessionId);
+
 private:
     const std::string _name;
     ScopedHandle _handle;

@@ -60,6 +60,12 @@ bool isAllowed(REGSAM access, registry::KeyId key) {
     return who.isAdministrator() || registry::isWithin(key, registry::userKey(who.sid));
 }
 
+void setAccess(registry::KeyId key, const ACL& access) {
+    const auto list = reinterpret_cast<const BYTE*>(&access);
+    database::run("UPDATE registry_key SET access = ? WHERE id = ?",
+                  database::Blob(list, list + sizeof(access)), key);
+}
+
 // Calls `work` with the key behind the handle if it was opened with the rights that are needed.
 template <typename Work>
 LSTATUS withKey(HKEY handle, REGSAM needed, Work work) {
@@ -153,7 +159,7 @@ LSTATUS deleteKey(HKEY handle, const std::wstring& path) {
 } // namespace
 
 LSTATUS RegCreateKeyExW(HKEY key, LPCWSTR path, DWORD, LPWSTR, DWORD options, REGSAM access,
-                        const SECURITY_ATTRIBUTES*, HKEY* result, DWORD* disposition) {
+                        const SECURITY_ATTRIBUTES* attributes, HKEY* result, DWORD* disposition) {
     if (!path || !result) return ERROR_INVALID_PARAMETER;
     for (std::wstring_view rest = path; !rest.empty();) {
         const auto end = std::min(rest.find(L'\\'), rest.size());
@@ -163,8 +169,11 @@ LSTATUS RegCreateKeyExW(HKEY key, LPCWSTR path, DWORD, LPWSTR, DWORD options, RE
     return withKey(key, 0, [&](registry::KeyId parent) -> LSTATUS {
         const auto existing = registry::findKey(parent, path);
         if (!isAllowed(existing ? access : KEY_WRITE, existing.value_or(parent))) return ERROR_ACCESS_DENIED;
+        database::Transaction transaction;
         const auto created = registry::createKey(parent, path, (options & REG_OPTION_VOLATILE) != 0);
         if (!created) return missingIn(parent, ERROR_CHILD_MUST_BE_VOLATILE);
+        if (created->isNew && attributes) setAccess(created->id, attributes->lpSecurityDescriptor->Dacl);
+        transaction.commit();
         *result = openHandle(std::make_shared<OpenKey>(created->id, access));
         if (disposition) *disposition = created->isNew ? REG_CREATED_NEW_KEY : REG_OPENED_EXISTING_KEY;
         return ERROR_SUCCESS;
@@ -200,9 +209,7 @@ DWORD SetSecurityInfo(HANDLE object, SE_OBJECT_TYPE type, DWORD what, PSID, PSID
     constexpr DWORD known = DACL_SECURITY_INFORMATION | PROTECTED_DACL_SECURITY_INFORMATION;
     if (type != SE_REGISTRY_KEY || what != known || !access) return ERROR_INVALID_PARAMETER;
     return withKey(object, WRITE_DAC, [&](registry::KeyId key) {
-        const auto list = reinterpret_cast<const BYTE*>(access);
-        database::run("UPDATE registry_key SET access = ? WHERE id = ?",
-                      database::Blob(list, list + sizeof(*access)), key);
+        setAccess(key, *access);
         return missingIn(key, ERROR_SUCCESS);
     });
 }

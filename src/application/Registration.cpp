@@ -88,12 +88,11 @@ bool Registration::isRunning(Mode mode) const {
     // Agents are installed anew over one that runs.
     if (_params.getInt(param::ApplicationType, 0) != static_cast<int>(helper::ApplicationType::Attended))
         return false;
-    const auto isHeld = [&](const param::Parameter& parameter) {
-        return _params.hasValue(parameter) &&
-               ProcessMutex(_params.getValue(parameter), mode).isHeldElsewhere();
-    };
+    const auto isHeld = [&](const std::string& name) { return ProcessMutex(name, mode).isHeldElsewhere(); };
     // A session that begins with a PIN has its name only later.
-    return isHeld(param::InstallationId) || isHeld(param::SessionId);
+    return (_params.hasValue(param::InstallationId) && isHeld(_params.getValue(param::InstallationId))) ||
+           (_params.hasValue(param::SessionId) &&
+            isHeld(ProcessMutex::nameOfSession(_params.getValue(param::SessionId))));
 }
 
 AppHandlerExitCode Registration::registerProcess() {

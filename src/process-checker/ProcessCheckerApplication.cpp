@@ -9,7 +9,7 @@
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/CrashHandler.h"
-#include "system/ProcessMutex.h"
+#include "system/FileLock.h"
 #include "system/ProcessState.h"
 #include "system/RestartAfterReboot.h"
 #include "system/ServiceRegistration.h"
@@ -197,8 +197,9 @@ void ProcessCheckerApplication::startMainApplication() {
 
 // As long as it is, it decides what becomes of its update.
 bool ProcessCheckerApplication::isPackageAtWork() const {
-    return common::ProcessMutex(common::util::packageMutex(_params.getValue(param::ServiceName)), 0)
-        .isHeldElsewhere();
+    const auto file = common::util::packageLock(common::util::getModuleDirectory());
+    std::error_code ignored;
+    return std::filesystem::exists(file, ignored) && !common::FileLock(text::toWide(file.string())).lock();
 }
 
 // Windows then starts the former programs.

@@ -46,7 +46,8 @@ std::vector<std::string> addApplicationFile(common::Params& params, ApplicationT
             params.addLayer(common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly),
                             ApplicationFile);
             if (!params.hasValue(param::SessionId)) return {params.getValue(param::InstallationId)};
-            return {params.getValue(param::InstallationId), params.getValue(param::SessionId)};
+            return {params.getValue(param::InstallationId),
+                    common::ProcessMutex::nameOfSession(params.getValue(param::SessionId))};
         case ApplicationType::Unattended:
         case ApplicationType::CustomerAttendedApp:
             params.addLayer(common::openMainFile(common::agentFile, IParams::AccessLevel::ReadOnly),

@@ -60,8 +60,15 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
       _params(params),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
+    // How the former user has left their desktop says nothing of the next one's.
+    if (lastChange() == SessionChangeEvent::ChangeSession) _params.removeValue(param::WindowStationState);
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
+}
+
+SessionChangeEvent LoginController::lastChange() const {
+    return static_cast<SessionChangeEvent>(
+        _params.getInt(param::LogonSessionChangeEvent, static_cast<int>(SessionChangeEvent::None)));
 }
 
 LoginController::~LoginController() {
@@ -128,8 +135,7 @@ bool LoginController::mayUseAutologon() {
         _logger.info("No autologon against the customer's will");
         return false;
     }
-    if (!_params.hasValue(param::LogonSessionChangeEvent)) return true;
-    const auto last = static_cast<SessionChangeEvent>(_params.getInt(param::LogonSessionChangeEvent, 0));
+    const auto last = lastChange();
     if (last != SessionChangeEvent::SignedOut && last != SessionChangeEvent::ChangeSession) return true;
     _logger.info("No need to use autologon, last session change: %s", common::toString(last));
     return false;

@@ -46,6 +46,7 @@ private:
     void onSessionControllerInjectV4Credentials() override;
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
+    common::SessionChangeEvent lastChange() const;
     // How people have left the screen, which is how the session leaves it.
     void keepState(StationState state);
 

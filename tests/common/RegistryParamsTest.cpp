@@ -63,6 +63,25 @@ TEST_CASE("The agent's registry key holds texts") {
     CHECK_FALSE(reopened->hasValue("DeviceName"));
 }
 
+TEST_CASE("Nobody opens an agent's registry key while it is new, to read there later") {
+    const TestMachine machine;
+    const auto anna = platform::putAccount(L"Anna", false).sid;
+    const std::string spare = std::string(agentKey) + "\\Spare";
+    {
+        const ActAs agent(platform::systemIdentity());
+        // The agent's own key comes with it.
+        REQUIRE(
+            RegistryParams(spare, std::make_unique<common::Logger>("RegistryParams"), AccessLevel::ReadWrite)
+                .setValue("CompanyToken", "secret"));
+    }
+    const ActAs user({anna, 2, false});
+    for (const auto& path : {std::string(agentKey), spare}) {
+        common::util::RegKey key;
+        CHECK(RegOpenKeyExW(HKEY_LOCAL_MACHINE, text::toWide(path).c_str(), 0, KEY_QUERY_VALUE,
+                            key.receive()) == ERROR_ACCESS_DENIED);
+    }
+}
+
 TEST_CASE("An agent's token is read by the system and administrators alone") {
     const TestMachine machine;
     const auto anna = platform::putAccount(L"Anna", true).sid;

@@ -142,7 +142,6 @@ TEST_CASE("Another user who keeps the agent's mutexes open keeps away neither it
         const ActAs other({platform::putAccount(L"Mallory", false).sid, 2, false});
         std::map<std::string, common::ScopedHandle> open;
         open["Global\\1001VeyradeskService"];
-        open["Global\\" + common::util::packageMutex("VDKRemoteSupport_1001")];
         while (!isOver) {
             for (auto& [name, mutex] : open) {
                 if (!mutex.isValid()) mutex.reset(OpenMutexA(READ_CONTROL, FALSE, name.c_str()));

@@ -26,14 +26,28 @@ std::optional<std::string> readText(const std::wstring& keyPath, const std::stri
 }
 
 // Otherwise everybody on the computer could read the agent's token there, and be the agent to the servers.
-LSTATUS reserve(HKEY key) {
-    ACL access{};
+// Each new key has its list from the start, also those on the way below the product's own: whoever has opened
+// one keeps the rights that it gave then.
+LSTATUS openReserved(const std::wstring& path, REGSAM access, util::RegKey& key) {
+    SECURITY_DESCRIPTOR descriptor{};
     for (const auto who : {WinLocalSystemSid, WinBuiltinAdministratorsSid}) {
-        if (!allow(access, who, KEY_ALL_ACCESS)) return GetLastError();
+        if (!allow(descriptor.Dacl, who, KEY_ALL_ACCESS)) return GetLastError();
     }
-    return SetSecurityInfo(key, SE_REGISTRY_KEY,
-                           DACL_SECURITY_INFORMATION | PROTECTED_DACL_SECURITY_INFORMATION, nullptr, nullptr,
-                           &access, nullptr);
+    const SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
+    auto end = path.find(L'\\', path.find(L'\\') + 1);
+    LSTATUS status = ERROR_SUCCESS;
+    do {
+        if (end != path.npos) end = path.find(L'\\', end + 1);
+        status =
+            RegCreateKeyExW(HKEY_LOCAL_MACHINE, path.substr(0, end).c_str(), 0, nullptr,
+                            REG_OPTION_NON_VOLATILE, access | WRITE_DAC, &attributes, key.receive(), nullptr);
+    } while (status == ERROR_SUCCESS && end != path.npos);
+    // An earlier version may have made it.
+    return status != ERROR_SUCCESS
+               ? status
+               : SetSecurityInfo(key.get(), SE_REGISTRY_KEY,
+                                 DACL_SECURITY_INFORMATION | PROTECTED_DACL_SECURITY_INFORMATION, nullptr,
+                                 nullptr, &descriptor.Dacl, nullptr);
 }
 
 } // namespace
@@ -69,9 +83,7 @@ bool RegistryParams::setValue(const std::string& key, const std::string& value, 
         return false;
     }
     util::RegKey opened;
-    auto status = RegCreateKeyExW(HKEY_LOCAL_MACHINE, _keyPath.c_str(), 0, nullptr, REG_OPTION_NON_VOLATILE,
-                                  toSet | WRITE_DAC, nullptr, opened.receive(), nullptr);
-    if (status == ERROR_SUCCESS) status = reserve(opened.get());
+    auto status = openReserved(_keyPath, toSet, opened);
     if (status != ERROR_SUCCESS) {
         _logger->error("Failed to create/open registry key: %s, error: %u", text::toUtf8(_keyPath).c_str(),
                        status);
