@@ -110,12 +110,14 @@ QString nameOf(const std::string& name) {
     return shortened(result.simplified(), longest);
 }
 
-QString quote(const QString& name) {
-    // Longer than people's names are, and too short to argue. Some letters are as wide as a sentence.
-    constexpr int longest = 40;
+QString fitted(const QString& text, int letters) {
     const QFontMetrics metrics(QGuiApplication::font());
-    const auto text = metrics.elidedText(shortened(withoutQuotationMarks(name), longest), Qt::ElideRight,
-                                         longest * metrics.horizontalAdvance('n'));
+    return metrics.elidedText(shortened(text, letters), Qt::ElideRight,
+                              letters * metrics.horizontalAdvance('n'));
+}
+
+QString quote(const QString& name, int letters) {
+    const auto text = fitted(withoutQuotationMarks(name), letters);
     // Stays in one piece where there is room for it.
     const QLocale locale;
     const QString space = locale.language() == QLocale::French ? QString(QChar::Nbsp) : QString();

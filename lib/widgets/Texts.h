@@ -15,8 +15,12 @@ QString fill(const QString& text, const QStringList& values);
 QString nameOf(const std::string& name);
 
 // Such a name in the middle of a sentence: in our language's quotation marks, which nobody can end from
-// inside, so that it never reads as a part of what we say or ask.
-QString quote(const QString& name);
+// inside, so that it never reads as a part of what we say or ask. The limit is longer than people's names
+// are, and too short to argue.
+QString quote(const QString& name, int letters = 40);
+
+// Its beginning, if it has more letters or is wider than so many: some are as wide as a sentence.
+QString fitted(const QString& text, int letters);
 
 // What somebody else calls a file, as a name that is safe to show and to suggest: without folders and without
 // characters that can't be seen or turn the writing around, which make an ".exe" look like a ".pdf". So do

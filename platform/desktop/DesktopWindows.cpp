@@ -9,6 +9,7 @@
 #include "platform/system/Errors.h"
 #include "winerror.h"
 #include "wingdi.h"
+#include "winuser.h"
 
 using namespace platform;
 
@@ -59,19 +60,24 @@ BOOL EnumDesktopWindows(HDESK, WNDENUMPROC visit, LPARAM parameter) try {
     return succeeded(ERROR_NOT_SUPPORTED);
 }
 
-HWND GetWindow(HWND handle, UINT) try {
-    HWND above = nullptr;
+HWND GetWindow(HWND handle, UINT relation) try {
+    HWND found = nullptr;
     const auto number = xWindowOf(handle);
     useWindows([&](WindowTree& tree) {
         const auto& windows = tree.look();
         auto window = std::find_if(windows.begin(), windows.end(),
                                    [&](const auto& candidate) { return candidate.window == number; });
         if (window == windows.end()) return;
+        if (relation == GW_OWNER) {
+            // One of the same program, which knows it by its number.
+            found = reinterpret_cast<HWND>(ULONG_PTR{window->owner});
+            return;
+        }
         window =
             std::find_if(std::next(window), windows.end(), [](const auto& next) { return next.isShown; });
-        if (window != windows.end()) above = toHandle(window->window);
+        if (window != windows.end()) found = toHandle(window->window);
     });
-    return above;
+    return found;
 } catch (const std::runtime_error&) {
     return nullptr;
 }
@@ -85,6 +91,7 @@ BOOL GetWindowInfo(HWND handle, WINDOWINFO* information) try {
         if (!window) return;
         isFound = true;
         information->rcWindow = window->area;
+        information->dwStyle = window->isUnmanaged ? 0 : WS_CAPTION;
     });
     return isFound || succeeded(ERROR_INVALID_WINDOW_HANDLE);
 } catch (const std::runtime_error&) {

@@ -145,8 +145,10 @@ BOOL IsWindow(HWND window);
 // Of any program's window, with its frame.
 BOOL GetWindowRect(HWND window, RECT* area);
 
-// The next one above that can be seen, whatever it is; null when there is none.
+// The next one above that can be seen, whatever it is, or the one that a menu or a dialog belongs to; null
+// when there is none.
 constexpr UINT GW_HWNDPREV = 3;
+constexpr UINT GW_OWNER = 4;
 HWND GetWindow(HWND window, UINT relation);
 
 // With HWND_TOPMOST any window comes above all others, and stays where it is. Otherwise an overlay gets its
@@ -240,6 +242,8 @@ BOOL EnumDesktopWindows(HDESK desktop, WNDENUMPROC visit, LPARAM parameter);
 struct WINDOWINFO {
     DWORD cbSize;
     RECT rcWindow;
+    // WS_CAPTION, but for menus and the like.
+    DWORD dwStyle;
 };
 BOOL GetWindowInfo(HWND window, WINDOWINFO* information);
 // With the desktop's window, nothing changes on the screen until the same thread calls it with null. Until

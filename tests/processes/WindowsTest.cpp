@@ -530,6 +530,88 @@ TEST_CASE_METHOD(Windows, "nothing lies over a question, and none answers itself
     CHECK(service.hear<FileBrowserPermissionResponse>().decline);
 }
 
+TEST_CASE("a question lies over all else of the client, and its time rests while any of it is hidden") {
+    Windows windows(R"("ChatEnabled":1,"ApplicationType":1)", "1024x768 --tray");
+    auto& service = windows.service;
+    REQUIRE(chatIsActive());
+    service.say(TechnicianAccess{true, true});
+    const auto balloon = [&] {
+        const auto picture = takePicture(windows.client);
+        QRect place;
+        for (int y = 0; y < picture.height(); ++y) {
+            for (int x = 0; x < picture.width(); ++x)
+                if (picture.pixelColor(x, y) == QColor(255, 255, 225)) place |= QRect(x, y, 1, 1);
+        }
+        return place;
+    };
+    const auto placeOfActive = [] {
+        std::istringstream place(
+            run("xwininfo -id $(xdotool getactivewindow) | awk '/Absolute|Width|Height/ {print $NF}'"));
+        int x = 0, y = 0, width = 0, height = 0;
+        place >> x >> y >> width >> height;
+        return QRect(x, y, width, height);
+    };
+    const auto moveActive = [](const QPoint& place) {
+        run("xdotool getactivewindow windowmove " + std::to_string(place.x()) + ' ' +
+            std::to_string(place.y()));
+    };
+    const auto ask = [&] {
+        service.say(RemoteControlPermissionRequest{"Ann", {}});
+        REQUIRE(dialogIsActive("“Ann” is here to help"));
+    };
+
+    // What the technician writes is seen beside no question, and is never large.
+    ask();
+    auto line = chat("1", "Please confirm." + std::string(45, '\n'));
+    for (int i = 0; i < 100; ++i) line.message.value += " WW";
+    line.sender = "Technical Support Department, Mr Müller";
+    service.say(line);
+    std::this_thread::sleep_for(1s);
+    CHECK(balloon().isNull());
+    press("Escape");
+    CHECK(service.hear<RemoteControlPermissionResponse>().decline);
+    REQUIRE(Installation::waitFor([&] { return !balloon().isNull(); }));
+    const auto shown = balloon();
+    CHECK(shown.width() < takePicture(windows.client).width() / 3 + 20);
+    CHECK(shown.height() < 200);
+
+    ask();
+    press("Shift_L");
+    std::this_thread::sleep_for(200ms);
+    const auto whole = takePicture(windows.client).copy(placeOfActive());
+    CHECK(balloon() == shown);
+    moveActive(shown.bottomLeft() - QPoint(100, whole.height()));
+    CHECK(Installation::waitFor([&] {
+        const auto place = placeOfActive();
+        return place.intersects(shown) && takePicture(windows.client).copy(place) == whole;
+    }));
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
+    press("Escape");
+    CHECK(service.hear<RemoteControlPermissionResponse>().decline);
+    REQUIRE(chatIsActive());
+
+    // Its number stands still, though it can be seen.
+    press("Escape");
+    REQUIRE(dialogIsActive());
+    const auto other = run("xdotool getactivewindow");
+    ask();
+    const auto question = placeOfActive();
+    const auto number = [&] {
+        return takePicture(windows.client)
+            .copy(QRect(question.center(), question.bottomRight()).adjusted(0, 10, 0, 0));
+    };
+    const auto first = number();
+    CHECK(Installation::waitFor([&] { return number() != first; }));
+    run("xdotool windowactivate --sync " + other);
+    moveActive(question.topLeft() - QPoint(placeOfActive().width() - 40, 0));
+    std::this_thread::sleep_for(1s);
+    const auto rests = number();
+    std::this_thread::sleep_for(2500ms);
+    CHECK(number() == rests);
+    press("Escape");
+    CHECK(Installation::waitFor([&] { return number() != rests; }));
+}
+
 TEST_CASE_METHOD(Windows, "who wants to leave does, however often the windows crash with the question") {
     const auto crash = [&] {
         REQUIRE(dialogIsActive());

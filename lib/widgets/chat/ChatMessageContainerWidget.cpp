@@ -9,6 +9,7 @@
 #include <QPaintEvent>
 #include <QPainter>
 
+#include "widgets/Foreground.h"
 #include "widgets/OthersWork.h"
 #include "widgets/Resources.h"
 #include "widgets/Texts.h"
@@ -23,8 +24,9 @@ constexpr int spacing = 10;
 constexpr int notificationMs = 10'000;
 constexpr int notificationPauseMs = 200;
 constexpr int unsentPauseMs = 500;
-// A notification has room for a glance, not for a book.
+// A notification has room for a glance, not for a book, and is never wide enough to hide much.
 constexpr int longestNotification = 250;
+constexpr int longestNotifiedName = 20;
 // In all the days of a session with a bad line there are fewer. Beyond, the latest takes the place of the one
 // before it: a server could fill the memory with them.
 constexpr int mostNotices = 1000;
@@ -69,6 +71,8 @@ ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& op
     _notificationPause.setSingleShot(true);
     _notificationPause.setInterval(notificationPauseMs);
     connect(&_notificationPause, &QTimer::timeout, this, [this] {
+        // It follows the answer, and can't be read as a part of the question.
+        if (isAnythingAsked(*window())) return _notificationPause.start();
         _notificationIcon->showMessage(_notificationTitle, _notificationText, QIcon(productIconPath),
                                        notificationMs);
     });
@@ -105,7 +109,7 @@ void ChatMessageContainerWidget::addPassage(const QString& sender, const Passage
         append(_lastGroup);
     }
     _lastGroup->addPassage(passage, time);
-    if (isNews) notify(fill(tr("QMSG_MESSAGEBYAGENT"), {quote(name)}), textOf(passage));
+    if (isNews) notify(fill(tr("QMSG_MESSAGEBYAGENT"), {quote(name, longestNotifiedName)}), textOf(passage));
     finishAdding(ChatItemType::Message);
 }
 
@@ -214,10 +218,10 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
     append(widget);
 
     if (!isHistory) {
-        const auto title = !info.sender.empty()
-                               ? fill(tr("QMSG_FILESENDBYAGENT"), {quote(nameOf(info.sender))})
-                           : info.isFetched() ? widget->text()
-                                              : tr("QMSG_FILESENDBYCUSTOMER");
+        const auto title = !info.sender.empty() ? fill(tr("QMSG_FILESENDBYAGENT"),
+                                                       {quote(nameOf(info.sender), longestNotifiedName)})
+                           : info.isFetched()   ? widget->text()
+                                                : tr("QMSG_FILESENDBYCUSTOMER");
         notify(title, widget->displayName());
     }
     finishAdding(ChatItemType::File);
@@ -273,7 +277,7 @@ void ChatMessageContainerWidget::notify(const QString& title, const QString& tex
     _announcement->say(title + '\n' + text);
     if (!_notificationIcon) return;
     _notificationTitle = title;
-    _notificationText = text.left(longestNotification);
+    _notificationText = fitted(text.simplified(), longestNotification);
     if (!_notificationPause.isActive()) _notificationPause.start();
 }
 

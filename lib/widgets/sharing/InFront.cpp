@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include <QGuiApplication>
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
@@ -12,6 +11,7 @@
 
 #include "system/ClientProcess.h"
 #include "wingdi.h"
+#include "winuser.h"
 
 namespace {
 
@@ -33,21 +33,34 @@ bool meet(const RECT& one, const RECT& other) {
            other.top < one.bottom;
 }
 
-// Two clients would take turns at the top for ever.
-bool isOtherProgram(DWORD process) {
-    return process != GetCurrentProcessId() &&
-           !helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+// Such as its menu. Other programs can say that of any window.
+bool isPartOf(HWND whole, HWND window, DWORD process) {
+    if (process != GetCurrentProcessId()) return false;
+    while (window && window != whole) window = GetWindow(window, GW_OWNER);
+    return window;
 }
 
-bool isCovered(const QWidget& window) {
-    WINDOWINFO own{sizeof(WINDOWINFO), {}};
-    if (!GetWindowInfo(handleOf(window), &own)) return false;
-    HWND above = handleOf(window);
+// Two windows of clients must not take turns at the top for ever. So of these only what has no title gives
+// way, and only to what has one: balloons, menus and the sharing bar to a question.
+bool givesWay(const WINDOWINFO& other, DWORD process, const WINDOWINFO& window) {
+    const bool isClients =
+        process == GetCurrentProcessId() || helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+    return !isClients || ((window.dwStyle & WS_CAPTION) && !(other.dwStyle & WS_CAPTION));
+}
+
+enum class By { Anything, WhatGivesWay };
+
+bool isCovered(const QWidget& window, By what) {
+    const HWND handle = handleOf(window);
+    WINDOWINFO own{sizeof(WINDOWINFO), {}, 0};
+    if (!GetWindowInfo(handle, &own)) return false;
+    HWND above = handle;
     while ((above = GetWindow(above, GW_HWNDPREV))) {
-        WINDOWINFO other{sizeof(WINDOWINFO), {}};
+        WINDOWINFO other{sizeof(WINDOWINFO), {}, 0};
         DWORD process = 0;
         if (GetWindowInfo(above, &other) && meet(own.rcWindow, other.rcWindow) &&
-            GetWindowThreadProcessId(above, &process) && isOtherProgram(process)) {
+            GetWindowThreadProcessId(above, &process) && !isPartOf(handle, above, process) &&
+            (what == By::Anything || givesWay(other, process, own))) {
             return true;
         }
     }
@@ -56,7 +69,7 @@ bool isCovered(const QWidget& window) {
 
 void comeToFront() {
     for (const auto* const window : windowsInFront()) {
-        if (window->isVisible() && isCovered(*window))
+        if (window->isVisible() && isCovered(*window, By::WhatGivesWay))
             SetWindowPos(handleOf(*window), HWND_TOPMOST, 0, 0, 0, 0,
                          SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     }
@@ -107,22 +120,8 @@ QRect movedOnto(const QScreen& screen, QRect place) {
     return place;
 }
 
-DWORD processAt(const QPoint& place) {
-    const auto* screen = QGuiApplication::screenAt(place);
-    if (!screen) return 0;
-    // Windows are placed in the units of the screen's scale.
-    const auto origin = screen->geometry().topLeft();
-    const auto pixel = origin + (place - origin) * screen->devicePixelRatio();
-    DWORD process = 0;
-    const HWND window = WindowFromPoint({pixel.x(), pixel.y()});
-    return window && GetWindowThreadProcessId(window, &process) ? process : 0;
-}
-
 bool canBeRead(const QWidget& window) {
-    if (!window.windowHandle()->isExposed() || isCovered(window)) return false;
-    // Another client's question may be: neither comes in front of the other.
-    const auto process = processAt(window.geometry().center());
-    if (process && process != GetCurrentProcessId()) return false;
+    if (!window.windowHandle()->isExposed() || isCovered(window, By::Anything)) return false;
     // Only the system may open that of the logon screen.
     const HDESK desktop = OpenInputDesktop(0, FALSE, 0);
     return desktop && CloseDesktop(desktop);

@@ -1,25 +1,19 @@
 #pragma once
 
-#include <QPoint>
-
-#include "windef.h"
-
 class QRect;
 class QScreen;
 class QWidget;
 
-// Keeps a window above those of all other programs for as long as it lives, also above full-screen ones. To
-// be called before it is shown.
+// Keeps a window above those of all other programs for as long as it lives, also above full-screen ones, and
+// a question above all else of the client. To be called before it is shown.
 void keepInFront(QWidget& window);
 // The same for one that has no frame, and comes without taking the keyboard.
 void keepPanelInFront(QWidget& panel);
 
-// Whether somebody in front of the screen could read it now: that is not locked, and nothing lies over it.
+// Whether somebody in front of the screen could read it now: that is not locked, and nothing lies over any
+// of it.
 bool canBeRead(const QWidget& window);
 
 // The same place, or the next one where all of it is on the screen. Any program can say that taskbars leave
 // next to nothing of that.
 QRect movedOnto(const QScreen& screen, QRect place);
-
-// Whose window takes a click there; 0 when none does.
-DWORD processAt(const QPoint& place);

@@ -15,6 +15,7 @@
 #include "widgets/Foreground.h"
 #include "widgets/OneClick.h"
 #include "widgets/sharing/InFront.h"
+#include "wingdi.h"
 
 namespace {
 
@@ -28,8 +29,14 @@ constexpr QColor grey(110, 110, 110);
 
 // Whether the bar of another client is there, such as an agent's: each pauses and ends its own session alone.
 bool isOtherBarAt(const QPoint& place) {
-    const auto process = processAt(place);
-    return process != GetCurrentProcessId() &&
+    const auto* screen = QGuiApplication::screenAt(place);
+    if (!screen) return false;
+    // Windows are placed in the units of the screen's scale.
+    const auto origin = screen->geometry().topLeft();
+    const auto pixel = origin + (place - origin) * screen->devicePixelRatio();
+    DWORD process = 0;
+    const HWND window = WindowFromPoint({pixel.x(), pixel.y()});
+    return window && GetWindowThreadProcessId(window, &process) && process != GetCurrentProcessId() &&
            helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
 }
 
