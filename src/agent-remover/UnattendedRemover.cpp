@@ -87,7 +87,9 @@ int unattendedRemoverMain() {
     const auto arguments = common::util::getCommandLineArguments();
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
-    addFiles(params, arguments.front());
+    // Its secrets are for nobody else.
+    const bool isElevated = common::util::isElevated();
+    if (isElevated) addFiles(params, arguments.front());
 
     // Its loop never runs.
     const std::shared_ptr<common::ITaskScheduler> scheduler =
@@ -99,7 +101,7 @@ int unattendedRemoverMain() {
 
     common::Logger logger("UnattendedRemover");
     // It would do half of it, and leave an agent that is neither there nor gone.
-    if (!common::util::isElevated()) {
+    if (!isElevated) {
         logger.error("Only an administrator can remove the agent");
         common::Logger::shutdown();
         return ERROR_ACCESS_DENIED;

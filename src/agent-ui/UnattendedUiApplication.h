@@ -16,7 +16,8 @@ class UnattendedUiApplication final : public common::Application, private interp
 public:
     // All must outlive the object.
     UnattendedUiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
-                            IUnattendedUiProvider& provider, IQtPlatform& platform, Uninstaller& uninstaller);
+                            IUnattendedUiProvider& provider, IQtPlatform& platform, Uninstaller& uninstaller,
+                            Controller::ReportCrashes reportCrashes);
     ~UnattendedUiApplication() override;
 
     // False when another process is the tray of this installation.
@@ -38,6 +39,7 @@ private:
     IUnattendedUiProvider& _provider;
     IQtPlatform& _platform;
     Uninstaller& _uninstaller;
+    const Controller::ReportCrashes _reportCrashes;
     const helper::ApplicationType _agent;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::unique_ptr<Controller> _controller;

@@ -152,11 +152,10 @@ int main() {
     std::filesystem::current_path(common::util::getModuleDirectory(), ignored);
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), 2);
-    params.addLayer(
-        common::openMainFile(type == ApplicationType::AttendedUi ? common::sessionFile : common::agentFile,
-                             IParams::AccessLevel::ReadOnly),
-        1);
-    params.addLayer(std::make_unique<common::MandatoryParams>(), 0);
+    if (type == ApplicationType::AttendedUi) {
+        params.addLayer(common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly), 1);
+        params.addLayer(std::make_unique<common::MandatoryParams>(), 0);
+    }
 
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), std::chrono::milliseconds(1));

@@ -3,13 +3,18 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <fstream>
 
 #include <catch2/catch.hpp>
 
+#include "platform/state/Accounts.h"
+#include "platform/state/Sessions.h"
+#include "platform/system/ProcessTable.h"
 #include "support/Customer.h"
 #include "support/ParameterFile.h"
+#include "support/Reach.h"
 #include "support/ScreenSession.h"
 #include "support/SecretSearch.h"
 #include "support/SupportSession.h"
@@ -82,4 +87,44 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     CHECK(run(client, machine, connect).find("Attended_") != std::string::npos);
     CHECK(session.client.waitForLog("VeyradeskService", "Refused a connection to Attended_", "srv"));
     CHECK(run(stranger, machine, connect) == "");
+}
+
+TEST_CASE("Nothing that runs for whoever sits at a computer knows its agent's secrets") {
+    const Reach reach;
+    const auto& machine = reach.machine;
+    reach.install("1001");
+    REQUIRE(reach.lists({"company 1001", "Windows 10"}));
+    const auto settings = reach.folder("1001") / "unattended.json";
+    const SecretSearch company(parameterIn(settings, "CompanyToken")),
+        agent(parameterIn(settings, "DeviceToken"));
+    REQUIRE(company.secret().size() > 10);
+    REQUIRE(agent.secret().size() > 10);
+    machine.play("user mallory standard");
+    machine.play("switch-user mallory");
+    reach.service.tell("reach 1 Anna");
+
+    // The tray, the windows, and a crash handler for each.
+    const auto user = platform::consoleSession()->user->sid;
+    std::vector<platform::RunningProcess> programs;
+    REQUIRE(Installation::waitFor([&] {
+        programs = platform::runningProcesses();
+        const auto isElse = [&](const auto& process) {
+            return process.identity.sid != user || process.executable.parent_path() != reach.folder("1001");
+        };
+        programs.erase(std::remove_if(programs.begin(), programs.end(), isElse), programs.end());
+        return programs.size() == 4;
+    }));
+    for (const auto& program : programs) {
+        INFO(program.executable);
+        CHECK(company.inMemoryOf(program.id) == "");
+        CHECK(agent.inMemoryOf(program.id) == "");
+    }
+    CHECK(company.commandLine() == "");
+    CHECK(agent.commandLine() == "");
+
+    // Its crash is reported all the same.
+    kill(static_cast<pid_t>(machine.waitForProcess("VeyradeskUnattendedUi.exe")), SIGSEGV);
+    REQUIRE(Installation::waitFor([&] { return !reach.service.crashReports().empty(); }));
+    CHECK_THAT(reach.service.crashReports().front(),
+               Catch::Contains("VeyradeskUnattendedUi.log") && !Catch::Contains("unattended.json"));
 }
