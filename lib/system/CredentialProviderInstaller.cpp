@@ -1,13 +1,15 @@
 #include "system/CredentialProviderInstaller.h"
 
-#include "common/AccessList.h"
+#include <algorithm>
+
 #include "common/RegKey.h"
 #include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
 #include "system/Computer.h"
 #include "system/ObjectOwner.h"
+#include "system/ProgramStart.h"
+#include "system/Services.h"
 #include "system/Users.h"
-#include "text/Random.h"
 #include "text/Text.h"
 
 namespace common {
@@ -17,11 +19,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr auto providerName = L"SolvaneCredProv";
-constexpr LONG mostAgents = 100;
-
-// The machine forgets the agents' count with its last handle. So each count has a name, which an agent
-// remembers when it takes its place, for its next start.
-constexpr auto countValue = L"CredentialProviderCount";
 
 constexpr auto providerKey =
     L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Authentication\\Credential Providers\\"
@@ -91,6 +88,18 @@ bool unregisterProvider() {
            deleteKey(HKEY_CLASSES_ROOT, classKey);
 }
 
+// Only administrators make services. That of an agent on its way out runs no program of an agent's any more.
+bool isUsedByOthers() {
+    const auto agents = util::agentsFolder();
+    const auto services = serviceutils::getServices();
+    return std::any_of(services.begin(), services.end(), [&](const auto& service) {
+        const auto command = serviceutils::commandOf(service.name);
+        std::error_code error;
+        return !util::isOwnCommand(command) &&
+               fs::equivalent(util::programOf(command).parent_path().parent_path(), agents, error);
+    });
+}
+
 } // namespace
 
 HANDLE CredentialProviderInstaller::createMutex() {
@@ -118,46 +127,16 @@ bool CredentialProviderInstaller::tryInstall() {
         _logger->warning("unable to lock credential provider mutex for install");
         return true;
     }
-    takePlace();
-    if (_params.getBool(param::CredentialProviderInstalled, false)) return true;
-    if (!copyProvider()) return false;
+    std::error_code unknown;
+    const bool isThere = _params.getBool(param::CredentialProviderInstalled, false) &&
+                         fs::exists(installedProvider(), unknown);
+    if (!isThere && !copyProvider()) return false;
     if (!registerProvider()) {
         _logger->warning("unable to register credential provider");
         return false;
     }
     _params.setBool(param::CredentialProviderInstalled, true);
     return true;
-}
-
-void CredentialProviderInstaller::takePlace() {
-    const auto countKey = text::toWide(util::agentsKey);
-    if (!_semaphore) {
-        // An administrator removes an agent that does not run.
-        SECURITY_DESCRIPTOR descriptor{};
-        for (const auto who : {WinLocalSystemSid, WinBuiltinAdministratorsSid})
-            allow(descriptor.Dacl, who, SEMAPHORE_ALL_ACCESS);
-        SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
-        SetLastError(ERROR_SUCCESS);
-        _semaphore =
-            CreateSemaphoreW(&attributes, mostAgents, mostAgents, L"Global\\OstrelSolvaneCredProvSem");
-        if (GetLastError() != ERROR_ALREADY_EXISTS)
-            writeValue(HKEY_LOCAL_MACHINE, countKey.c_str(), countValue,
-                       text::toWide(util::generateRandomString(10)));
-        // Who has taken the name first counts no agents.
-        if (isForeignObject(_semaphore)) {
-            CloseHandle(_semaphore);
-            _semaphore = nullptr;
-        }
-    }
-    util::RegKey key;
-    std::string count;
-    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, countKey.c_str(), 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) ==
-        ERROR_SUCCESS) {
-        count = text::toUtf8(util::readText(key.get(), countValue).value_or(L""));
-    }
-    if (!count.empty() && _params.getValue(param::CredentialProviderCount) == count) return;
-    _params.setValue(param::CredentialProviderCount, count);
-    WaitForSingleObject(_semaphore, 0);
 }
 
 fs::path CredentialProviderInstaller::findProvider() const {
@@ -187,7 +166,7 @@ void CredentialProviderInstaller::uninstall() {
         return;
     }
     if (isUsedByOthers()) {
-        _logger->warning("Unable to release semaphore for uninstall");
+        _logger->info("Another agent uses the credential provider");
         return;
     }
     const bool isUnregistered = unregisterProvider();
@@ -196,13 +175,6 @@ void CredentialProviderInstaller::uninstall() {
     // Also after a failure: the next installation has to do everything again.
     _params.removeValue(param::CredentialProviderInstalled);
     if (isUnregistered && isDeleted) _logger->info("CredentialProvider uninstalled successfully");
-}
-
-// Gives this agent's place back.
-bool CredentialProviderInstaller::isUsedByOthers() {
-    _params.removeValue(param::CredentialProviderCount);
-    LONG before = 0;
-    return ReleaseSemaphore(_semaphore, 1, &before) && before + 1 < mostAgents;
 }
 
 // Whether it is gone.

@@ -12,7 +12,7 @@
 namespace common {
 
 // Gives the logon screen the DLL that signs the console in with stored credentials. The agents of several
-// companies share one on a machine: a semaphore counts them, and the last one removes it.
+// companies share one on a machine, and the last one removes it.
 class CredentialProviderInstaller final : public ICredentialProviderInstaller {
 public:
     // The mutex that keeps two agents from installing and removing at once. Only LocalSystem may open it;
@@ -23,27 +23,20 @@ public:
     CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger, HANDLE mutex,
                                 std::filesystem::path folder = util::getModuleDirectory());
 
-    // Waits up to a second for another agent. What fails is taken back.
+    // Also brings back what is missing. Waits up to a second for another agent. What fails is taken back.
     void install() override;
     // Waits up to five seconds for another agent.
     void uninstall() override;
-
-    // Counts this agent as one that uses the provider, once, however often it starts. Whoever uninstalls for
-    // an agent that does not run does this first, or the others don't count.
-    void takePlace();
 
 private:
     bool tryInstall();
     std::filesystem::path findProvider() const;
     bool copyProvider();
-    bool isUsedByOthers();
     bool deleteProvider();
 
     IParams& _params;
     const std::unique_ptr<ILogger> _logger;
     const ScopedHandle _mutex;
-    // Stays open until the process ends: the machine forgets the count with its last handle.
-    HANDLE _semaphore = nullptr;
     const std::filesystem::path _folder;
 };
 

@@ -9,7 +9,6 @@ struct SECURITY_ATTRIBUTES;
 
 constexpr DWORD SYNCHRONIZE = 0x00100000;
 constexpr DWORD MUTEX_ALL_ACCESS = 0x001F0001;
-constexpr DWORD SEMAPHORE_ALL_ACCESS = 0x001F0003;
 
 constexpr DWORD WAIT_OBJECT_0 = 0;
 // The caller has the mutex, and its former owner ended without giving it back.
@@ -25,10 +24,6 @@ HANDLE CreateMutexA(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCSTR n
 HANDLE CreateMutexW(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCWSTR name);
 HANDLE OpenMutexA(DWORD access, BOOL inheritHandle, LPCSTR name);
 BOOL ReleaseMutex(HANDLE mutex);
-
-// A count that a process has taken is not given back by its death.
-HANDLE CreateSemaphoreW(SECURITY_ATTRIBUTES* attributes, LONG initialCount, LONG maximumCount, LPCWSTR name);
-BOOL ReleaseSemaphore(HANDLE semaphore, LONG releaseCount, LONG* previousCount);
 
 // Only what the system's logon screen tells by an event can be opened: whether a credential provider is
 // loaded.

@@ -49,11 +49,9 @@ void endProcesses() {
 
 // Leaves the provider to the agents of other companies.
 void removeCredentialProvider(common::Params& params) {
-    common::CredentialProviderInstaller provider(params,
-                                                 std::make_unique<common::Logger>("CredentialProvider"),
-                                                 common::CredentialProviderInstaller::createMutex());
-    provider.takePlace();
-    provider.uninstall();
+    common::CredentialProviderInstaller(params, std::make_unique<common::Logger>("CredentialProvider"),
+                                        common::CredentialProviderInstaller::createMutex())
+        .uninstall();
 }
 
 // Whether it has begun.

@@ -12,7 +12,11 @@
 #include "support/Built.h"
 #include "support/LogCapture.h"
 #include "support/TestMachine.h"
+#include "system/AgentPrograms.h"
 #include "system/CredentialProviderInstaller.h"
+#include "system/ProgramStart.h"
+#include "system/Services.h"
+#include "text/Quoting.h"
 #include "text/Text.h"
 
 using namespace common;
@@ -50,6 +54,15 @@ fs::path installedFile() {
     return util::getSystemDirectory() / "VeyradeskUnlock32.dll";
 }
 
+void addService(const wchar_t* name, const fs::path& folder) {
+    const auto command =
+        text::quoted(text::toWide((folder / "VeyradeskProcessChecker.exe").string())) + L" -Service";
+    const serviceutils::ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
+    REQUIRE(serviceutils::ServiceHandle(CreateServiceW(
+        manager.get(), name, name, SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
+        SERVICE_ERROR_NORMAL, command.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr)));
+}
+
 bool isOnMachine() {
     const bool isRegistered = read(HKEY_LOCAL_MACHINE, providerKey) == L"SolvaneCredProv";
     CHECK(fs::exists(installedFile()) == isRegistered);
@@ -81,66 +94,57 @@ TEST_CASE("The logon screen finds and loads an installed provider") {
     CHECK(log.find("CredentialProvider uninstalled successfully").size() == 1);
 }
 
-TEST_CASE("The last of several agents removes the provider") {
-    const TestMachine machine;
-    const ActAs service(platform::systemIdentity());
-    const LogCapture log;
-    Agent first("one"), second("two"), restarted("three"), stranger("four");
-    first.installer.install();
-    second.installer.install();
-    // It has installed the provider in an earlier life, and copies nothing, but counts.
-    fs::remove(installedFile());
-    restarted.params.setBool(param::CredentialProviderInstalled, true);
-    restarted.installer.install();
-    CHECK_FALSE(fs::exists(installedFile()));
-    fs::copy_file(built("bin/VeyradeskUnlock32.dll"), installedFile());
-
-    first.installer.uninstall();
-    second.installer.uninstall();
-    CHECK(isOnMachine());
-    CHECK(log.find("Unable to release semaphore for uninstall").size() == 2);
-    restarted.installer.uninstall();
-    CHECK_FALSE(isOnMachine());
-
-    // One that has never installed it removes what is left of others.
-    first.params.removeValue(param::CredentialProviderInstalled);
-    first.installer.install();
-    REQUIRE(isOnMachine());
-    stranger.installer.uninstall();
-    CHECK_FALSE(isOnMachine());
-}
-
-TEST_CASE("However often an agent starts, it counts once") {
-    const TestMachine machine;
-    const ActAs service(platform::systemIdentity());
-    Agent first("one"), second("two");
-    first.installer.install();
-    second.installer.install();
-    Agent secondAgain("two");
-    secondAgain.installer.install();
-    first.installer.uninstall();
-    CHECK(isOnMachine());
-    secondAgain.installer.uninstall();
-    CHECK_FALSE(isOnMachine());
-}
-
-TEST_CASE("Who has made the agents' count before them does not keep the provider at the logon screen") {
+TEST_CASE("The last of several agents removes the provider, whatever another user holds") {
     const TestMachine machine;
     SECURITY_DESCRIPTOR access{};
-    if (GENERATE(false, true)) REQUIRE(allow(access.Dacl, WinAuthenticatedUserSid, SEMAPHORE_ALL_ACCESS));
+    if (GENERATE(false, true)) REQUIRE(allow(access.Dacl, WinAuthenticatedUserSid, MUTEX_ALL_ACCESS));
     SECURITY_ATTRIBUTES attributes{sizeof(attributes), &access, FALSE};
-    ScopedHandle count;
+    ScopedHandle taken;
     {
         const ActAs stranger({platform::putAccount(L"Mallory", false).sid, 2, false});
-        count.reset(CreateSemaphoreW(&attributes, 50, 100, L"Global\\OstrelSolvaneCredProvSem"));
-        REQUIRE(count.isValid());
+        taken.reset(CreateMutexW(&attributes, TRUE, L"Global\\OstrelSolvaneCredProvMutex"));
+        REQUIRE(taken.isValid());
     }
     const ActAs service(platform::systemIdentity());
     Agent agent("one");
     agent.installer.install();
+    REQUIRE(isOnMachine());
+
+    // Of this agent itself, which lies among the others, of a customer's session, and of another company's.
+    fs::create_directory_symlink(util::getModuleDirectory().parent_path(), util::agentsFolder());
+    addService(L"VDKRemoteSupport_1001", util::getModuleDirectory());
+    addService(L"VDKRemoteSupport_attended", machine.folder() / "session");
+    addService(L"VDKRemoteSupport_1002", util::agentsFolder() / "1002");
+    agent.installer.uninstall();
     CHECK(isOnMachine());
+
+    // It removes itself, too, and its service has no more to do than that.
+    const auto folder = text::quoted(text::toWide((util::agentsFolder() / "1002").string()));
+    REQUIRE(serviceutils::turnInto(
+        L"VDKRemoteSupport_1002",
+        text::toWide(util::systemProgram("cmd.exe").string()) + L" /c rd /s " + folder));
     agent.installer.uninstall();
     CHECK_FALSE(isOnMachine());
+}
+
+TEST_CASE("An agent's start brings back what is missing of the provider") {
+    const TestMachine machine;
+    const ActAs service(platform::systemIdentity());
+    Agent agent("one");
+    agent.installer.install();
+    REQUIRE(agent.isInstalled());
+    SECTION("all, as an agent of an earlier version has removed it") {
+        Agent("two").installer.uninstall();
+        REQUIRE_FALSE(isOnMachine());
+    }
+    SECTION("its file") {
+        fs::remove(installedFile());
+    }
+    SECTION("its registration") {
+        REQUIRE(RegDeleteKeyExW(HKEY_LOCAL_MACHINE, providerKey, KEY_WOW64_64KEY, 0) == ERROR_SUCCESS);
+    }
+    Agent("one").installer.install();
+    CHECK(isOnMachine());
 }
 
 TEST_CASE("A failed installation is taken back") {

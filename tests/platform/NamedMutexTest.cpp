@@ -97,37 +97,8 @@ TEST_CASE("A mutex for the system account refuses others, and yet they see that 
     CloseHandle(mutex);
 }
 
-TEST_CASE("A count that a process took from a semaphore does not come back with its death") {
-    const TestMachine machine;
-    constexpr auto wideName = L"Global\\count";
-    const HANDLE semaphore = CreateSemaphoreW(nullptr, 3, 3, wideName);
-    Holder([&] {
-        const HANDLE same = CreateSemaphoreW(nullptr, 100, 100, wideName);
-        WaitForSingleObject(same, 0);
-        WaitForSingleObject(same, 0);
-    }).kill();
-
-    CHECK(WaitForSingleObject(semaphore, 0) == WAIT_OBJECT_0);
-    CHECK(WaitForSingleObject(semaphore, 20) == WAIT_TIMEOUT);
-    LONG previous = -1;
-    CHECK(ReleaseSemaphore(semaphore, 3, &previous));
-    CHECK(previous == 0);
-    CHECK_FALSE(ReleaseSemaphore(semaphore, 1, nullptr));
-    CHECK(GetLastError() == ERROR_TOO_MANY_POSTS);
-    CHECK_FALSE(CreateMutexW(nullptr, FALSE, wideName));
-    CHECK(GetLastError() == ERROR_INVALID_HANDLE);
-    CloseHandle(semaphore);
-
-    // Gone with its last handle: the next one starts afresh.
-    const HANDLE next = CreateSemaphoreW(nullptr, 1, 1, wideName);
-    CHECK(GetLastError() == ERROR_SUCCESS);
-    CHECK(WaitForSingleObject(next, 0) == WAIT_OBJECT_0);
-    CloseHandle(next);
-}
-
 TEST_CASE("A process killed at any moment blocks nobody") {
     const TestMachine machine;
-    constexpr auto semaphoreName = L"Global\\permits";
     std::minstd_rand random(20);
     for (int round = 0; round < 100; ++round) {
         Holder busy([] {
@@ -135,12 +106,8 @@ TEST_CASE("A process killed at any moment blocks nobody") {
             std::thread([] {
                 while (true) {
                     const HANDLE mutex = CreateMutexA(nullptr, TRUE, name);
-                    const HANDLE semaphore = CreateSemaphoreW(nullptr, 1, 1, semaphoreName);
                     WaitForSingleObject(mutex, INFINITE);
-                    if (WaitForSingleObject(semaphore, 0) == WAIT_OBJECT_0)
-                        ReleaseSemaphore(semaphore, 1, nullptr);
                     ReleaseMutex(mutex);
-                    CloseHandle(semaphore);
                     CloseHandle(mutex);
                 }
             }).detach();
@@ -151,11 +118,7 @@ TEST_CASE("A process killed at any moment blocks nobody") {
         const HANDLE mutex = CreateMutexA(nullptr, TRUE, name);
         REQUIRE(mutex);
         REQUIRE(GetLastError() == ERROR_SUCCESS);
-        const HANDLE semaphore = CreateSemaphoreW(nullptr, 1, 1, semaphoreName);
-        REQUIRE(semaphore);
-        REQUIRE(WaitForSingleObject(semaphore, 0) == WAIT_OBJECT_0);
-        REQUIRE(WaitForSingleObject(semaphore, 0) == WAIT_TIMEOUT);
-        CloseHandle(semaphore);
+        REQUIRE(WaitForSingleObject(mutex, 0) == WAIT_OBJECT_0);
         CloseHandle(mutex);
     }
 }
