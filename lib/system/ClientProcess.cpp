@@ -6,6 +6,7 @@
 
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "common/params/MainFile.h"
 #include "system/SessionProcesses.h"
 #include "system/SessionQuery.h"
 #include "system/Sessions.h"
@@ -108,9 +109,12 @@ std::string findFault(DWORD processId, ApplicationType kind) {
 }
 
 bool isNeighbour(DWORD processId, ApplicationType kind) {
+    // Many times the size of ours. Anybody can start a program of that name that takes an hour to read.
+    constexpr std::uintmax_t mostBytes = 8 << 20;
     const auto program = common::wts::GetProcessImagePath(processId);
+    std::error_code error;
     return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program) &&
-           common::util::hasOwnSigner(program);
+           std::filesystem::file_size(program, error) <= mostBytes && common::util::hasOwnSigner(program);
 }
 
 std::set<std::filesystem::path> findNeighbours() {
@@ -121,8 +125,12 @@ std::set<std::filesystem::path> findNeighbours() {
         if (process.SessionId != session && process.SessionId != common::wts::servicesSession) continue;
         for (const auto kind :
              {ApplicationType::Attended, ApplicationType::AttendedUi, ApplicationType::ProcessChecker}) {
-            if (isNeighbour(process.ProcessId, kind))
-                folders.insert(common::wts::GetProcessImagePath(process.ProcessId).parent_path());
+            if (!isNeighbour(process.ProcessId, kind)) continue;
+            const auto folder = common::wts::GetProcessImagePath(process.ProcessId).parent_path();
+            std::error_code ignored;
+            const bool isIdleAgent = std::filesystem::exists(folder / common::agentFile, ignored) &&
+                                     !std::filesystem::exists(folder / common::sessionFile, ignored);
+            if (!isIdleAgent) folders.insert(folder);
         }
     }
     return folders;

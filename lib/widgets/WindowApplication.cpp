@@ -74,7 +74,13 @@ protected:
 class IgnoresTechnicians final : public QAbstractNativeEventFilter {
 public:
     bool nativeEventFilter(const QByteArray&, void* message, long*) override {
-        return static_cast<ULONG_PTR>(GetMessageExtraInfo(message)) == injectionMarker;
+        if (static_cast<ULONG_PTR>(GetMessageExtraInfo(message)) != injectionMarker) return false;
+        // An open menu gets what is meant for other programs, and would keep it from them.
+        while (auto* const menu = QApplication::activePopupWidget()) {
+            menu->close();
+            if (menu->isVisible()) break;
+        }
+        return true;
     }
 };
 

@@ -186,11 +186,10 @@ void InjectedInput::move(int x, int y) {
 
 void InjectedInput::setButton(std::uint8_t button, bool isDown) {
     isDown ? void(_buttonsDown.insert(button)) : void(_buttonsDown.erase(button));
-    const auto play = [&] {
+    withExtraInfo([&] {
         xcb_test_fake_input(_screen.connection(), isDown ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, button,
                             XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
-    };
-    isDown ? withExtraInfo(play) : play();
+    });
 }
 
 // The server tells everybody of all three in this order.
@@ -297,7 +296,7 @@ void InjectedInput::press(xcb_keycode_t code) {
 
 void InjectedInput::release(xcb_keycode_t code) {
     if (!_codesDown.erase(code)) return;
-    fakeKey(_screen, code, false);
+    withExtraInfo([&] { fakeKey(_screen, code, false); });
     _lastKey = Clock::now();
     if (_codesDown.empty()) _change.notify_all();
 }

@@ -71,6 +71,8 @@ Elevation::~Elevation() {
 
 void Elevation::onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) {
     if (_params.getBool(param::Service, false)) return _session.sendServiceStatus(AlreadyElevated{});
+    // It still waits for its turn. Who has mistyped a password sends another.
+    if (_given) return void(_given = std::make_shared<Credentials>(user, password));
     // One prompt is enough for the customer.
     if (_isUnderWay) return sendWaitingForUacIfEnabled();
     if (!_rights.require(Question::Elevation)) return _session.sendServiceStatus(ElevationFailed{true});

@@ -9,6 +9,7 @@
 #include "interprocess/IpcMessage.h"
 #include "screen/input/Marker.h"
 #include "screen/input/MouseInjector.h"
+#include "support/Contents.h"
 #include "support/HostPrograms.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenSession.h"
@@ -124,14 +125,19 @@ TEST_CASE("No program takes the buttons that pause and end away") {
 TEST_CASE("What a technician presses does nothing in these windows, however it gets there") {
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);
+    std::unique_ptr<std::FILE, decltype(&pclose)> other(nullptr, &pclose);
+    // The program ends with it.
     const MachineScreen screen("1280x800");
     WindowsAtWork windows(client);
     const QPoint pause = windows.end - QPoint(50, 0);
 
     // Nobody looks where it goes.
     QDMMouseInjector technician;
-    for (const DWORD flag : {MOUSEEVENTF_MOVE, MOUSEEVENTF_LEFTDOWN, MOUSEEVENTF_LEFTUP})
-        technician.inject({MOUSEEVENTF_ABSOLUTE | MOUSEEVENTF_VIRTUALDESK | flag, pause.x(), pause.y()});
+    const auto press = [&](const QPoint& place) {
+        for (const DWORD flag : {MOUSEEVENTF_MOVE, MOUSEEVENTF_LEFTDOWN, MOUSEEVENTF_LEFTUP})
+            technician.inject({MOUSEEVENTF_ABSOLUTE | MOUSEEVENTF_VIRTUALDESK | flag, place.x(), place.y()});
+    };
+    press(pause);
     CHECK(windows.service.hearsNothing<ScreenShare>(1s));
     constexpr WORD returnKey = 0x1C;
     INPUT key{INPUT_KEYBOARD, {0, returnKey, 0, 0, injectionMarker}};
@@ -144,6 +150,22 @@ TEST_CASE("What a technician presses does nothing in these windows, however it g
 
     click(pause);
     CHECK(windows.service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+
+    // Nor does a menu that the customer has left open keep the technician from other programs.
+    const auto pressed = client.machine().folder() / "pressed";
+    other.reset(popen(("exec setpriv --pdeathsig TERM stdbuf -oL xev -geometry 200x200+0+0 -event button > " +
+                       pressed.string())
+                          .c_str(),
+                      "w"));
+    // Where the customer writes.
+    runOnHost(
+        "xdotool search --sync --onlyvisible --name 'Event Tester' > /dev/null; xdotool mousemove 630 702 "
+        "click 3");
+    std::this_thread::sleep_for(1s);
+    CHECK(Installation::waitFor([&] {
+        press({100, 100});
+        return contains(contentsOf(pressed), "ButtonPress");
+    }));
 }
 
 TEST_CASE("Who is helped by two clients at once can pause and end either") {

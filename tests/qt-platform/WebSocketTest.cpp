@@ -6,6 +6,7 @@
 #include "NotingSocket.h"
 #include "TestService.h"
 #include "support/LogLines.h"
+#include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
 
 using Bytes = std::vector<std::uint8_t>;
@@ -58,6 +59,18 @@ TEST_CASE("Whoever sends a message without an end loses the link") {
     // So much takes its time, and a busy computer more.
     service.runUntil([&] { return !socket.events.empty(); }, std::chrono::minutes(3));
     CHECK(socket.next() == Events{"disconnected"});
+}
+
+TEST_CASE("An answer with headers without an end is not read to its end") {
+    TestPlatform platform;
+    trustAuthority();
+    std::string headers;
+    for (int i = 0; i < 2000; ++i)
+        headers += "add_header X-" + std::to_string(i) + ' ' + std::string(2000, 'x') + ";";
+    const auto server = startNginx("location / { " + headers + " return 200 content; }");
+    NotingSocket socket(platform);
+    socket->open("wss://localhost:" + std::to_string(server.port()));
+    CHECK(socket.next(2) == Events{"NetworkError", "disconnected"});
 }
 
 TEST_CASE("A server is read only as fast as the owner deals with what it says") {
