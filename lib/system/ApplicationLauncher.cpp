@@ -2,6 +2,8 @@
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
+#include "common/params/MainFile.h"
+#include "common/params/WindowsParams.h"
 #include "system/SignCertificate.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -40,6 +42,11 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
         logger.error("Cannot get app to launch");
         return false;
     }
+    if (const bool isTray =
+            type == uiOf(ApplicationType::Unattended) || type == uiOf(ApplicationType::CustomerAttendedApp);
+        (isTray || type == ApplicationType::AttendedUi) &&
+        !common::WindowsParams::write(isTray ? common::agentFile : common::sessionFile))
+        logger.warning("What the windows have to know can't be written");
     const auto command = makeCommandLine(path, arguments);
     if (mode == LaunchMode::Child) return common::wts::RunProcess(command, started);
     if (!verifyApplicationCert(type)) return false;

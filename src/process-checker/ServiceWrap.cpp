@@ -82,6 +82,8 @@ void ServiceWrap::serviceMain(DWORD count, LPWSTR* arguments) {
 }
 
 void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
+    // It may have been registered as another kind of agent's, or by an earlier version.
+    if (count > 0) _serviceName = arguments[0];
     for (DWORD i = 0; i < count; ++i) {
         const auto argument = text::toUtf8(arguments[i]);
         _logger.debug("ServiceMain start %u: %s", i, argument.c_str());

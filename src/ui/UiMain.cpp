@@ -7,9 +7,9 @@
 #include "common/messages/Languages.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
+#include "common/params/WindowsParams.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtMainLoop.h"
 #include "surroundings/Surroundings.h"
@@ -28,8 +28,8 @@ namespace {
 
 constexpr auto schedulerPeriod = std::chrono::milliseconds(1);
 
-// A higher number is asked first: what was known at the first start rules here.
-enum Priority { File = 1, CommandLine = 2, Mandatory = 99 };
+// A higher number is asked first.
+enum Priority { File, CommandLine };
 
 // Web pages inside this program are shown as a recent browser would. Without the value they merely look
 // older.
@@ -47,9 +47,9 @@ void chooseBrowserVersion() {
                    sizeof(version));
 }
 
-// The file alone decides: a customer's own theme, or one of ours.
-bool loadUiTheme(const common::JsonFileParams& params) {
-    const auto theme = params.getJson(param::UiTheme);
+// A customer's own theme, or one of ours.
+bool loadUiTheme(const IParams& params) {
+    const auto theme = params.getValue(param::UiTheme);
     if (theme.empty()) return UiTheme::loadBuiltInTheme(params.getBool(param::UseDarkTheme, false));
     rapidjson::Document document;
     return !persistence::readJson(theme, document) && UiTheme::loadTheme(document);
@@ -60,10 +60,7 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
     AppletUiOptions options;
-    // A technician can have switched the chat on since the first start.
-    options.chatEnabled = params.getBool(param::ChatEnabled, false) ||
-                          common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly)
-                              ->getBool(param::ChatEnabled, false);
+    options.chatEnabled = params.getBool(param::ChatEnabled, false);
     options.chatMessageSendingDisabled = params.getBool(param::ChatMessageSendingDisabled, false);
     options.applicationType = static_cast<helper::ApplicationType>(params.getInt(param::ApplicationType, 0));
     platform.createAppletUiProvider(options);
@@ -86,15 +83,12 @@ int uiMain() {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     common::enterWorkFolder(params);
-    params.addLayer(common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly), File);
-    params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
+    params.addLayer(std::make_unique<common::WindowsParams>(common::sessionFile), File);
 
     auto logging = std::make_unique<common::LoggingSetup>("UI", params);
     const auto logFile = common::addFileSink(arguments.front(), {});
-    SetupCrashHandler(params, "UiApplication",
-                      {{"params.json", (common::util::getModuleDirectory() / "params.json").string()},
-                       {logFile.filename().string(), logFile.string()}});
-    if (!loadUiTheme({L"params.json", IParams::AccessLevel::ReadOnly})) {
+    SetupCrashHandler(params, "UiApplication", {{logFile.filename().string(), logFile.string()}});
+    if (!loadUiTheme(params)) {
         common::Logger("UiTheme").debug("Did not load UI theme from params");
     }
     if (!hasScreen()) {

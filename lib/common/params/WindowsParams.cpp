@@ -1,0 +1,75 @@
+#include "common/params/WindowsParams.h"
+
+#include "common/Folders.h"
+#include "common/params/MainFile.h"
+#include "common/params/MandatoryParams.h"
+#include "common/params/Parameters.h"
+#include "common/params/Params.h"
+#include "text/Text.h"
+
+namespace common {
+namespace {
+
+const param::Parameter* const told[] = {&param::ApplicationType,
+                                        &param::ChatEnabled,
+                                        &param::ChatMessageSendingDisabled,
+                                        &param::CompanyId,
+                                        &param::DeviceId,
+                                        &param::InstallationId,
+                                        &param::IpcOverLocalSocket,
+                                        &param::Lang,
+                                        &param::LogLevel,
+                                        &param::MonitoringToken,
+                                        &param::MonitoringUrl,
+                                        &param::Offline,
+                                        &param::Title,
+                                        &param::UiTheme,
+                                        &param::UseDarkTheme,
+                                        &param::WebsiteUrl,
+                                        &param::WorkFolder};
+
+std::filesystem::path windowsFile(const std::string& mainFile) {
+    return util::getAppDataFolder() / ("windows-" + mainFile);
+}
+
+std::map<std::string, std::string> read(const char* mainFile) {
+    enum Priority { File = 1, Mandatory };
+    Params params;
+    params.addLayer(openMainFile(mainFile, IParams::AccessLevel::ReadOnly), File);
+    // What was known at a session's first start rules there, and counts least for an agent.
+    const bool isAgent = std::string_view(mainFile) == agentFile;
+    params.addLayer(std::make_unique<MandatoryParams>(), isAgent ? 0 : Mandatory);
+    std::map<std::string, std::string> values;
+    for (const auto* const parameter : told) {
+        if (params.hasValue(*parameter)) values[parameter->name] = params.getValue(*parameter);
+    }
+    // But for what a technician can change since.
+    const auto file = openMainFile(mainFile, IParams::AccessLevel::ReadOnly);
+    if (file->getBool(param::ChatEnabled, false)) values[param::ChatEnabled.name] = "1";
+    values[param::UseDarkTheme.name] = file->getValue(param::UseDarkTheme);
+    return values;
+}
+
+} // namespace
+
+WindowsParams::WindowsParams(const char* mainFile) {
+    const auto path = windowsFile(mainFile);
+    std::error_code ignored;
+    if (!std::filesystem::exists(path, ignored)) {
+        for (const auto& [name, value] : read(mainFile)) setValue(name, value);
+        return;
+    }
+    const JsonFileParams file(text::toWide(path.string()), AccessLevel::ReadOnly);
+    for (const auto* const parameter : told) {
+        if (file.hasValue(*parameter)) setValue(*parameter, file.getValue(*parameter));
+    }
+}
+
+bool WindowsParams::write(const char* mainFile) {
+    const auto path = windowsFile(mainFile);
+    std::error_code ignored;
+    std::filesystem::remove(path, ignored);
+    return JsonFileParams(text::toWide(path.string()), AccessLevel::ReadWrite).setValues(read(mainFile));
+}
+
+} // namespace common
