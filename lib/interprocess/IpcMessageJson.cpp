@@ -79,7 +79,6 @@ JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace)
 JSON_RECORD(ConnectionStateChanged, state)
 JSON_RECORD(QuestionsOnScreen, areOpen)
 JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused)
-JSON_RECORD(CrashReporting, token)
 
 } // namespace interprocess::ipcmessages
 

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "common/params/CommandLineParams.h"
 #include "common/params/Parameters.h"
 #include "system/ClientProcess.h"
 #include "system/ProcessState.h"
@@ -21,15 +20,6 @@ bool endedNormally(const ComponentInfo& component) {
     return common::util::isProcessRunning(component.processId) == common::util::ProcessState::ExitedNormally;
 }
 
-// All that an agent's tray knows of the agent. Whoever is signed in can look into the tray, which therefore
-// opens none of the agent's files; and everybody can read its command line.
-std::vector<std::wstring> argumentsForTray(const common::IParams& params) {
-    return common::CommandLineParams::argumentsFor(
-        {&param::CompanyId, &param::DeviceId, &param::InstallationId, &param::IpcOverLocalSocket,
-         &param::LogLevel, &param::MonitoringUrl, &param::Offline, &param::WebsiteUrl, &param::WorkFolder},
-        params);
-}
-
 long long inMilliseconds(std::chrono::nanoseconds time) {
     return std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
 }
@@ -43,7 +33,6 @@ ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType ma
       _params(params),
       _startingSessionId(_params.getWtsStartingSessionId()),
       _companyId(params.getValue(param::CompanyId)),
-      _uiArguments(isAgent(mainType) ? argumentsForTray(params) : std::vector<std::wstring>()),
       _logger("ApplicationBundle"),
       _queue(queue),
       _self(std::make_shared<ApplicationBundle*>(this)) {
@@ -157,7 +146,7 @@ bool ApplicationBundle::startUiComponent() {
     _ui.delayNextStart();
     if (!endedNormally(_ui)) killUiComponent();
 
-    if (launch(_ui, _activeSessionId, _uiArguments)) return true;
+    if (launch(_ui, _activeSessionId, {})) return true;
     if (_ui.processId != noProcess) return false;
     // A logon screen has no windows yet. Those in the session of somebody who has left the screen to others
     // would stay there, and whoever signs in would have none.
@@ -167,7 +156,7 @@ bool ApplicationBundle::startUiComponent() {
     }
     _logger.error("Could not start UI component. Try to start this on the starting sessionId: %u",
                   _startingSessionId);
-    if (launch(_ui, _startingSessionId, _uiArguments)) {
+    if (launch(_ui, _startingSessionId, {})) {
         _logger.info("Started UI component on starting sessionId");
         return true;
     }

@@ -57,7 +57,6 @@ private:
     DWORD _startingSessionId;
     DWORD _launchError = ERROR_SUCCESS;
     const std::string _companyId;
-    const std::vector<std::wstring> _uiArguments;
     common::Logger _logger;
     common::ITaskQueue& _queue;
     // The tasks hold it weakly and end with the bundle.

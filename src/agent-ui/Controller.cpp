@@ -12,12 +12,12 @@ using namespace interprocess::ipcmessages;
 
 Controller::Controller(IUnattendedUiProvider& provider, interprocess::IIpcController& ipcController,
                        helper::ApplicationType agent, std::function<void()> onQuitRequest,
-                       std::function<void()> onUninstall, ReportCrashes reportCrashes)
+                       std::function<void()> onUninstall)
     : _provider(provider),
       _ipcController(ipcController),
       _agent(agent),
       _onUninstall(std::move(onUninstall)) {
-    addMessages(std::move(onQuitRequest), std::move(reportCrashes));
+    addMessages(std::move(onQuitRequest));
     _ipcController.addObserver(this);
     _provider.setDelegate(this);
 }
@@ -28,7 +28,7 @@ Controller::~Controller() {
     _ipcController.removeObserver(this);
 }
 
-void Controller::addMessages(std::function<void()> onQuitRequest, ReportCrashes reportCrashes) {
+void Controller::addMessages(std::function<void()> onQuitRequest) {
     _messages.on<ConnectionStateChanged>(_agent, [this](const ConnectionStateChanged& change) {
         using From = ConnectionStateChanged::State;
         using To = IUnattendedUiProvider::ConnectionState;
@@ -68,9 +68,6 @@ void Controller::addMessages(std::function<void()> onQuitRequest, ReportCrashes 
     });
     _messages.on<ProxyPasswordRequest>(
         _agent, [this](const ProxyPasswordRequest& request) { askForProxyPassword(request.description); });
-    _messages.on<CrashReporting>(_agent, [reportCrashes = std::move(reportCrashes)](const auto& access) {
-        reportCrashes(access.token.value);
-    });
 }
 
 void Controller::onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) {

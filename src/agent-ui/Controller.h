@@ -14,13 +14,10 @@ namespace solvane::unattended {
 // Shows in the tray what the agent tells, and tells the agent what the user wants.
 class Controller final : public IViewDelegate, private interprocess::IIpcControllerClient {
 public:
-    // With the token that the reports are accepted with.
-    using ReportCrashes = std::function<void(const std::string& token)>;
-
     // All must outlive the controller. Nobody but the agent has a say here.
     Controller(IUnattendedUiProvider& provider, interprocess::IIpcController& ipcController,
                helper::ApplicationType agent, std::function<void()> onQuitRequest,
-               std::function<void()> onUninstall, ReportCrashes reportCrashes);
+               std::function<void()> onUninstall);
     ~Controller() override;
 
 private:
@@ -33,7 +30,7 @@ private:
     // IIpcControllerClient
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
-    void addMessages(std::function<void()> onQuitRequest, ReportCrashes reportCrashes);
+    void addMessages(std::function<void()> onQuitRequest);
     void askForProxyPassword(const std::string& proxy);
     // What is sent while the agent is away waits for it.
     void tellAgent(const interprocess::ipcmessages::IpcMessage& message);

@@ -7,6 +7,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/params/Parameters.h"
 #include "system/FileLock.h"
+#include "text/Text.h"
 
 using namespace std::chrono_literals;
 
@@ -20,15 +21,13 @@ constexpr auto patience = 10s;
 
 UnattendedUiApplication::UnattendedUiApplication(Arguments arguments, common::ITaskScheduler& scheduler,
                                                  common::IParams& params, IUnattendedUiProvider& provider,
-                                                 IQtPlatform& platform, Uninstaller& uninstaller,
-                                                 Controller::ReportCrashes reportCrashes)
+                                                 IQtPlatform& platform, Uninstaller& uninstaller)
     : Application(std::move(arguments), params),
       _scheduler(scheduler),
       _taskQueue(scheduler.createTaskQueue("App")),
       _provider(provider),
       _platform(platform),
       _uninstaller(uninstaller),
-      _reportCrashes(std::move(reportCrashes)),
       _agent(helper::agentKind(params.getBool(param::Offline, false))) {}
 
 UnattendedUiApplication::~UnattendedUiApplication() {
@@ -39,8 +38,9 @@ UnattendedUiApplication::~UnattendedUiApplication() {
 
 bool UnattendedUiApplication::start() {
     _logger.info("unattended starting (%s) =========================================", common::clientVersion);
+    _logger.info("language: '%s'", _params.getValue(param::Lang).c_str());
     _logger.info("working path: '%s'", common::util::getCurrentDirectory().c_str());
-    if (!common::FileLock::acquire(L"tray.lck")) {
+    if (!common::FileLock::acquire(text::toWide(_params.getValue(param::InstallationId)) + L".lck")) {
         _logger.warning("same process already running");
         return false;
     }
@@ -53,7 +53,7 @@ bool UnattendedUiApplication::start() {
     _ipcController->addObserver(this);
     _controller = std::make_unique<Controller>(
         _provider, *_ipcController, _agent, [this] { quit(); },
-        [this] { _uninstaller.start(_params.getValue(param::WorkFolder), _agent); }, _reportCrashes);
+        [this] { _uninstaller.start(_params.getValue(param::WorkFolder), _agent); });
     _ipcController->start();
     connectToAgent();
     return true;

@@ -16,8 +16,7 @@ class UnattendedUiApplication final : public common::Application, private interp
 public:
     // All must outlive the object.
     UnattendedUiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
-                            IUnattendedUiProvider& provider, IQtPlatform& platform, Uninstaller& uninstaller,
-                            Controller::ReportCrashes reportCrashes);
+                            IUnattendedUiProvider& provider, IQtPlatform& platform, Uninstaller& uninstaller);
     ~UnattendedUiApplication() override;
 
     // False when another process is the tray of this installation.
@@ -39,7 +38,6 @@ private:
     IUnattendedUiProvider& _provider;
     IQtPlatform& _platform;
     Uninstaller& _uninstaller;
-    const Controller::ReportCrashes _reportCrashes;
     const helper::ApplicationType _agent;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::unique_ptr<Controller> _controller;

@@ -8,9 +8,10 @@
 #include "common/logging/FileSink.h"
 #include "common/messages/Languages.h"
 #include "common/params/CommandLineParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
-#include "common/params/ProcessParams.h"
+#include "common/params/WindowsParams.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "deployment/Settings.h"
 #include "qt-platform/QtMainLoop.h"
@@ -25,8 +26,18 @@ namespace {
 
 constexpr auto schedulerPeriod = std::chrono::milliseconds(10);
 
+// A higher number is asked first.
+enum Priority { File, CommandLine };
+
+void addFiles(common::Params& params) {
+    common::enterWorkFolder(params);
+    params.addLayer(std::make_unique<common::WindowsParams>(common::agentFile), File);
+    std::error_code ignored;
+    std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
+}
+
 int runApplication(const std::vector<std::string>& arguments, common::Params& params, QtUiPlatform& platform,
-                   Uninstaller& uninstaller, const Controller::ReportCrashes& reportCrashes) {
+                   Uninstaller& uninstaller) {
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
     platform.createUnattendedUiProvider({params.getValue(param::CompanyId),
@@ -36,8 +47,7 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
                                                IQtPlatform& sockets) {
         return std::make_unique<UnattendedUiApplication>(
             ownArguments, ownScheduler, ownParams,
-            *surroundings::reachTray(platform.getUnattendedUiProvider()), sockets, uninstaller,
-            reportCrashes);
+            *surroundings::reachTray(platform.getUnattendedUiProvider()), sockets, uninstaller);
     };
     const auto application = common::IApplication::create(arguments, *scheduler, params, platform);
     return application->start() ? scheduler->run(arguments) : 1;
@@ -60,19 +70,13 @@ UnattendedEnvironment environmentOf(std::string_view websiteUrl) {
 
 int unattendedUiMain() {
     const auto arguments = common::util::getCommandLineArguments();
-    // The agent's files hold secrets, which whoever is signed in would find in this process.
     common::Params params;
-    params.addLayer(common::CommandLineParams::create(arguments), 0);
-    std::error_code ignored;
-    std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
+    params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
+    addFiles(params);
 
     const common::LoggingSetup logging("UnattendedUI", params);
     const auto logFile = common::addFileSink(arguments.front(), {});
-    const auto reportCrashes = [&](const std::string& token) {
-        common::ProcessParams withToken(params);
-        withToken.setHere(param::MonitoringToken, token);
-        SetupCrashHandler(withToken, "UnattendedUi", {{logFile.filename().string(), logFile.string()}});
-    };
+    SetupCrashHandler(params, "UnattendedUi", {{logFile.filename().string(), logFile.string()}});
     if (!hasScreen()) {
         common::Logger("UnattendedUi").error("There is no screen for a tray.");
         common::Logger::shutdown();
@@ -83,7 +87,7 @@ int unattendedUiMain() {
     int result = 0;
     {
         QtUiPlatform platform(arguments.front(), common::getThreadLocaleName());
-        result = runApplication(arguments, params, platform, uninstaller, reportCrashes);
+        result = runApplication(arguments, params, platform, uninstaller);
         common::Logger::shutdown();
     }
     // Its thread may be waiting for the user's answer. It must not go on while the process is taken apart.

@@ -91,7 +91,6 @@ UnattendedApplication::UnattendedApplication(
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
     _processManager->start({});
     _tray = std::make_unique<UserInterfaceController>(safeStore, *_ipcController, params);
-    _tray->send(CrashReporting{{_params.getValue(param::MonitoringToken)}});
     if (!_params.hasValue(param::BaseUrl)) _logger.warning("An optional parameter is empty: %s", "BaseUrl");
     checkPublicKey();
     makeLink(std::move(connectionController));

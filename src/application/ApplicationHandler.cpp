@@ -145,9 +145,13 @@ void ApplicationHandler::removeWhatIsAskedFor(bool uninstall, bool cleanup) {
 
 void ApplicationHandler::startLoggerProcess(QtCorePlatform& platform) {
     _logger.info("Start Logger Process");
-    const auto arguments = CommandLineParams::argumentsFor(
-        {&param::HostId, &param::SessionType, &param::InstallationId, &param::DeviceId, &param::LogLevel},
-        _params);
+    std::vector<std::wstring> arguments;
+    const param::Parameter* const told[] = {&param::HostId, &param::SessionType, &param::InstallationId,
+                                            &param::DeviceId, &param::LogLevel};
+    for (const auto* const parameter : told) {
+        arguments.push_back(text::toWide(std::string("-") + parameter->name));
+        arguments.push_back(text::toWide(CommandLineParams::argumentFor(*parameter, _params)));
+    }
     constexpr auto type = helper::ApplicationType::LoggerProcess;
     const auto path = text::toWide(helper::getApplicationPath(type).string());
     _loggerProcess = platform.createProcess(IProcess::ProcessType::Attached, path, {}, arguments);

@@ -64,8 +64,7 @@ TEST_CASE("The tray shows what its agent tells, and nobody else") {
     FakeTray tray;
     FakeLinks links;
     const auto note = [&](const char* what) { return [&tray, what] { tray.calls.emplace_back(what); }; };
-    const Controller controller(tray, links, ApplicationType::Unattended, note("quit"), note("uninstall"),
-                                [&](const std::string& token) { tray.calls.push_back("token " + token); });
+    const Controller controller(tray, links, ApplicationType::Unattended, note("quit"), note("uninstall"));
     const auto from = GENERATE(ApplicationType::Unattended, ApplicationType::ProcessChecker);
     using Link = ConnectionStateChanged::State;
     using Download = AppletDownloadStatus::Status;
@@ -73,13 +72,12 @@ TEST_CASE("The tray shows what its agent tells, and nobody else") {
              ConnectionStateChanged{Link::Online}, ConnectionStateChanged{Link::Offline},
              ConnectionStateChanged{Link::Reconnecting}, ConnectionStateChanged{static_cast<Link>(9)},
              AutologonCredentialsStored{}, AutologonCredentialsRevoked{}, SessionStateChanged{true},
-             AppletDownloadStatus{Download::Failed}, ProxyPasswordRequest{"proxy:3128", {}},
-             CrashReporting{{"7"}}, QuitRequest{}}) {
+             AppletDownloadStatus{Download::Failed}, ProxyPasswordRequest{"proxy:3128", {}}, QuitRequest{}}) {
         links.hear(from, message);
     }
     CHECK(tray.calls == (from == ApplicationType::Unattended
                              ? Calls{"link 0", "link 2", "link 1", "stored", "revoked", "session",
-                                     "download 2", "proxy proxy:3128", "token 7", "quit"}
+                                     "download 2", "proxy proxy:3128", "quit"}
                              : Calls{}));
 }
 
@@ -87,7 +85,7 @@ TEST_CASE("What the user does in the tray reaches an agent that comes back") {
     FakeTray tray;
     FakeLinks links;
     auto controller = std::make_unique<Controller>(
-        tray, links, ApplicationType::Unattended, [] {}, [] {}, [](const auto&) {});
+        tray, links, ApplicationType::Unattended, [] {}, [] {});
     auto& user = *tray.delegate();
     user.storeCredentials(L"PC\\ann", L"geheim");
     user.revokeCredentials();

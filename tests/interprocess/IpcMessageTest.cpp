@@ -109,7 +109,6 @@ const std::string messages[] = {
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
     R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"$":"TechnicianAccess"})",
-    R"({"token":{"sensitive":"token"},"$":"CrashReporting"})",
 };
 
 std::string under(const std::string& record) {

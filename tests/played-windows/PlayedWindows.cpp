@@ -14,8 +14,8 @@
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Params.h"
+#include "common/params/WindowsParams.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "consent/CustomersWord.h"
 #include "interprocess/IpcMessage.h"
@@ -152,10 +152,9 @@ int main() {
     std::filesystem::current_path(common::util::getModuleDirectory(), ignored);
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), 2);
-    if (type == ApplicationType::AttendedUi) {
-        params.addLayer(common::openMainFile(common::sessionFile, IParams::AccessLevel::ReadOnly), 1);
-        params.addLayer(std::make_unique<common::MandatoryParams>(), 0);
-    }
+    params.addLayer(std::make_unique<common::WindowsParams>(
+                        type == ApplicationType::AttendedUi ? common::sessionFile : common::agentFile),
+                    1);
 
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), std::chrono::milliseconds(1));

@@ -114,8 +114,12 @@ TEST_CASE("Nothing that runs for whoever sits at a computer knows its agent's se
         programs.erase(std::remove_if(programs.begin(), programs.end(), isElse), programs.end());
         return programs.size() == 4;
     }));
+    // Who knows it gets the former user's chat.
+    const SecretSearch session(parameterIn(reach.folder("1001") / "params.json", "SessionId"));
+    REQUIRE(session.secret().size() > 10);
     for (const auto& program : programs) {
         INFO(program.executable);
+        CHECK(session.inMemoryOf(program.id) == "");
         CHECK(company.inMemoryOf(program.id) == "");
         CHECK(agent.inMemoryOf(program.id) == "");
     }

@@ -42,16 +42,4 @@ std::wstring CommandLineParams::switchesFor(std::initializer_list<const param::P
     return switches;
 }
 
-std::vector<std::wstring> CommandLineParams::argumentsFor(std::initializer_list<const param::Parameter*> told,
-                                                          const IParams& params) {
-    std::vector<std::wstring> arguments;
-    for (const auto* const parameter : told) {
-        const auto argument = argumentFor(*parameter, params);
-        if (argument.empty()) continue;
-        arguments.push_back(L'-' + text::toWide(parameter->name));
-        arguments.push_back(text::toWide(argument));
-    }
-    return arguments;
-}
-
 } // namespace common

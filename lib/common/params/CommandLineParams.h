@@ -22,9 +22,6 @@ public:
     // The part of a command line that tells a program those that have a value: ` -Lang "de"`.
     static std::wstring switchesFor(std::initializer_list<const param::Parameter*> told,
                                     const IParams& params);
-    // The same in its parts.
-    static std::vector<std::wstring> argumentsFor(std::initializer_list<const param::Parameter*> told,
-                                                  const IParams& params);
 
     AccessLevel accessLevel() const override { return AccessLevel::RemoveOnly; }
 };

@@ -39,11 +39,6 @@ struct RevokeAutologonCredentials {};
 struct AutologonCredentialsStored {};
 struct AutologonCredentialsRevoked {};
 
-// The tray's crash reports are accepted with it.
-struct CrashReporting {
-    Sensitive<std::string> token;
-};
-
 // The process checker's service was told to uninstall.
 struct CustomerUninstallRequest {};
 
