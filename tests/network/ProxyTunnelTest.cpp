@@ -199,6 +199,25 @@ TEST_CASE("A service goes past the last user's proxy that lets nobody through, a
     CHECK(ask() == 200);
 }
 
+TEST_CASE(
+    "A service that has failed behind the last user's proxy tries without it next, and then with it again") {
+    NetworkClient client;
+    const RawServer proxy([](RawServer::Socket& socket) {
+        RawServer::readHead(socket);
+        RawServer::say(socket, "HTTP/1.1 200 Come in\r\n\r\n");
+    });
+    const RawServer server([](RawServer::Socket&) {});
+    setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
+    const auto ask = [&](int times) {
+        const ActAs service(platform::systemIdentity());
+        for (int i = 0; i < times; ++i) client.ask("https://0.0.0.0:" + std::to_string(server.port()));
+        return std::pair(proxy.connections(), server.connections());
+    };
+    CHECK(ask(3) == std::pair(3, 0));
+    REQUIRE(platform::signOut(platform::consoleSession()->id));
+    CHECK(ask(4) == std::pair(5, 2));
+}
+
 TEST_CASE("The way is the one that the user has set now") {
     NetworkClient client;
     const auto connectivity = client.factory().GetNetworkConnectivity();

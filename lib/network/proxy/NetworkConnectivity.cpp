@@ -1,5 +1,7 @@
 #include "network/proxy/NetworkConnectivity.h"
 
+#include "system/ConsoleUser.h"
+
 namespace network {
 
 void NetworkConnectivity::ResetConnectivityCheck() {
@@ -15,8 +17,15 @@ URL NetworkConnectivity::FindProxy(const std::string& url) {
 }
 
 void NetworkConnectivity::SetHindrance(Hindrance hindrance) {
+    if (hindrance != Hindrance::None) _hasFailed = true;
     if (_hindrance.exchange(hindrance) != hindrance && hindrance != Hindrance::None)
         _logger.info("On the way to the servers: %s", toString(hindrance));
+}
+
+bool NetworkConnectivity::TriesWithoutProxy() {
+    const bool hasFailed = _hasFailed.exchange(false);
+    const bool isLastUsers = common::util::AsConsoleUser().isMissing();
+    return _triesWithoutProxy = isLastUsers && _triesWithoutProxy != hasFailed;
 }
 
 } // namespace network

@@ -23,6 +23,7 @@ public:
     std::shared_ptr<ProxyPasswords> GetProxyPasswords() const override { return _passwords; }
     void SetHindrance(Hindrance hindrance) override;
     Hindrance GetHindrance() const override { return _hindrance; }
+    bool TriesWithoutProxy() override;
     SocketSignals& GetSocketSignals() override { return _signals; }
 
 protected:
@@ -35,6 +36,9 @@ protected:
 private:
     bool _isOffline = false;
     std::atomic<Hindrance> _hindrance = Hindrance::None;
+    // Since the way was chosen last.
+    std::atomic<bool> _hasFailed = false;
+    std::atomic<bool> _triesWithoutProxy = false;
     SocketSignals _signals;
     URL _proxy;
     std::shared_ptr<ProxyPasswords> _passwords = std::make_shared<ProxyPasswords>();

@@ -36,7 +36,8 @@ void ProxyTunnel::open(std::shared_ptr<AsyncTCPSocket> socket, const std::string
                        std::uint16_t proxyPort, ITCPSocket::Completion completion) {
     const std::shared_ptr<ProxyTunnel> tunnel(
         new ProxyTunnel(std::move(socket), proxyHost, proxyPort, std::move(completion)));
-    tunnel->connectToProxy();
+    const bool isDirect = tunnel->_socket->services().connectivity->TriesWithoutProxy();
+    isDirect ? tunnel->tryWithoutProxy() : tunnel->connectToProxy();
 }
 
 ProxyTunnel::ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string proxyHost,
@@ -51,6 +52,14 @@ ProxyTunnel::ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string pro
     _target.scheme = "http";
     _target.host = _socket->host();
     _target.port = _socket->port();
+}
+
+void ProxyTunnel::tryWithoutProxy() {
+    _socket->open(_socket->host(), _socket->port(), [self = shared_from_this()](ErrorCode code) {
+        if (code == ErrorCode::NoError) return self->_completion(code);
+        self->_socket->services().connectivity->SetHindrance(Hindrance::Servers);
+        self->connectToProxy();
+    });
 }
 
 void ProxyTunnel::connectToProxy() {

@@ -24,6 +24,7 @@ private:
     ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string proxyHost, std::uint16_t proxyPort,
                 ITCPSocket::Completion completion);
 
+    void tryWithoutProxy();
     void connectToProxy();
     void fail(ErrorCode code);
     void ask();
