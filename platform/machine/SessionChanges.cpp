@@ -141,9 +141,12 @@ std::optional<DWORD> signIn(const Account& account, bool remote) {
 }
 
 std::optional<DWORD> switchUser(const Account& account) {
-    database::Transaction transaction;
     const auto former = consoleSession();
     if (!former || (former->user && former->user->sid == account.sid)) return std::nullopt;
+    // A logon screen goes, and its programs with it.
+    if (!former->user) endPrograms(former->id, ENDSESSION_LOGOFF);
+
+    database::Transaction transaction;
     if (former->user) {
         database::run("UPDATE session SET station = '', state = ?, locked = 1 WHERE id = ?", WTSDisconnected,
                       former->id);

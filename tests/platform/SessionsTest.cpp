@@ -6,6 +6,7 @@
 #include "platform/state/Database.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Identity.h"
+#include "platform/system/Launch.h"
 #include "platform/system/Shutdown.h"
 #include "support/TestMachine.h"
 #include "windows.h"
@@ -116,6 +117,21 @@ TEST_CASE(
     REQUIRE(switchUser(first) == 3);
     CHECK(signOut(3));
     CHECK(signIn(second, false) == 2);
+    CHECK(sessions().size() == 2);
+}
+
+TEST_CASE("a logon screen's programs end with it when another user takes the console") {
+    const TestMachine machine;
+    const auto first = *consoleSession()->user, second = putAccount(L"guest", false);
+    REQUIRE(switchUser(second));
+    REQUIRE(signOut(consoleSession()->id));
+    const auto program = machine.folder() / "client.exe";
+    std::filesystem::copy_file("/bin/sleep", program);
+    std::shared_ptr<HostProcess> process;
+    REQUIRE(launch({{program.wstring(), L"100"}, systemIdentity(consoleSession()->id)}, process) ==
+            ERROR_SUCCESS);
+    CHECK(signIn(first, false) == 1);
+    CHECK(process->wait(std::chrono::seconds(5)) == true);
     CHECK(sessions().size() == 2);
 }
 
