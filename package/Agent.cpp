@@ -1,5 +1,6 @@
 #include "Agent.h"
 
+#include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <optional>
@@ -20,8 +21,10 @@
 #include "common/params/Parameters.h"
 #include "common/params/RegistryParams.h"
 #include "system/AgentPrograms.h"
+#include "system/ClientProcess.h"
 #include "system/FileLock.h"
 #include "system/FileVersion.h"
+#include "system/PrivateText.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
@@ -193,7 +196,12 @@ int run(const fs::path& program, const std::wstring& switches) {
 
 std::vector<DWORD> agentsIn(const fs::path& folder) {
     auto agents = common::wts::FindProcessesByPath(folder / mainProgram);
-    return agents.empty() ? common::wts::FindProcessesByPath(folder / customersProgram) : agents;
+    if (agents.empty()) agents = common::wts::FindProcessesByPath(folder / customersProgram);
+    // Everybody can start these programs.
+    agents.erase(
+        std::remove_if(agents.begin(), agents.end(), [](DWORD id) { return !helper::isTrusted(id); }),
+        agents.end());
+    return agents;
 }
 
 // The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
@@ -330,6 +338,10 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
 void install(const std::string& settingsUrl, const common::IParams& starter) {
     common::Logger logger("Installation");
     const auto settings = fetchSettings(settingsUrl);
+    // Who has started this lets go of its arguments as soon as the customer wants no agent any more.
+    if (const auto hidden = starter.getValue(param::arguments);
+        !hidden.empty() && common::util::PrivateText::read(text::toWide(hidden)).empty())
+        throw std::runtime_error("The customer has thought better of it");
     const auto company = companyIn(settings);
     const auto folder = common::util::agentsFolder() / company;
     const auto serviceName = serviceNameOf(company);

@@ -11,6 +11,7 @@
 #include "system/SessionQuery.h"
 #include "system/Sessions.h"
 #include "system/SignCertificate.h"
+#include "system/SlowQuestions.h"
 #include "text/Text.h"
 
 namespace helper {
@@ -72,8 +73,10 @@ bool isServed(const Account& peer, const Account& own) {
     return userOf(session) == peer;
 }
 
-bool decides(ApplicationType kind) {
-    return kind == ApplicationType::ProcessChecker || kind == ApplicationType::Attended || isAgent(kind);
+// All others run as the system, or as whoever has started them.
+bool areWindows(ApplicationType kind) {
+    return kind == ApplicationType::AttendedUi || kind == ApplicationType::UnattendedUi ||
+           kind == ApplicationType::CustomerAttendedAppUi;
 }
 
 bool isProgramOf(ApplicationType kind, const std::filesystem::path& program) {
@@ -99,8 +102,9 @@ std::string findFault(DWORD processId, ApplicationType kind) {
         return std::string("it is not the program of ") + toString(kind);
 
     const auto own = accountOf(GetCurrentProcessId()), peer = accountOf(processId);
-    const bool isPermitted =
-        own && peer && (peer->isTrusted || *peer == *own || (!decides(kind) && isServed(*peer, *own)));
+    const bool isPermitted = own && peer &&
+                             (peer->isTrusted || *peer == *own ||
+                              ((kind == ApplicationType::None || areWindows(kind)) && isServed(*peer, *own)));
     if (!isPermitted && !isGuest(program) && !isGuest(common::util::getModulePath()))
         return "its user has no part in this session";
     // Last, since it reads both programs.
@@ -109,12 +113,27 @@ std::string findFault(DWORD processId, ApplicationType kind) {
 }
 
 bool isNeighbour(DWORD processId, ApplicationType kind) {
-    // Many times the size of ours. Anybody can start a program of that name that takes an hour to read.
+    // Many times the size of ours. Anybody can start a program of that name that takes an hour to read, or
+    // can't be opened for ever.
     constexpr std::uintmax_t mostBytes = 8 << 20;
+    constexpr auto patience = std::chrono::milliseconds(100);
+    static common::SlowQuestions<bool> questions;
     const auto program = common::wts::GetProcessImagePath(processId);
-    std::error_code error;
+    const auto hasOwnSigner = [&] {
+        auto answer = questions.ask(text::toWide(program.string()), false, [program] {
+            std::error_code error;
+            return std::filesystem::file_size(program, error) <= mostBytes &&
+                   common::util::hasOwnSigner(program);
+        });
+        return answer.wait_for(patience) == std::future_status::ready && answer.get();
+    };
     return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program) &&
-           std::filesystem::file_size(program, error) <= mostBytes && common::util::hasOwnSigner(program);
+           hasOwnSigner();
+}
+
+bool isTrusted(DWORD processId) {
+    const auto account = accountOf(processId);
+    return account && account->isTrusted;
 }
 
 std::set<std::filesystem::path> findNeighbours() {
@@ -122,7 +141,10 @@ std::set<std::filesystem::path> findNeighbours() {
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
     std::set<std::filesystem::path> folders;
     for (const auto& process : common::wts::enumerateProcesses()) {
-        if (process.SessionId != session && process.SessionId != common::wts::servicesSession) continue;
+        // Among the services others have programs, too.
+        if (process.SessionId != session &&
+            (process.SessionId != common::wts::servicesSession || !isTrusted(process.ProcessId)))
+            continue;
         for (const auto kind :
              {ApplicationType::Attended, ApplicationType::AttendedUi, ApplicationType::ProcessChecker}) {
             if (!isNeighbour(process.ProcessId, kind)) continue;

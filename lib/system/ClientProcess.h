@@ -26,6 +26,8 @@ PeerCheck checkFor(ApplicationType kind = ApplicationType::None);
 // Whether it runs the program of that kind in another installation: that of somebody else who is signed in,
 // say. It has as much right to a name as this one.
 bool isNeighbour(DWORD processId, ApplicationType kind);
+// Whether it has an administrator's rights.
+bool isTrusted(DWORD processId);
 // The other installations that are at work for this one's session: those of agents, too. Their main process
 // may just be away.
 std::set<std::filesystem::path> findNeighbours();

@@ -17,13 +17,17 @@ constexpr std::uint64_t longestRestMs = 10 * 60'000;
 LastWord::LastWord(common::ITaskQueue& queue, bool isScreenPutBack)
     : _start(GetTickCount64()), _isOtherThere(isScreenPutBack) {
     const consent::CustomersWord word;
-    word.stands(consent::No::Leave) ? word.forget() : word.keepForNext();
+    word.stands(consent::No::Leave) ? word.forgetWhileAway() : word.keepForNext();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
+            if (event.change == Change::Unlocked || event.change == Change::SignedIn)
+                consent::CustomersWord().takeBack(consent::No::FilesWhileAway);
             if (event.change != Change::Locked && event.change != Change::SignedOut) return;
             // Another client may have ended with its user by now.
-            if (!_isOtherThere && helper::findNeighbours().empty()) forget();
+            if (_isOtherThere || !helper::findNeighbours().empty()) return;
+            consent::CustomersWord().forgetWhileAway();
+            _others.clear();
         });
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {

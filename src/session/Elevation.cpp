@@ -23,9 +23,6 @@ using consent::Question;
 
 namespace {
 
-constexpr std::int64_t shortestPauseMs = 500;
-constexpr int mostDoublings = 10;
-
 // Only a 0 there keeps the system from asking.
 bool isUacEnabled() {
     constexpr auto path = L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System";
@@ -62,7 +59,7 @@ Elevation::Elevation(ISessionController& session, consent::TechnicianRights& rig
 
 Elevation::~Elevation() {
     _session.removeObserver(this);
-    _given = nullptr;
+    _guesses.forgetWaiting();
     if (_worker.valid()) _worker.wait();
     // What the worker has just started comes in with the last task.
     _taskQueue->runNow([this] { return _taskQueue->hasTasks(); }, true);
@@ -71,29 +68,23 @@ Elevation::~Elevation() {
 
 void Elevation::onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) {
     if (_params.getBool(param::Service, false)) return _session.sendServiceStatus(AlreadyElevated{});
-    // It still waits for its turn. Who has mistyped a password sends another.
-    if (_given) return void(_given = std::make_shared<Credentials>(user, password));
-    // One prompt is enough for the customer.
-    if (_isUnderWay) return sendWaitingForUacIfEnabled();
-    if (!_rights.require(Question::Elevation)) return _session.sendServiceStatus(ElevationFailed{true});
+    const auto credentials = std::make_shared<Credentials>(user, password);
+    if (!_guesses.isOneWaiting()) {
+        // One prompt is enough for the customer.
+        if (_isUnderWay) return sendWaitingForUacIfEnabled();
+        if (!_rights.require(Question::Elevation)) return _session.sendServiceStatus(ElevationFailed{true});
+    } else if (password.empty()) {
+        return;
+    }
     _isUnderWay = true;
-    switchToServiceModeWithUserCredential(user, password);
+    if (password.empty()) return switchToServiceModeWithUserCredential(credentials);
+    _guesses.take([this, credentials] { switchToServiceModeWithUserCredential(credentials); });
 }
 
-void Elevation::switchToServiceModeWithUserCredential(const std::string& user, const std::string& password) {
+void Elevation::switchToServiceModeWithUserCredential(std::shared_ptr<Credentials> given) {
     _logger.info("Starting service mode elevation.");
     _params.removeValue(param::RegisteredProcess);
-    _given = std::make_shared<Credentials>(user, password);
-    if (password.empty()) return start();
-    // Whoever asks may be guessing, and crash this process after each guess.
-    const int guesses = _params.getInt(param::PasswordGuesses, 0);
-    _params.setValue(param::PasswordGuesses, std::to_string(guesses + 1));
-    _taskQueue->push([this] { start(); }, guesses ? shortestPauseMs << std::min(guesses, mostDoublings) : 0);
-}
-
-void Elevation::start() {
-    if (!_given) return;
-    _worker = std::async(std::launch::async, [this, given = std::exchange(_given, nullptr)]() mutable {
+    _worker = std::async(std::launch::async, [this, given = std::move(given)]() mutable {
         // The future keeps the function, and would keep the password.
         const auto credentials = std::move(given);
         auto start =
@@ -210,7 +201,7 @@ void Elevation::onStarted(Start start) {
         _isUnderWay = false;
         return _session.sendServiceStatus(start.failure);
     }
-    _params.removeValue(param::PasswordGuesses);
+    _guesses.forgive();
     _start = std::move(start);
     sendWaitingForUacIfEnabled();
     if (!_launcherEnd.follow(GetProcessId(_start.launcher->get()))) onLauncherEnded();

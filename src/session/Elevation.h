@@ -10,6 +10,7 @@
 #include "common/params/IParams.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "consent/TechnicianRights.h"
+#include "session/Guesses.h"
 #include "session/ISessionController.h"
 #include "system/ProcessEnd.h"
 
@@ -52,8 +53,7 @@ private:
     // ISessionControllerClient
     void onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) override;
 
-    void switchToServiceModeWithUserCredential(const std::string& user, const std::string& password);
-    void start();
+    void switchToServiceModeWithUserCredential(std::shared_ptr<Credentials> given);
     // On the worker.
     Start elevateAsAdminUser(const Credentials& credentials);
     Start elevateAsStandardUser(const Credentials& credentials);
@@ -70,10 +70,9 @@ private:
     common::Logger _logger{"ServiceApp"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    Guesses _guesses{_params, *_taskQueue};
     std::future<void> _worker;
     bool _isUnderWay = false;
-    // Until the worker has them.
-    std::shared_ptr<Credentials> _given;
     Start _start;
     common::util::ProcessEnd _launcherEnd;
 };

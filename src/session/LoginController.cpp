@@ -72,6 +72,7 @@ SessionChangeEvent LoginController::lastChange() const {
 }
 
 LoginController::~LoginController() {
+    _guesses.forgetWaiting();
     _sessionChanges.disconnect();
     _session.removeObserver(this);
 }
@@ -274,12 +275,17 @@ void LoginController::restoreStation(StationState state) {
 // -- A credential key
 
 void LoginController::onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) {
+    _guesses.take([this, key] { retrieveCredentials(key); });
+}
+
+void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>& key) {
     _logger.info("Retrieving V4 credentials...");
     const auto credentials = std::make_shared<SignIn>();
     _worker.run(
         [this, key, credentials] { return _passwordPrivacy.retrieveUserCredentials(*key, *credentials); },
         [this, credentials](bool isDone) {
             if (!isDone) return _logger.error("Could not write V4 credentials to SafeStore");
+            _guesses.forgive();
             keepKeyCredentials(*credentials);
             _logger.info("V4 credentials successfully retrieved");
             if (isLogonScreenShown()) startCheckingProvider();

@@ -10,6 +10,7 @@
 #include "common/tasks/ITaskScheduler.h"
 #include "consent/TechnicianRights.h"
 #include "screen/input/InputHook.h"
+#include "session/Guesses.h"
 #include "session/ISessionController.h"
 #include "session/PasswordPrivacy.h"
 #include "session/Worker.h"
@@ -62,6 +63,7 @@ private:
 
     // With a key.
     bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
+    void retrieveCredentials(const std::shared_ptr<EncryptedString>& key);
     void keepKeyCredentials(const SignIn& credentials);
     void forgetKeyCredentials();
     void startCheckingProvider();
@@ -94,6 +96,7 @@ private:
     bool _isProviderAvailable = false;
     bool _isErrorLogged = false;
     Worker _worker;
+    Guesses _guesses{_params, _worker.queue()};
 };
 
 } // namespace solvane::service

@@ -46,7 +46,7 @@ constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUs
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
-constexpr auto longestInstallation = std::chrono::seconds(60);
+constexpr auto longestInstallation = std::chrono::seconds(30);
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {

@@ -124,6 +124,7 @@ void UnattendedInstaller::install(const Request& request) {
                                 "path: %s",
                                 path.c_str());
                             _installer = installer;
+                            heedRefusal();
                             if (!_installerEnd.follow(GetProcessId(installer.process->get())))
                                 onInstallerEnded();
                         });
@@ -144,6 +145,11 @@ UnattendedInstaller::Installer UnattendedInstaller::startInstaller(const std::fi
         common::util::startSignedProgram(path, L" -arguments " + installer.arguments->name(),
                                          common::util::newestAgentVersion(), installer.process.get());
     return installer;
+}
+
+// It looks there before it begins.
+void UnattendedInstaller::heedRefusal() {
+    if (_rights.isRefused()) _installer.arguments = nullptr;
 }
 
 void UnattendedInstaller::onInstallerEnded() {

@@ -59,6 +59,7 @@ private:
     void install(const Request& request);
     // On the worker.
     static Installer startInstaller(const std::filesystem::path& path, const std::wstring& arguments);
+    void heedRefusal();
     void onInstallerEnded();
     void onEnd(const std::string& failure);
 
@@ -75,6 +76,7 @@ private:
     Worker _worker;
     Installer _installer;
     common::util::ProcessEnd _installerEnd;
+    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { heedRefusal(); })};
 };
 
 } // namespace solvane::service
