@@ -337,11 +337,9 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
 
 void install(const std::string& settingsUrl, const common::IParams& starter) {
     common::Logger logger("Installation");
+    const common::util::PrivateText::Reader order(text::toWide(starter.getValue(param::arguments)));
     const auto settings = fetchSettings(settingsUrl);
-    // Who has started this lets go of its arguments as soon as the customer wants no agent any more.
-    if (const auto hidden = starter.getValue(param::arguments);
-        !hidden.empty() && common::util::PrivateText::read(text::toWide(hidden)).empty())
-        throw std::runtime_error("The customer has thought better of it");
+    if (order.isWithdrawn()) throw std::runtime_error("The customer has thought better of it");
     const auto company = companyIn(settings);
     const auto folder = common::util::agentsFolder() / company;
     const auto serviceName = serviceNameOf(company);

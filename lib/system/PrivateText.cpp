@@ -17,10 +17,19 @@ PrivateText::PrivateText(const std::string& text)
     UnmapViewOfFile(view);
 }
 
-std::string PrivateText::read(const std::wstring& name) {
-    const ScopedHandle memory(OpenFileMappingW(FILE_MAP_ALL_ACCESS, FALSE, name.c_str()));
+void PrivateText::withdraw() const {
+    auto* const view = static_cast<char*>(MapViewOfFile(_memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
+    if (!view) return;
+    *view = 0;
+    UnmapViewOfFile(view);
+}
+
+PrivateText::Reader::Reader(const std::wstring& name)
+    : _memory(OpenFileMappingW(FILE_MAP_ALL_ACCESS, FALSE, name.c_str())) {}
+
+std::string PrivateText::Reader::text() const {
     const auto* const view =
-        static_cast<const char*>(MapViewOfFile(memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
+        static_cast<const char*>(MapViewOfFile(_memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
     if (!view) return {};
     std::string text = view;
     UnmapViewOfFile(view);

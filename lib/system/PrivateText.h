@@ -13,8 +13,21 @@ public:
     explicit PrivateText(const std::string& text);
 
     const std::wstring& name() const { return _name; }
-    // Empty when there is none of that name.
-    static std::string read(const std::wstring& name);
+    // Whoever has it open finds it empty from then on.
+    void withdraw() const;
+
+    // Has it open, also when whoever has written it is gone.
+    class Reader {
+    public:
+        explicit Reader(const std::wstring& name);
+        // Empty when there is none of that name.
+        std::string text() const;
+        bool isWithdrawn() const { return _memory.isValid() && text().empty(); }
+
+    private:
+        const ScopedHandle _memory;
+    };
+    static std::string read(const std::wstring& name) { return Reader(name).text(); }
 
 private:
     const std::wstring _name;

@@ -253,7 +253,9 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     // Who has locked the screen before an answer has not said yes, in whoever's name the question was. Nor
     // has who has refused this technician.
     const bool isRefused = _params.hasCustomer() && _rights.hasRefusedAnybody();
-    if (_logonScreen.isUserAway() && !isRefused && !_rights.isUnanswered(Question::Control)) {
+    // Nor has another user, to whose screen the session has come.
+    const bool isOthers = !_rights.customer().empty() && !_rights.isFor(_rights.customer());
+    if (_logonScreen.isUserAway() && !isRefused && !isOthers && !_rights.isUnanswered(Question::Control)) {
         _rights.passUnasked(Question::Control);
         send(ComposeRemoteControlPermissionResponse(true, true));
         return _machine.state();

@@ -149,7 +149,7 @@ UnattendedInstaller::Installer UnattendedInstaller::startInstaller(const std::fi
 
 // It looks there before it begins.
 void UnattendedInstaller::heedRefusal() {
-    if (_rights.isRefused()) _installer.arguments = nullptr;
+    if (_rights.isRefused() && _installer.arguments) _installer.arguments->withdraw();
 }
 
 void UnattendedInstaller::onInstallerEnded() {

@@ -96,6 +96,9 @@ TEST_CASE("Who pauses while unattended access is still on its way does not get i
     REQUIRE(session.says(R"("status": "Started")"));
     // Who has said yes to it is not asked once more.
     session.technician("install-agent 1");
+    // The installer fetches its settings then, which takes as long.
+    if (GENERATE(false, true))
+        REQUIRE(session.client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
     customer::play("pause");
     CHECK(session.says(R"("status": "Failed")"));
     CHECK(count(customer::play("look"), "question UnattendedAccess") == 1);
@@ -111,9 +114,10 @@ TEST_CASE("Who ends a session while unattended access is being installed is not 
     customer::play("close");
     const auto agent =
         session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001/appdata";
-    CHECK(
-        Installation::waitFor([&] { return consent::CustomersWord(agent).stands(consent::No::ToSomebody); }));
     CHECK(session.isRemoved());
+    CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
+    // It may have been too late.
+    CHECK((!std::filesystem::exists(agent) || consent::CustomersWord(agent).stands(consent::No::ToSomebody)));
 }
 
 TEST_CASE("The agents hear of a no before its user is signed out") {

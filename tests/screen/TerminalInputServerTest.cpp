@@ -282,9 +282,10 @@ TEST_CASE("Nothing that a technician does with the mouse reaches the client's ow
         technician.mouse(Mouse::Wheel, 0, 0, 120);
     };
     click(100, 100);
-    // What is dragged there stays outside, and so does the pointer.
+    // What is dragged there stays outside, and so does the mouse: the customer's next click would be there.
     click(300, 100);
-    CHECK(witness.next("m m m +b1 -b1 +b4 -b4 ") == "m m m +b1 -b1 +b4 -b4 ");
+    click(310, 320);
+    CHECK(witness.next("m +b1 -b1 m +b1 m -b1 +b4 -b4 ") == "m +b1 -b1 m +b1 m -b1 +b4 -b4 ");
 }
 
 TEST_CASE("A backlog loses moves that another one follows, and nothing else") {

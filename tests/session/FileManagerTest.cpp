@@ -6,6 +6,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/Folders.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
 
@@ -33,6 +34,25 @@ TEST_CASE("A technician is led to no other computer") {
                                     [&](const auto& info) { problem = info.problem; });
         REQUIRE(platform.runUntil([&] { return problem.has_value(); }));
         CHECK(problem == (isHere ? common::FileProblem::None : common::FileProblem::Unreadable));
+    }
+}
+
+TEST_CASE("The client's own files, which hold its tokens, go to no technician") {
+    TestPlatform platform;
+    FileManager manager("", *platform, platform.scheduler());
+    const auto folder = common::util::getModuleDirectory();
+    for (const auto& file :
+         {folder / "unattended.json", folder / "params.json.spare",
+          common::util::getAppDataFolder() / "session.json", platform.folder() / "a.json"}) {
+        INFO(file);
+        std::ofstream(file) << "{}";
+        std::optional<common::FileProblem> problem;
+        manager.prepareFileTransfer(file, TransferType::Requested,
+                                    [&](const auto& info) { problem = info.problem; });
+        REQUIRE(platform.runUntil([&] { return problem.has_value(); }));
+        const bool isCustomers = file.parent_path() == platform.folder();
+        CHECK((problem == common::FileProblem::None) == isCustomers);
+        std::filesystem::remove(file);
     }
 }
 

@@ -172,10 +172,10 @@ void CQDMTerminalInputServer::run() {
     Lock lock(_mutex);
     while (true) {
         const auto hasWork = [this] { return !_events.empty() || _state == State::Stopping; };
-        if (!_mouse.isHolding()) {
+        if (!_mouse.isHolding() && !_keyboard.GetModifierState()) {
             _change.wait(lock, hasWork);
         } else if (!_change.wait_for(lock, releasePeriod, hasWork)) {
-            // The button would swallow the customer's first click.
+            // It would swallow the customer's first click, or make shortcuts of what they type.
             if (isOverridden()) _events.push_back(ReleaseAll{});
             continue;
         }
@@ -218,8 +218,10 @@ void CQDMTerminalInputServer::inject(const Event& event) {
     if (_isInterrupted) return;
     const bool isReachable = _desktop.attach();
     if (const auto* const mouse = std::get_if<QDMMouseInput>(&event)) {
-        const bool acts = !mouse->isMove() || _mouse.isHolding();
-        const bool isAllowed = isReachable && !(acts && customersplace::isMetBy(*mouse));
+        const bool isMet = customersplace::isMetBy(*mouse);
+        // The wheel is meant for where the mouse did not get.
+        if (mouse->flags & MOUSEEVENTF_ABSOLUTE) _isKeptOut = isMet;
+        const bool isAllowed = isReachable && !isMet && !_isKeptOut;
         if (isAllowed || mouse->isRelease()) _mouse.inject(*mouse);
     } else if (const auto& key = std::get<QDMKeyboardPacket>(event);
                key.isRelease() || (isReachable && !customersplace::isInFront())) {

@@ -68,6 +68,8 @@ private:
     QDMInputDesktop _desktop;
     CQDMKbHost _keyboard;
     QDMMouseInjector _mouse;
+    // From one of the client's own windows, by the last move.
+    bool _isKeptOut = false;
 
     mutable std::mutex _mutex;
     std::condition_variable _change;

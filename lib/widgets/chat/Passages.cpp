@@ -13,6 +13,8 @@ constexpr int passageLength = 1'500;
 constexpr int longestPassage = 2'000;
 // The time for a line grows with the square of their number.
 constexpr std::size_t mostLooks = 200;
+// Nothing breaks between joined signs, and a line without an end takes seconds to draw.
+constexpr int mostJoiners = 50;
 
 class Writer {
 public:
@@ -53,6 +55,9 @@ private:
 
     void append(QChar character) {
         if (_length == 0 && character.isSpace()) return;
+        if (character.isSpace()) _joiners = 0;
+        const bool isJoiner = character == QChar(0x200D) || character == QChar(0x2060);
+        if (isJoiner && ++_joiners > mostJoiners) return;
         const Words look{{}, bold > 0, italic > 0, underlined > 0};
         const auto isAlike = [&](const Words& words) {
             return words.isBold == look.isBold && words.isItalic == look.isItalic &&
@@ -73,6 +78,7 @@ private:
     const bool _isMarkup;
     std::vector<Passage> _passages{1};
     int _length = 0;
+    int _joiners = 0;
     bool _hasBlank = false;
     bool _isLineEmpty = true;
 };

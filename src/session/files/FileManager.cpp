@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "common/AllowedHosts.h"
+#include "common/Folders.h"
 #include "session/files/FolderListing.h"
 #include "system/ConsoleUser.h"
 #include "text/Random.h"
@@ -41,6 +42,18 @@ bool isElsewhere(const std::filesystem::path& path) {
     return text.rfind('\\', 0) == 0 || text.rfind("//", 0) == 0 || text.rfind("/\\", 0) == 0;
 }
 
+// With the agent's tokens one would be that agent to the servers. Where nobody is signed in, the service
+// reads all.
+bool isClientsOwn(const std::filesystem::path& file) {
+    std::error_code unknown;
+    const auto isIn = [&](const std::filesystem::path& folder) {
+        return std::filesystem::equivalent(file.parent_path(), folder, unknown);
+    };
+    return isIn(common::util::getAppDataFolder()) ||
+           (isIn(common::util::getModuleDirectory()) &&
+            file.filename().string().find(".json") != std::string::npos);
+}
+
 // May take as long as the disk does.
 FileTransferInfo lookUp(FileTransferInfo info) {
     std::optional<common::util::AsConsoleUser> customer;
@@ -49,7 +62,9 @@ FileTransferInfo lookUp(FileTransferInfo info) {
     std::error_code failed;
     const bool isFile = std::filesystem::is_regular_file(info.path, failed);
     if (isFile) info.size = static_cast<std::int64_t>(std::filesystem::file_size(info.path, failed));
-    if (!isFile || failed) info.problem = FileProblem::Unreadable;
+    const bool isSecret =
+        info.transferType == static_cast<std::int32_t>(TransferType::Requested) && isClientsOwn(info.path);
+    if (!isFile || failed || isSecret) info.problem = FileProblem::Unreadable;
     return info;
 }
 
