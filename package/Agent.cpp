@@ -89,22 +89,17 @@ std::wstring serviceNameOf(const std::string& company, bool legacy = false,
     return common::serviceutils::getServiceName(type, &params, legacy);
 }
 
-// Two packages that work on one agent would take each other's files away.
-class Turn {
-public:
-    explicit Turn(const fs::path& folder) : _lock(text::toWide(common::util::packageLock(folder).string())) {
-        constexpr int polls = 600;
-        fs::create_directories(folder.parent_path());
-        for (int i = 0; i < polls; ++i) {
-            if (_lock.lock()) return;
-            Sleep(500);
-        }
-        throw std::runtime_error("Another package does not come to its end");
+// Two packages that work on one agent would take each other's files away. It lasts as long as this process.
+void takeTurn(const fs::path& folder) {
+    constexpr int polls = 600;
+    const auto file = text::toWide(common::util::packageLock(folder).string());
+    fs::create_directories(folder.parent_path());
+    for (int i = 0; i < polls; ++i) {
+        if (common::FileLock::acquire(file)) return;
+        Sleep(500);
     }
-
-private:
-    common::FileLock _lock;
-};
+    throw std::runtime_error("Another package does not come to its end");
+}
 
 fs::path programOf(const std::wstring& serviceName) {
     return common::util::programOf(common::serviceutils::commandOf(serviceName));
@@ -343,7 +338,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     const auto company = companyIn(settings);
     const auto folder = common::util::agentsFolder() / company;
     const auto serviceName = serviceNameOf(company);
-    const Turn turn(folder);
+    takeTurn(folder);
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
         try {
@@ -388,7 +383,7 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     // support session has no agent's file beside it.
     if (!fs::exists(folder / common::agentFile) || !common::util::hasOwnSigner(programOf(serviceName)))
         throw std::runtime_error("This is no agent's service: " + text::toUtf8(serviceName));
-    const Turn turn(folder);
+    takeTurn(folder);
     replaceAgent(serviceName, folder);
 }
 

@@ -16,6 +16,7 @@
 #include "system/PrivateText.h"
 #include "system/ProcessState.h"
 #include "system/Users.h"
+#include "text/IgnoreCase.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -29,7 +30,14 @@ std::vector<std::string> findArguments() {
     const auto hidden = common::CommandLineParams(arguments).getValue(param::arguments);
     const auto more = common::util::splitCommandLine(
         L"program " + text::toWide(common::util::PrivateText::read(text::toWide(hidden))));
-    arguments.insert(arguments.end(), more.begin() + 1, more.end());
+    for (std::size_t i = 1; i < more.size(); ++i) {
+        // The servers have written most of it, and don't say whose order this is.
+        if (common::toLowerAscii(more[i]) == "-arguments") {
+            ++i;
+        } else {
+            arguments.push_back(more[i]);
+        }
+    }
     for (std::size_t i = 1; i < arguments.size(); ++i) {
         if (arguments[i - 1] == "-settings" && arguments[i] == "-") std::cin >> arguments[i];
     }
@@ -42,11 +50,16 @@ int runElevated(const std::vector<std::string>& arguments) {
     for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
         parameters += text::quoted(text::toWide(*it)) + L' ';
     const common::util::PrivateText hidden(text::toUtf8(parameters));
+    const common::util::PrivateText::Reader order(
+        text::toWide(common::CommandLineParams(arguments).getValue(param::arguments)));
     common::ScopedHandle process;
     if (!common::util::startElevated(common::util::getModulePath(), L"-elevated -arguments " + hidden.name(),
                                      process))
         return static_cast<int>(GetLastError());
-    return common::util::waitForProcessExitCodeWithTimeout(process.get(), INFINITE);
+    while (WaitForSingleObject(process.get(), 500) == WAIT_TIMEOUT) {
+        if (order.isWithdrawn()) hidden.withdraw();
+    }
+    return common::util::waitForProcessExitCodeWithTimeout(process.get(), 0);
 }
 
 int obey(const common::IParams& params) {

@@ -112,11 +112,15 @@ std::string findFault(DWORD processId, ApplicationType kind) {
     return {};
 }
 
-bool isNeighbour(DWORD processId, ApplicationType kind) {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+constexpr auto patience = std::chrono::milliseconds(100);
+
+bool isNeighbour(DWORD processId, ApplicationType kind, Clock::time_point limit) {
     // Many times the size of ours. Anybody can start a program of that name that takes an hour to read, or
     // can't be opened for ever.
     constexpr std::uintmax_t mostBytes = 8 << 20;
-    constexpr auto patience = std::chrono::milliseconds(100);
     static common::SlowQuestions<bool> questions;
     const auto program = common::wts::GetProcessImagePath(processId);
     const auto hasOwnSigner = [&] {
@@ -125,10 +129,16 @@ bool isNeighbour(DWORD processId, ApplicationType kind) {
             return std::filesystem::file_size(program, error) <= mostBytes &&
                    common::util::hasOwnSigner(program);
         });
-        return answer.wait_for(patience) == std::future_status::ready && answer.get();
+        return answer.wait_until(limit) == std::future_status::ready && answer.get();
     };
     return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program) &&
            hasOwnSigner();
+}
+
+} // namespace
+
+bool isNeighbour(DWORD processId, ApplicationType kind) {
+    return isNeighbour(processId, kind, Clock::now() + patience);
 }
 
 bool isTrusted(DWORD processId) {
@@ -140,6 +150,8 @@ std::set<std::filesystem::path> findNeighbours() {
     DWORD session = common::wts::noSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
     std::set<std::filesystem::path> folders;
+    // However many there are that can't be opened.
+    const auto limit = Clock::now() + 10 * patience;
     for (const auto& process : common::wts::enumerateProcesses()) {
         // Among the services others have programs, too.
         if (process.SessionId != session &&
@@ -147,7 +159,7 @@ std::set<std::filesystem::path> findNeighbours() {
             continue;
         for (const auto kind :
              {ApplicationType::Attended, ApplicationType::AttendedUi, ApplicationType::ProcessChecker}) {
-            if (!isNeighbour(process.ProcessId, kind)) continue;
+            if (!isNeighbour(process.ProcessId, kind, std::min(limit, Clock::now() + patience))) continue;
             const auto folder = common::wts::GetProcessImagePath(process.ProcessId).parent_path();
             std::error_code ignored;
             const bool isIdleAgent = std::filesystem::exists(folder / common::agentFile, ignored) &&

@@ -2,11 +2,13 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 
 #include "agent-ui/Controller.h"
 #include "agent-ui/Uninstaller.h"
 #include "application/Application.h"
 #include "common/events/EventBus.h"
+#include "system/ProcessMutex.h"
 
 namespace solvane::unattended {
 
@@ -37,6 +39,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     IUnattendedUiProvider& _provider;
     IQtPlatform& _platform;
+    std::optional<common::ProcessMutex> _instance;
     Uninstaller& _uninstaller;
     const helper::ApplicationType _agent;
     std::unique_ptr<interprocess::IIpcController> _ipcController;

@@ -5,6 +5,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "consent/CustomersWord.h"
 #include "system/ClientProcess.h"
+#include "system/Users.h"
 
 namespace solvane::unattended {
 namespace {
@@ -57,11 +58,9 @@ void LastWord::look() {
     _isOtherThere = !others.empty();
     _others.insert(others.begin(), others.end());
     const auto lastTouch = std::max(_start, _hand.GetLastLocalTick());
-    if (GetTickCount64() - lastTouch >= longestRestMs) forget();
-}
-
-void LastWord::forget() {
-    consent::CustomersWord().forget();
+    if (GetTickCount64() - lastTouch < longestRestMs) return;
+    const bool isLocked = common::util::getConsoleLogonState() == common::util::WindowStationState::Lock;
+    isLocked ? consent::CustomersWord().forgetWhileAway() : consent::CustomersWord().forget();
     _others.clear();
 }
 

@@ -29,7 +29,6 @@ public:
 
 private:
     void look();
-    void forget();
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};

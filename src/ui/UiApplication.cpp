@@ -11,7 +11,6 @@
 #include "common/logging/Masking.h"
 #include "common/params/Parameters.h"
 #include "consent/CustomersWord.h"
-#include "system/FileLock.h"
 #include "text/Text.h"
 
 using namespace std::chrono_literals;
@@ -60,7 +59,9 @@ bool UiApplication::start() {
     enterFolder(common::util::getAppDataFolder());
     _logger.info("ui starting ====================================================================");
     _logger.info("application installation id: '%s'", installationId.c_str());
-    if (!common::FileLock::acquire(L"ui-" + text::toWide(installationId) + L".lck")) {
+    // Of this user's: what others start says nothing.
+    if (_instance.emplace("ui-" + installationId, 0).create() ==
+        common::ProcessMutex::CreateResult::AlreadyExists) {
         _logger.warning("same process already running");
         return false;
     }

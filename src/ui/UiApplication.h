@@ -8,6 +8,7 @@
 #include "common/events/EventBus.h"
 #include "common/logging/Logger.h"
 #include "interprocess/IpcMessageHandlers.h"
+#include "system/ProcessMutex.h"
 #include "ui/Clipboard.h"
 #include "ui/UiController.h"
 #include "ui/WordBearer.h"
@@ -62,6 +63,7 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     IAppletUiProvider* const _provider;
     IQtPlatform& _platform;
+    std::optional<common::ProcessMutex> _instance;
     interprocess::IpcMessageHandlers _messages;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::unique_ptr<WordBearer> _word;

@@ -70,7 +70,9 @@ DWORD ProcessManager::getSessionId() {
 }
 
 bool ProcessManager::start(const Applications& applications) {
+    // The console may have gone to somebody else since a service has started this process for it.
     _sessionId = getSessionId();
+    if (_helperParams.isService()) ProcessIdToSessionId(GetCurrentProcessId(), &_sessionId);
     _logger.info("Starting sessionId: %d", static_cast<int>(_sessionId));
     if (!createActors(applications)) return false;
     _isStarted = true;
@@ -93,7 +95,6 @@ void ProcessManager::startTimer() {
 
 bool ProcessManager::addApplication(const Applications& applications) {
     BOOST_ASSERT_MSG(_isStarted, "Timer is not running");
-    _sessionId = getSessionId();
     _logger.info("Add applications to session: %d", static_cast<int>(_sessionId));
     const bool areAdded = createActors(applications);
     if (_isStarted) startTimer();

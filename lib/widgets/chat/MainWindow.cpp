@@ -143,6 +143,7 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 }
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
+    _isPaused = access.isPaused;
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
@@ -220,7 +221,8 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     }
     // In front already, it leaves the keyboard where it is: who is on the way to a button gets there, however
     // much is written meanwhile. A question stays in front until it is answered.
-    if (!isActiveWindow() && !isAnythingAsked(*this)) showNow();
+    // Who has been paused puts no "Resume" below the customer's mouse.
+    if (!isActiveWindow() && !isAnythingAsked(*this) && !_isPaused) showNow();
 }
 
 void MainWindow::setSendMessageHandler(std::function<void(const std::string&)> handler) {

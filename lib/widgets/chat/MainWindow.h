@@ -68,6 +68,7 @@ private:
     const QIcon _resumeIcon;
     // In the order in which the keyboard reaches them.
     QToolButton* _pauseButton;
+    bool _isPaused = false;
     QToolButton* _endButton;
     QScrollArea* _scrollArea;
     ChatMessageContainerWidget* _messages;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include <QApplication>
+#include <QCursor>
 #include <QGridLayout>
 #include <QGuiApplication>
 #include <QScreen>
@@ -24,7 +25,8 @@ constexpr int logoSize = 64;
 constexpr int widestText = 300;
 
 // Over the middle of the window, or of the screen without one, if there is room. No question hides another
-// one, nor the buttons at the window's top, and none lies under the bar that stays in front.
+// one, nor the buttons at the window's top, and none lies under the bar that stays in front, or under the
+// mouse.
 QPoint findPlace(const Dialog& dialog, const QWidget* window) {
     constexpr int titleBar = 30;
     constexpr int buttons = 60;
@@ -39,6 +41,8 @@ QPoint findPlace(const Dialog& dialog, const QWidget* window) {
     }
     if (const auto* const bar = dialog.parentWidget(); bar && bar->isVisible())
         taken.push_back(bar->frameGeometry());
+    // Who clicks on there has not answered, and somebody else may have laid the mouse.
+    taken.emplace_back(QCursor::pos(), QSize(1, 1));
     for (const auto* const other : QApplication::topLevelWidgets()) {
         if (other != &dialog && other->isVisible() && qobject_cast<const Dialog*>(other))
             taken.push_back(other->geometry().adjusted(0, -titleBar, 0, 0));

@@ -37,17 +37,11 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         _window = static_cast<QWidget*>(watched)->windowHandle();
         _window->installEventFilter(this);
         _turnsLeft = _turns;
-        _hasMoved = false;
         _timer.start();
         return false;
     }
-    const auto type = event->type();
-    // Somebody else may have laid the mouse where the answer is now.
-    if (type == QEvent::MouseMove) _hasMoved = true;
-    const bool isClick = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
-    if (isClick && !_hasMoved && _turns == turnsToRead) return true;
     if (_turnsLeft == 0) return false;
-    switch (type) {
+    switch (event->type()) {
         case QEvent::KeyPress:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:

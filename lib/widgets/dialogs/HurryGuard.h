@@ -32,7 +32,6 @@ private:
 
     const int _turns;
     int _turnsLeft = 0;
-    bool _hasMoved = false;
     QPointer<QWindow> _window;
     QTimer _timer;
 };

@@ -7,6 +7,7 @@
 #include "common/Folders.h"
 #include "session/files/FolderListing.h"
 #include "system/ConsoleUser.h"
+#include "text/IgnoreCase.h"
 #include "text/Random.h"
 #include "text/Url.h"
 
@@ -42,16 +43,20 @@ bool isElsewhere(const std::filesystem::path& path) {
     return text.rfind('\\', 0) == 0 || text.rfind("//", 0) == 0 || text.rfind("/\\", 0) == 0;
 }
 
-// With the agent's tokens one would be that agent to the servers. Where nobody is signed in, the service
-// reads all.
+// With an agent's tokens one would be that agent to the servers. Where nobody is signed in, the service reads
+// all, also by a link.
 bool isClientsOwn(const std::filesystem::path& file) {
     std::error_code unknown;
+    const auto path = std::filesystem::weakly_canonical(file, unknown);
     const auto isIn = [&](const std::filesystem::path& folder) {
-        return std::filesystem::equivalent(file.parent_path(), folder, unknown);
+        auto place = path.parent_path();
+        while (place.has_relative_path() && !std::filesystem::equivalent(place, folder, unknown))
+            place = place.parent_path();
+        return place.has_relative_path();
     };
-    return isIn(common::util::getAppDataFolder()) ||
-           (isIn(common::util::getModuleDirectory()) &&
-            file.filename().string().find(".json") != std::string::npos);
+    const auto own = common::util::getModuleDirectory();
+    const bool isSetting = common::toLowerAscii(path.filename().string()).find(".json") != std::string::npos;
+    return isIn(common::util::getAppDataFolder()) || (isSetting && (isIn(own) || isIn(own.parent_path())));
 }
 
 // May take as long as the disk does.
