@@ -31,7 +31,7 @@ std::vector<std::string> findArguments() {
     const auto more = common::util::splitCommandLine(
         L"program " + text::toWide(common::util::PrivateText::read(text::toWide(hidden))));
     for (std::size_t i = 1; i < more.size(); ++i) {
-        // The servers have written most of it, and don't say whose order this is.
+        // With an administrator's rights it has the order of the process that has asked for them.
         if (common::toLowerAscii(more[i]) == "-arguments") {
             ++i;
         } else {

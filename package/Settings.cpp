@@ -1,6 +1,9 @@
 #include "Settings.h"
 
+#include <chrono>
 #include <stdexcept>
+
+#include <boost/asio/steady_timer.hpp>
 
 #include "common/AllowedHosts.h"
 #include "common/tasks/AsioMainLoop.h"
@@ -40,6 +43,11 @@ std::string fetchSettings(const std::string& url) {
             }
             loop.stop();
         });
+    // Who has allowed this will hardly remember it later.
+    boost::asio::steady_timer limit(service->IoContext(), std::chrono::minutes(1));
+    limit.async_wait([&](const auto& error) {
+        if (!error) loop.stop();
+    });
     loop.run();
     if (status == HTTPStatusCode::OK) return settings;
     throw std::runtime_error("The service gives no settings, status " +

@@ -6,6 +6,7 @@
 #include "common/Folders.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/params/Parameters.h"
+#include "qt-platform/LocalConnection.h"
 #include "text/Text.h"
 
 using namespace std::chrono_literals;
@@ -40,7 +41,7 @@ bool UnattendedUiApplication::start() {
     _logger.info("language: '%s'", _params.getValue(param::Lang).c_str());
     _logger.info("working path: '%s'", common::util::getCurrentDirectory().c_str());
     // Of this user's: what others start says nothing.
-    if (_instance.emplace("tray-" + _params.getValue(param::InstallationId), 0).create() ==
+    if (_instance.emplace(unsharedName("tray"), 0).create() ==
         common::ProcessMutex::CreateResult::AlreadyExists) {
         _logger.warning("same process already running");
         return false;

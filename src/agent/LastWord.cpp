@@ -5,7 +5,6 @@
 #include "common/events/SessionChangeEvent.h"
 #include "consent/CustomersWord.h"
 #include "system/ClientProcess.h"
-#include "system/Users.h"
 
 namespace solvane::unattended {
 namespace {
@@ -18,17 +17,13 @@ constexpr std::uint64_t longestRestMs = 10 * 60'000;
 LastWord::LastWord(common::ITaskQueue& queue, bool isScreenPutBack)
     : _start(GetTickCount64()), _isOtherThere(isScreenPutBack) {
     const consent::CustomersWord word;
-    word.stands(consent::No::Leave) ? word.forgetWhileAway() : word.keepForNext();
+    word.stands(consent::No::Leave) ? word.forget() : word.keepForNext();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
-            if (event.change == Change::Unlocked || event.change == Change::SignedIn)
-                consent::CustomersWord().takeBack(consent::No::FilesWhileAway);
             if (event.change != Change::Locked && event.change != Change::SignedOut) return;
             // Another client may have ended with its user by now.
-            if (_isOtherThere || !helper::findNeighbours().empty()) return;
-            consent::CustomersWord().forgetWhileAway();
-            _others.clear();
+            if (!_isOtherThere && helper::findNeighbours().empty()) forget();
         });
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
@@ -58,9 +53,11 @@ void LastWord::look() {
     _isOtherThere = !others.empty();
     _others.insert(others.begin(), others.end());
     const auto lastTouch = std::max(_start, _hand.GetLastLocalTick());
-    if (GetTickCount64() - lastTouch < longestRestMs) return;
-    const bool isLocked = common::util::getConsoleLogonState() == common::util::WindowStationState::Lock;
-    isLocked ? consent::CustomersWord().forgetWhileAway() : consent::CustomersWord().forget();
+    if (GetTickCount64() - lastTouch >= longestRestMs) forget();
+}
+
+void LastWord::forget() {
+    consent::CustomersWord().forget();
     _others.clear();
 }
 

@@ -29,6 +29,7 @@ public:
 
 private:
     void look();
+    void forget();
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};

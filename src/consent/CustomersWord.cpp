@@ -10,9 +10,9 @@ namespace consent {
 namespace {
 
 constexpr const char* names[] = {
-    "customer-declined",   "customer-paused",   "customer-ended",        "customer-leaving",
-    "customer-no-control", "customer-no-files", "customer-no-agent",     "customer-no-elevation",
-    "customer-refused",    "customer-left",     "customer-files-closed",
+    "customer-declined",   "customer-paused",   "customer-ended",    "customer-leaving",
+    "customer-no-control", "customer-no-files", "customer-no-agent", "customer-no-elevation",
+    "customer-refused",    "customer-left",
 };
 
 } // namespace
@@ -73,12 +73,6 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
 
 void CustomersWord::forget() const {
     for (std::size_t no = 0; no < std::size(names); ++no) takeBack(static_cast<No>(no));
-}
-
-void CustomersWord::forgetWhileAway() const {
-    const bool areFilesClosed = hasRefusedAnybody() || stands(No::FilesWhileAway);
-    forget();
-    if (areFilesClosed) add(No::FilesWhileAway);
 }
 
 void CustomersWord::keepForNext() const {

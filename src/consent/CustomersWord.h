@@ -26,8 +26,6 @@ enum class No {
     ToSomebody,
     // By going: they have locked the screen or signed out while no technician could have done it for them.
     Leave,
-    // And what they have there is not to be read meanwhile: a lock keeps only the screen.
-    FilesWhileAway,
 };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its
@@ -58,8 +56,6 @@ public:
     bool takeBack(No no, std::optional<std::int64_t> known = {}) const;
     // At the end of the session.
     void forget() const;
-    // The same when who has said no has locked the screen, and gone.
-    void forgetWhileAway() const;
     // The same while somebody still sits there: who has said any no begins the next session with a pause,
     // which a click ends, and keeps the rest from what they have been asked.
     void keepForNext() const;

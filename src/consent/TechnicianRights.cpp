@@ -61,7 +61,6 @@ void TechnicianRights::set(Obstacle obstacle, bool stands) {
 void TechnicianRights::setCustomerAway(bool isAway) {
     if (std::exchange(_isCustomerAway, isAway) == isAway) return;
     if (isAway) _isOpenedUnattended = false;
-    if (!isAway) _word.takeBack(No::FilesWhileAway);
     applyAnswers();
     _changed();
 }
@@ -141,8 +140,7 @@ void TechnicianRights::applyAnswers() {
     // Nobody has to be asked. But who has been is not the only one.
     const bool isAsked = !_answers.customer().empty() && _answers.isKnown(Question::Control) &&
                          (isNew || control == Answer::No || _answers.isOpen(Question::Control));
-    const bool areFilesOpen =
-        _hasCustomer ? _answers.latest(Question::Files) == Answer::Yes : !_word.stands(No::FilesWhileAway);
+    const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
     change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::FilesNotAllowed))) |
            (isAsked ? bit(Obstacle::Asked) : 0) | (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)));
 }

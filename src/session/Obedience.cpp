@@ -64,10 +64,7 @@ void Obedience::watch() {
 void Obedience::tellAgents() {
     const std::lock_guard lock(_agents);
     if (!_word.hasRefusedAnybody() || _word.stands(No::Leave)) {
-        for (const auto& agent : std::exchange(_told, {})) {
-            const auto word = CustomersWord::in(agent);
-            _word.stands(No::Leave) ? word.forgetWhileAway() : void(word.takeBack(No::ToSomebody));
-        }
+        for (const auto& agent : std::exchange(_told, {})) CustomersWord::in(agent).takeBack(No::ToSomebody);
         return;
     }
     // Whether or not they run now. This process's own has heard it.

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "common/AllowedHosts.h"
+#include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
 #include "common/params/CommandLineParams.h"
@@ -16,6 +17,7 @@
 #include "system/Sessions.h"
 #include "system/SignedProgram.h"
 #include "system/Users.h"
+#include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
 #include "wtsapi32.h"
@@ -80,7 +82,11 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     if (!_rights.require(Question::UnattendedAccess))
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     _isUnderWay = true;
-    Request request{url, text::toWide(arguments) +
+    // Of what the servers say only this: whose the agent is to be is for the client to say.
+    const auto settings =
+        common::CommandLineParams(common::util::splitCommandLine(L"installer " + text::toWide(arguments)))
+            .getValue(param::settings);
+    Request request{url, L" -settings " + text::quoted(text::toWide(settings)) +
                              common::CommandLineParams::switchesFor(
                                  {&param::WtsStartingSessionId, &param::WtsStartingUsername}, _params)};
     _logger.info("UnattendedInstallRequest message received with downloadUrl: '%s', additionalCmdArgs: '%s'",

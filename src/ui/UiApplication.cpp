@@ -11,6 +11,7 @@
 #include "common/logging/Masking.h"
 #include "common/params/Parameters.h"
 #include "consent/CustomersWord.h"
+#include "qt-platform/LocalConnection.h"
 #include "text/Text.h"
 
 using namespace std::chrono_literals;
@@ -60,7 +61,7 @@ bool UiApplication::start() {
     _logger.info("ui starting ====================================================================");
     _logger.info("application installation id: '%s'", installationId.c_str());
     // Of this user's: what others start says nothing.
-    if (_instance.emplace("ui-" + installationId, 0).create() ==
+    if (_instance.emplace(unsharedName("ui"), 0).create() ==
         common::ProcessMutex::CreateResult::AlreadyExists) {
         _logger.warning("same process already running");
         return false;

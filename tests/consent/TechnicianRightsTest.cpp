@@ -368,18 +368,3 @@ TEST_CASE("A pause from before the process is that of who sits there at its star
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "");
 }
-
-TEST_CASE("Who says no, locks the screen and goes leaves no files open to the next session") {
-    Gate gate(false);
-    gate.meet("Paula", "Anna");
-    REQUIRE(gate.allowed() == "control files");
-    gate.rights->say(No::Paused);
-    CustomersWord(gate.machine.folder()).forgetWhileAway();
-    gate.restart();
-    gate.rights->setCustomerAway(true);
-    gate.meet("Paula", "Anna");
-    // The lock keeps the screen.
-    CHECK(gate.allowed() == "control ");
-    gate.rights->setCustomerAway(false);
-    CHECK(gate.allowed() == "control files");
-}

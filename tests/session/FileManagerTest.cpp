@@ -40,19 +40,20 @@ TEST_CASE("A technician is led to no other computer") {
 TEST_CASE("The client's own files, which hold its tokens, go to no technician") {
     TestPlatform platform;
     FileManager manager("", *platform, platform.scheduler());
-    const auto folder = common::util::getModuleDirectory();
-    for (const auto& file :
-         {folder / "unattended.json", folder / "params.json.spare",
-          common::util::getAppDataFolder() / "session.json", platform.folder() / "a.json"}) {
+    const auto folder = common::util::getModuleDirectory(), data = common::util::getAppDataFolder();
+    const auto link = platform.folder() / "link";
+    std::filesystem::create_symlink(folder / "FileManagerTest.JSON", link);
+    for (const auto& file : {folder / "FileManagerTest.json.spare", link, data / "FileManagerTest",
+                             platform.folder() / "a.json"}) {
         INFO(file);
         std::ofstream(file) << "{}";
         std::optional<common::FileProblem> problem;
         manager.prepareFileTransfer(file, TransferType::Requested,
                                     [&](const auto& info) { problem = info.problem; });
         REQUIRE(platform.runUntil([&] { return problem.has_value(); }));
-        const bool isCustomers = file.parent_path() == platform.folder();
+        const bool isCustomers = file.filename() == "a.json";
         CHECK((problem == common::FileProblem::None) == isCustomers);
-        std::filesystem::remove(file);
+        std::filesystem::remove(std::filesystem::canonical(file));
     }
 }
 

@@ -309,8 +309,7 @@ bool FileTransfers::mayStart(const Transfer& transfer) const {
     if (transfer.isRunning || !isHere(transfer.owner)) return false;
     if (isIncoming(transfer.info))
         return transfer.stage == Stage::Moving && _isTechnicianHere &&
-               (!transfer.info.isAutoDownload ||
-                (_rights.may(consent::Right::Control) && _rights.may(consent::Right::ReadFiles)));
+               (!transfer.info.isAutoDownload || _rights.may(consent::Right::Control));
     return (transfer.stage == Stage::Waiting || transfer.stage == Stage::Moving) &&
            transfer.known.count(FileTransferEvent::FileOffered) &&
            (transfer.info.transferType != static_cast<std::int32_t>(TransferType::Requested) ||
