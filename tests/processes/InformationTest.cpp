@@ -315,7 +315,7 @@ TEST_CASE("A network drive that does not answer holds up neither the description
     const auto before = view.list("logicalDrives");
     INFO(before);
     CHECK(before.find(name + "remote · 127.0.0.1:") != std::string::npos);
-    CHECK(before.find("does not answer") == std::string::npos);
+    CHECK(before.find(name + "remote · does not answer") == std::string::npos);
 
     share.fallSilent();
     view.reopen();

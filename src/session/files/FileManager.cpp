@@ -5,6 +5,7 @@
 
 #include "common/AllowedHosts.h"
 #include "common/Folders.h"
+#include "common/params/MainFile.h"
 #include "session/files/FolderListing.h"
 #include "system/ConsoleUser.h"
 #include "text/IgnoreCase.h"
@@ -56,7 +57,9 @@ bool isClientsOwn(const std::filesystem::path& file) {
     };
     const auto own = common::util::getModuleDirectory();
     const bool isSetting = common::toLowerAscii(path.filename().string()).find(".json") != std::string::npos;
-    return isIn(common::util::getAppDataFolder()) || (isSetting && (isIn(own) || isIn(own.parent_path())));
+    // Beside an agent there may be another company's.
+    const bool isAgent = std::filesystem::exists(own / common::agentFile, unknown);
+    return isIn(common::util::getAppDataFolder()) || (isSetting && isIn(isAgent ? own.parent_path() : own));
 }
 
 // May take as long as the disk does.
