@@ -126,15 +126,6 @@ std::string JsonFileParams::getValue(const std::string& key, const std::string& 
     return found == _texts.end() ? defaultValue : found->second;
 }
 
-std::string JsonFileParams::getJson(const param::Text& parameter) const {
-    const auto member = _document.FindMember(parameter.name);
-    if (member == _document.MemberEnd() || getValue(parameter).empty()) return {};
-    rapidjson::StringBuffer json;
-    rapidjson::Writer writer(json);
-    member->value.Accept(writer);
-    return {json.GetString(), json.GetSize()};
-}
-
 bool JsonFileParams::hasValue(const std::string& key) const {
     return _texts.count(key) != 0;
 }

@@ -32,8 +32,6 @@ public:
     bool removeValue(const std::string& key) override;
     std::set<std::string> keys() const override;
 
-    // The value as it stands in the file, for what is more than text. Empty without one.
-    std::string getJson(const param::Text& parameter) const;
     // Sets all of them and writes the file once.
     bool setValues(const std::map<std::string, std::string>& values);
     // Forgets all else. The file is as it was until something is set.
