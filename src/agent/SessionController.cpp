@@ -1,5 +1,6 @@
 #include "agent/SessionController.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "agent/BackendMessages.h"
@@ -32,6 +33,8 @@ constexpr std::int64_t second = 1000;
 constexpr auto authenticationLimit = 60 * second;
 // A link that does not tell of its end must not keep the process.
 constexpr auto longestStop = 5 * second;
+// For the servers' answer to a heartbeat, however short a silence the settings allow.
+constexpr std::chrono::seconds answerTime(2);
 constexpr std::int32_t secondsForProxyPassword = 60;
 // The device's token may have been renewed without our hearing of it, or be newer than what the servers
 // remember. So after two refusals the agent introduces itself with the company's, as at first.
@@ -305,7 +308,9 @@ void SessionController::beginAnew() {
 void SessionController::startHeartbeats() {
     _logger.info("start heartbeat checking");
     _lastHeartbeat = Clock::now();
-    const std::chrono::milliseconds longestSilence(_params.getInt(param::HeartbeatTimeoutInMs, 20'000));
+    const std::chrono::milliseconds period(_params.getInt(param::HeartbeatPeriodInMs, 3000));
+    const auto longestSilence = std::max(
+        std::chrono::milliseconds(_params.getInt(param::HeartbeatTimeoutInMs, 20'000)), period + answerTime);
     const std::chrono::minutes logPeriod(_params.getInt(param::OnlineLogPeriodInM, 60));
     _taskQueue->push(
         [this, connection = _connection, longestSilence, logPeriod, lastLog = Clock::now()](
@@ -323,7 +328,7 @@ void SessionController::startHeartbeats() {
             }
             runAgain = true;
         },
-        _params.getInt(param::HeartbeatPeriodInMs, 3000));
+        period.count());
 }
 
 void SessionController::moveTo(const std::string& url) {

@@ -299,17 +299,28 @@ TEST_CASE("Whoever closes the question for a proxy's password ends no link that 
     CHECK(agent.controller->isStopping() != hasOtherWay);
 }
 
-TEST_CASE("The agent notices servers that have fallen silent, and floods nobody") {
+TEST_CASE("The agent floods nobody with heartbeats") {
     Agent agent;
     agent.params.setValue(param::HeartbeatPeriodInMs, GENERATE("0", "soon", "-5"));
-    agent.params.setValue(param::HeartbeatTimeoutInMs, "1");
     agent.connect();
     agent.say(accepted);
     agent.pass(2'999);
     CHECK(agent.count(agent.link->sent, heartbeat) == 0);
-    Sleep(2);
-    agent.pass(30'000);
+    agent.pass(1);
     CHECK(agent.count(agent.link->sent, heartbeat) == 1);
+}
+
+TEST_CASE("The agent notices servers that have fallen silent, and gives them the time to answer") {
+    Agent agent;
+    agent.params.setValue(param::HeartbeatPeriodInMs, "100");
+    agent.params.setValue(param::HeartbeatTimeoutInMs, "1");
+    agent.connect();
+    agent.say(accepted);
+    Sleep(200);
+    agent.pass(100);
+    CHECK(agent.link->calls.empty());
+    Sleep(2'000);
+    agent.pass(100);
     CHECK(agent.link->calls == std::vector<std::string>{"restart"});
 }
 
