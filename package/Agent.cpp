@@ -327,17 +327,24 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     throw std::runtime_error("This package's agent does not work here: " + name);
 }
 
+// The order ends with the session in which the customer has given it, or with their no. Whatever takes long
+// comes before.
+void checkOrder(const common::IParams& starter) {
+    const auto order = text::toWide(starter.getValue(param::arguments));
+    if (!order.empty() && common::util::PrivateText::read(order).empty())
+        throw std::runtime_error("The customer does not want it any more");
+}
+
 } // namespace
 
 void install(const std::string& settingsUrl, const common::IParams& starter) {
     common::Logger logger("Installation");
-    const common::util::PrivateText::Reader order(text::toWide(starter.getValue(param::arguments)));
     const auto settings = fetchSettings(settingsUrl);
-    if (order.isWithdrawn()) throw std::runtime_error("The customer has thought better of it");
     const auto company = companyIn(settings);
     const auto folder = common::util::agentsFolder() / company;
     const auto serviceName = serviceNameOf(company);
     takeTurn(folder);
+    checkOrder(starter);
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
         try {
@@ -357,6 +364,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         common::serviceutils::stopAndDeleteService(
             serviceNameOf(company, false, helper::ApplicationType::CustomerAttendedApp));
         if (!endRemoval(serviceName)) waitForRemoval(folder);
+        checkOrder(starter);
         clear(folder);
         registryOf(company).removeValue(param::DeviceToken);
     }

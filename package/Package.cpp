@@ -50,14 +50,21 @@ int runElevated(const std::vector<std::string>& arguments) {
     for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
         parameters += text::quoted(text::toWide(*it)) + L' ';
     const common::util::PrivateText hidden(text::toUtf8(parameters));
-    const common::util::PrivateText::Reader order(
-        text::toWide(common::CommandLineParams(arguments).getValue(param::arguments)));
+    const auto order = text::toWide(common::CommandLineParams(arguments).getValue(param::arguments));
     common::ScopedHandle process;
-    if (!common::util::startElevated(common::util::getModulePath(), L"-elevated -arguments " + hidden.name(),
-                                     process))
-        return static_cast<int>(GetLastError());
+    {
+        // A no stands, though its session may be over before somebody consents.
+        const common::util::PrivateText::Reader kept(order);
+        if (!common::util::startElevated(common::util::getModulePath(),
+                                         L"-elevated -arguments " + hidden.name(), process))
+            return static_cast<int>(GetLastError());
+        if (kept.isWithdrawn()) hidden.withdraw();
+    }
+    const auto isOrdered = [&] { return !common::util::PrivateText::read(order).empty(); };
+    // Otherwise the consent alone is the order.
+    const bool hasSession = isOrdered();
     while (WaitForSingleObject(process.get(), 500) == WAIT_TIMEOUT) {
-        if (order.isWithdrawn()) hidden.withdraw();
+        if (hasSession && !isOrdered()) hidden.withdraw();
     }
     return common::util::waitForProcessExitCodeWithTimeout(process.get(), 0);
 }

@@ -13,7 +13,6 @@
 #include "session/protocol/backend_generated.h"
 #include "system/AgentPrograms.h"
 #include "system/Commands.h"
-#include "system/SessionProcesses.h"
 #include "system/Sessions.h"
 #include "system/SignedProgram.h"
 #include "system/Users.h"
@@ -30,22 +29,11 @@ using SolvaneProtocol::UnattendedInstallState;
 
 namespace {
 
-constexpr char folderPrefix[] = "agent-";
-
 // Other users of the computer can't put anything into it. It goes with the client.
 std::filesystem::path makeFolder() {
     const auto folder =
-        common::util::getModuleDirectory() / (folderPrefix + common::util::generateRandomString(8));
+        common::util::getModuleDirectory() / ("agent-" + common::util::generateRandomString(8));
     return common::util::createPrivateDirectory(folder) ? std::filesystem::path() : folder;
-}
-
-// Whose former process has crashed: nobody would tell it that the customer thinks better of it.
-void endLostInstallers() {
-    std::error_code error;
-    for (const auto& each : std::filesystem::directory_iterator(common::util::getModuleDirectory(), error)) {
-        if (each.path().filename().string().rfind(folderPrefix, 0) == 0)
-            common::wts::KillProcessesInFolder(each.path(), {});
-    }
 }
 
 bool isAdministratorThere() {
@@ -67,7 +55,6 @@ UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::T
                                              std::make_unique<common::Logger>("Downloader"), platform)),
       _worker(scheduler.createTaskQueue("UnattendedInstaller")),
       _installerEnd(scheduler.mainLoop(), [this] { onInstallerEnded(); }) {
-    endLostInstallers();
     _session.addObserver(this);
 }
 

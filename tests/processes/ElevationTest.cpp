@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -251,4 +252,23 @@ TEST_CASE("Who has told the client a proxy's password need not tell it again whe
     // Nobody answers another question.
     CHECK(session.says(R"("service_mode": true)"));
     CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
+}
+
+TEST_CASE("Unattended access that is being installed comes, though the client gets more rights meanwhile") {
+    const HelpedCustomer session;
+    session.technician("install-agent 1");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    customer::play("allow");
+    REQUIRE(session.isPrompted());
+    session.client.play("consent accept");
+    const auto agent = session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001";
+    REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(agent); }));
+    const auto package = session.client.running("unattended-updater.exe");
+    for (const auto process : package) kill(static_cast<pid_t>(process), SIGSTOP);
+    session.ask();
+    REQUIRE(session.isPrompted());
+    session.client.play("consent accept");
+    session.goesOnAsService();
+    for (const auto process : package) kill(static_cast<pid_t>(process), SIGCONT);
+    CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
 }

@@ -105,6 +105,24 @@ TEST_CASE("Who pauses while unattended access is still on its way does not get i
     CHECK(session.client.running("VeyradeskUnattended.exe").empty());
 }
 
+TEST_CASE("A yes to unattended access that is still on its way ends with the session, or with its process") {
+    const HelpedComputer session;
+    session.technician("install-agent 1");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    session.technician("late 5000");
+    customer::play("allow");
+    REQUIRE(session.client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
+    if (GENERATE(false, true)) {
+        session.technician("end 1");
+    } else {
+        const auto service = session.client.waitForProcess("VeyradeskService.exe");
+        kill(static_cast<pid_t>(service), SIGKILL);
+        session.client.waitForProcess("VeyradeskService.exe", service);
+    }
+    CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
+    CHECK_FALSE(contains(session.client.play("services"), "VDKRemoteSupport_1001"));
+}
+
 TEST_CASE("Who ends a session while unattended access is being installed is not visited by it at once") {
     const HelpedComputer session;
     session.technician("install-agent 1");
