@@ -26,6 +26,8 @@ public:
     // A relative path that stays below where it begins. That of a folder ends with "/".
     const std::string& name() const { return _name; }
     bool isFolder() const { return _name.back() == '/'; }
+    // What unpack() writes at most.
+    std::uint64_t size() const { return _size; }
     // Returns when the whole file is there, and as it was packed.
     void unpack(const std::filesystem::path& file, const GoesOn& goesOn = {});
 

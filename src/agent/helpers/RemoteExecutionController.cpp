@@ -45,6 +45,7 @@ void RemoteExecutionController::runQueued() {
 
 void RemoteExecutionController::run(const RemoteExecutionRequest& request) {
     _metrics.report({tags::unattendedRemoteExecutionStarting, {}});
+    // The runner is another product, which reads its options here, and the job's token with them.
     _waiting.push_back({_runnerPath, L"--Run:Id", text::toWide(request.runId), L"--Credentials:HostId",
                         text::toWide(request.hostId), L"--Credentials:Token", text::toWide(request.token),
                         L"--Credentials:CompanyId", text::toWide(_companyId),
