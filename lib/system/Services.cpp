@@ -107,7 +107,7 @@ std::wstring GetCurrentWindowsServiceName() {
 
 std::vector<Service> getServices() {
     Logger logger("common::serviceutils::getServices");
-    const auto manager = openManager();
+    const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ENUMERATE_SERVICE));
     if (!manager) {
         logger.error("Unable to open service control manager (error='%u')", GetLastError());
         return {};

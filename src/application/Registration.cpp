@@ -1,5 +1,6 @@
 #include "application/Registration.h"
 
+#include <algorithm>
 #include <string>
 
 #include "common/Folders.h"
@@ -8,6 +9,7 @@
 #include "system/ApplicationLauncher.h"
 #include "system/ProcessMutex.h"
 #include "system/ServiceRegistration.h"
+#include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "windows.h"
 #include "wingdi.h"
@@ -26,6 +28,15 @@ void showWindows() {
             return TRUE;
         },
         0);
+}
+
+// There is one for all sessions.
+bool isServiceAtWork() {
+    const auto services = serviceutils::getServices();
+    return std::any_of(
+        services.begin(), services.end(),
+        [name = serviceutils::getServiceName(helper::ApplicationType::Attended, nullptr, false)](
+            const auto& service) { return service.name == name && service.processId != 0; });
 }
 
 } // namespace
@@ -88,6 +99,8 @@ bool Registration::isRunning(Mode mode) const {
     // Agents are installed anew over one that runs.
     if (_params.getInt(param::ApplicationType, 0) != static_cast<int>(helper::ApplicationType::Attended))
         return false;
+    // The user can't tell whether its mutex is held, or only kept there by somebody who has looked at it.
+    if (mode == AsService && !isServiceAtWork()) return false;
     const auto isHeld = [&](const std::string& name) { return ProcessMutex(name, mode).isHeldElsewhere(); };
     // A session that begins with a PIN has its name only later.
     return (_params.hasValue(param::InstallationId) && isHeld(_params.getValue(param::InstallationId))) ||
