@@ -36,7 +36,7 @@ void comeForward(QWidget& window) {
 }
 
 void bringCustomerTo(const QWidget& window) {
-    SetForegroundWindow(reinterpret_cast<HWND>(window.winId()));
+    SwitchToThisWindow(reinterpret_cast<HWND>(window.winId()), TRUE);
 }
 
 bool isAnythingAsked(const QWidget& chat) {

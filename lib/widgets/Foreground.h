@@ -6,8 +6,8 @@ class QWidget;
 // where they are: it gets the keyboard only when nobody has it.
 void comeForward(QWidget& window);
 
-// For a window that the customer has asked for, wherever they are: on another desktop, or where all windows
-// are hidden.
+// For a window that the customer has asked for or has to see, wherever they are: on another desktop, or where
+// all windows are hidden. It may be minimised, too.
 void bringCustomerTo(const QWidget& window);
 
 // Whether a window other than the chat waits for an answer or a choice.

@@ -612,6 +612,21 @@ TEST_CASE("a question lies over all else of the client, and its time rests while
     CHECK(Installation::waitFor([&] { return number() != rests; }));
 }
 
+// It would keep the chat silent, and all other questions waiting.
+TEST_CASE_METHOD(Windows, "no question can be hidden") {
+    service.say(FileBrowserPermissionRequest{});
+    REQUIRE(dialogIsActive());
+    const auto question = run("xdotool getactivewindow");
+    for (const auto& hide : {"xdotool windowminimize " + question, std::string("wmctrl -k on")}) {
+        INFO(hide);
+        run(hide);
+        CHECK(Installation::waitFor([&] { return run("xdotool getactivewindow") == question; }));
+    }
+    REQUIRE(dialogIsActive());
+    press("Escape");
+    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+}
+
 TEST_CASE_METHOD(Windows, "who wants to leave does, however often the windows crash with the question") {
     const auto crash = [&] {
         REQUIRE(dialogIsActive());

@@ -13,6 +13,7 @@
 #include <QWindow>
 
 #include "widgets/Drawing.h"
+#include "widgets/Foreground.h"
 #include "widgets/Title.h"
 #include "widgets/sharing/InFront.h"
 #include "wingdi.h"
@@ -163,6 +164,7 @@ void Dialog::showEvent(QShowEvent* event) {
     QDialog::showEvent(event);
 
     if (event->spontaneous()) return;
+    windowHandle()->installEventFilter(this);
     if (isOverWindow()) windowHandle()->setTransientParent(_window->windowHandle());
     if (parentWidget()) findRoom();
 }
@@ -180,8 +182,12 @@ void Dialog::findRoom() {
     move(findPlace(*this, isOverWindow() ? _window.data() : nullptr));
 }
 
-// One that has just appeared does not know its place yet.
 bool Dialog::eventFilter(QObject* watched, QEvent* event) {
+    // One that has just appeared does not know its place yet.
     if (watched == _window && event->type() == QEvent::Move && isVisible()) findRoom();
+    // Others wait for its answer, and say nothing until then. So it can be moved aside, but not hidden.
+    if (watched == windowHandle() && event->type() == QEvent::Expose && isVisible() &&
+        !windowHandle()->isExposed())
+        bringCustomerTo(*this);
     return QDialog::eventFilter(watched, event);
 }
