@@ -29,11 +29,16 @@ const Screen* findScreen() try { return &ownScreen(); } catch (const std::runtim
     return nullptr;
 }
 
+// Windows and atoms alike are numbers of 32 bits.
+std::vector<std::uint32_t> numbersOf(const Screen& screen, xcb_window_t window, xcb_atom_t name) {
+    const auto data = propertyOf(screen, window, name);
+    std::vector<std::uint32_t> numbers(data.size() / sizeof(std::uint32_t));
+    std::copy_n(data.data(), numbers.size() * sizeof(std::uint32_t), reinterpret_cast<char*>(numbers.data()));
+    return numbers;
+}
+
 std::vector<xcb_window_t> windowsOf(const Screen& screen, xcb_atom_t list) {
-    const auto data = propertyOf(screen, screen.root(), list);
-    std::vector<xcb_window_t> windows(data.size() / sizeof(xcb_window_t));
-    std::copy_n(data.data(), windows.size() * sizeof(xcb_window_t), reinterpret_cast<char*>(windows.data()));
-    return windows;
+    return numbersOf(screen, screen.root(), list);
 }
 
 // Without a window manager, which keeps the list, what lies on the screen is what programs have made.
@@ -82,6 +87,11 @@ xcb_window_t unmanagedWithKeyboard(const Screen& screen) {
     return propertyOf(screen, input->focus, XCB_ATOM_WM_CLASS).empty() ? 0 : input->focus;
 }
 
+bool isFullScreen(const Screen& screen, xcb_window_t window) {
+    const auto states = numbersOf(screen, window, screen.findAtom("_NET_WM_STATE"));
+    return std::count(states.begin(), states.end(), screen.findAtom("_NET_WM_STATE_FULLSCREEN")) > 0;
+}
+
 int handOut(std::string_view text, LPWSTR buffer, int size) {
     if (size <= 0) return 0;
     const auto wide = text::toWide(text);
@@ -124,12 +134,20 @@ xcb_window_t platform::xWindowOf(HWND handle) {
                                                          : findOverlay(handle);
 }
 
-// A window manager has layers, in which a menu is above all windows. So it must not hear of this.
+// A window manager has layers, in which a menu is above all windows. So it must not hear of this. But it puts
+// its own order back with the next click, which would go to a full-screen window that has the keyboard. Only
+// what belongs to such a window is above it for the window manager, too.
 bool platform::bringToTop(HWND handle) {
     const auto* const screen = findScreen();
-    const auto frame = screen ? frameOf(*screen, xWindowOf(handle)) : 0;
+    const auto window = screen ? xWindowOf(handle) : 0;
+    const auto frame = window ? frameOf(*screen, window) : 0;
     if (!frame) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
     auto* const connection = screen->connection();
+    const auto active = toForeignWindow(GetForegroundWindow());
+    if (isFullScreen(*screen, active)) {
+        xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_TRANSIENT_FOR,
+                            XCB_ATOM_WINDOW, 32, 1, &active);
+    }
     const std::uint32_t wasUnmanaged = isUnmanaged(*screen, frame), yes = 1;
     const std::uint32_t above = XCB_STACK_MODE_ABOVE;
     xcb_change_window_attributes(connection, frame, XCB_CW_OVERRIDE_REDIRECT, &yes);
@@ -169,6 +187,9 @@ BOOL SetForegroundWindow(HWND handle) {
 }
 
 void SwitchToThisWindow(HWND handle, BOOL) {
+    // Alone, and not with the program that it has been brought above.
+    if (const auto* const screen = findScreen())
+        xcb_delete_property(screen->connection(), xWindowOf(handle), XCB_ATOM_WM_TRANSIENT_FOR);
     SetForegroundWindow(handle);
 }
 

@@ -612,6 +612,30 @@ TEST_CASE("a question lies over all else of the client, and its time rests while
     CHECK(Installation::waitFor([&] { return number() != rests; }));
 }
 
+TEST_CASE_METHOD(Windows, "the first click on a question counts, also over a full-screen program in use") {
+    service.say(RemoteControlPermissionRequest{"Ann", {}});
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
+    std::istringstream place(
+        run("xwininfo -id $(xdotool getactivewindow) | awk '/Absolute|Width|Height/ {print $NF}'"));
+    int x = 0, y = 0, width = 0, height = 0;
+    place >> x >> y >> width >> height;
+    const Cover program("-fullscreen");
+    const auto isInUse = [] { return titleOfActiveWindow().find("cover") == 0; };
+    REQUIRE(Installation::waitFor(isInUse));
+    run("xdotool mousemove 100 100 click 1");
+    std::this_thread::sleep_for(1s);
+    // The program goes by itself, and does not come back with the question.
+    run("xdotool getactivewindow windowminimize");
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
+    CHECK(takePicture(client).pixelColor(100, 100) != Qt::red);
+    run("wmctrl -a cover");
+    REQUIRE(Installation::waitFor(isInUse));
+    std::this_thread::sleep_for(1s);
+    run("xdotool mousemove " + std::to_string(x + width - 40) + ' ' + std::to_string(y + height - 24) +
+        " click 1");
+    CHECK(service.hear<RemoteControlPermissionResponse>().decline);
+}
+
 // It would keep the chat silent, and all other questions waiting.
 TEST_CASE_METHOD(Windows, "no question can be hidden") {
     service.say(FileBrowserPermissionRequest{});
