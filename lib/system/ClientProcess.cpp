@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <future>
+#include <map>
 #include <optional>
 
 #include "common/Folders.h"
@@ -117,28 +119,32 @@ namespace {
 using Clock = std::chrono::steady_clock;
 constexpr auto patience = std::chrono::milliseconds(100);
 
-bool isNeighbour(DWORD processId, ApplicationType kind, Clock::time_point limit) {
+bool isElsewhere(const std::filesystem::path& program, ApplicationType kind) {
+    return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program);
+}
+
+std::future<bool> askForOwnSigner(const std::filesystem::path& program) {
     // Many times the size of ours. Anybody can start a program of that name that takes an hour to read, or
     // can't be opened for ever.
     constexpr std::uintmax_t mostBytes = 8 << 20;
     static common::SlowQuestions<bool> questions;
-    const auto program = common::wts::GetProcessImagePath(processId);
-    const auto hasOwnSigner = [&] {
-        auto answer = questions.ask(text::toWide(program.string()), false, [program] {
-            std::error_code error;
-            return std::filesystem::file_size(program, error) <= mostBytes &&
-                   common::util::hasOwnSigner(program);
-        });
-        return answer.wait_until(limit) == std::future_status::ready && answer.get();
-    };
-    return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program) &&
-           hasOwnSigner();
+    return questions.ask(text::toWide(program.string()), false, [program] {
+        std::error_code error;
+        return std::filesystem::file_size(program, error) <= mostBytes && common::util::hasOwnSigner(program);
+    });
+}
+
+bool isYes(std::future<bool>& answer, Clock::time_point limit) {
+    return answer.wait_until(limit) == std::future_status::ready && answer.get();
 }
 
 } // namespace
 
 bool isNeighbour(DWORD processId, ApplicationType kind) {
-    return isNeighbour(processId, kind, Clock::now() + patience);
+    const auto program = common::wts::GetProcessImagePath(processId);
+    if (!isElsewhere(program, kind)) return false;
+    auto answer = askForOwnSigner(program);
+    return isYes(answer, Clock::now() + patience);
 }
 
 bool isTrusted(DWORD processId) {
@@ -149,23 +155,30 @@ bool isTrusted(DWORD processId) {
 std::set<std::filesystem::path> findNeighbours() {
     DWORD session = common::wts::noSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
-    std::set<std::filesystem::path> folders;
-    // However many there are that can't be opened.
-    const auto limit = Clock::now() + 10 * patience;
+    // Asked all at once: however many there are that can't be opened, they hide no other.
+    std::map<std::filesystem::path, std::future<bool>> programs;
     for (const auto& process : common::wts::enumerateProcesses()) {
         // Among the services others have programs, too.
         if (process.SessionId != session &&
             (process.SessionId != common::wts::servicesSession || !isTrusted(process.ProcessId)))
             continue;
-        for (const auto kind :
-             {ApplicationType::Attended, ApplicationType::AttendedUi, ApplicationType::ProcessChecker}) {
-            if (!isNeighbour(process.ProcessId, kind, std::min(limit, Clock::now() + patience))) continue;
-            const auto folder = common::wts::GetProcessImagePath(process.ProcessId).parent_path();
-            std::error_code ignored;
-            const bool isIdleAgent = std::filesystem::exists(folder / common::agentFile, ignored) &&
-                                     !std::filesystem::exists(folder / common::sessionFile, ignored);
-            if (!isIdleAgent) folders.insert(folder);
-        }
+        const auto program = common::wts::GetProcessImagePath(process.ProcessId);
+        const auto kinds = {ApplicationType::Attended, ApplicationType::AttendedUi,
+                            ApplicationType::ProcessChecker};
+        if (programs.count(program) == 0 && std::any_of(kinds.begin(), kinds.end(), [&](const auto kind) {
+                return isElsewhere(program, kind);
+            }))
+            programs.emplace(program, askForOwnSigner(program));
+    }
+    std::set<std::filesystem::path> folders;
+    const auto limit = Clock::now() + 3 * patience;
+    for (auto& [program, isOurs] : programs) {
+        if (!isYes(isOurs, limit)) continue;
+        const auto folder = program.parent_path();
+        std::error_code ignored;
+        const bool isIdleAgent = std::filesystem::exists(folder / common::agentFile, ignored) &&
+                                 !std::filesystem::exists(folder / common::sessionFile, ignored);
+        if (!isIdleAgent) folders.insert(folder);
     }
     return folders;
 }
