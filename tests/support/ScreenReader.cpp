@@ -1,12 +1,23 @@
 #include "support/ScreenReader.h"
 
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <catch2/catch.hpp>
+#include <csignal>
 #include <cstdlib>
+#include <sstream>
+#include <stdexcept>
 #include <thread>
 
 #include "support/Built.h"
 #include "support/Installation.h"
 #include "support/ScreenSession.h"
+
+extern char** environ;
 
 namespace {
 
@@ -17,9 +28,8 @@ constexpr char bus[] = R"(<busconfig>
     <policy context="default"><allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy>
 </busconfig>)";
 
-std::string run(const std::string& arguments, int seconds = 90) {
-    return outputOf("timeout " + std::to_string(seconds) + " /usr/bin/python3 -B " +
-                    built("tests/scripts/screen_reader.py") + ' ' + arguments);
+std::string script() {
+    return built("tests/scripts/screen_reader.py");
 }
 
 } // namespace
@@ -32,6 +42,7 @@ ScreenReader::ScreenReader(std::string program)
 }
 
 ScreenReader::~ScreenReader() {
+    stopAnswering();
     unsetenv("XDG_RUNTIME_DIR");
     unsetenv("DBUS_SESSION_BUS_ADDRESS");
 }
@@ -40,15 +51,67 @@ void ScreenReader::start() const {
     runOnHost("/usr/libexec/at-spi-bus-launcher --launch-immediately --screen-reader=1 > /dev/null 2>&1 &");
 }
 
+void ScreenReader::answerQuestions() const {
+    int ends[2];
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
+        throw std::runtime_error("no line to the screen reader");
+    _line = ends[0];
+    constexpr timeval patience{90, 0};
+    setsockopt(_line, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    for (const int own : {STDIN_FILENO, STDOUT_FILENO})
+        posix_spawn_file_actions_adddup2(&files, ends[1], own);
+    posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
+    const auto file = script();
+    const char* const arguments[] = {"/usr/bin/python3", "-B", file.c_str(), _program.c_str(), nullptr};
+    const int error =
+        posix_spawn(&_reader, arguments[0], &files, nullptr, const_cast<char**>(arguments), environ);
+    posix_spawn_file_actions_destroy(&files);
+    close(ends[1]);
+    if (error != 0) throw std::runtime_error("the screen reader does not start");
+}
+
+void ScreenReader::stopAnswering() const {
+    if (_line < 0) return;
+    close(_line);
+    _line = -1;
+    kill(_reader, SIGKILL);
+    waitpid(_reader, nullptr, 0);
+}
+
+std::string ScreenReader::ask(const std::string& text) const {
+    if (_line < 0) answerQuestions();
+    const auto question = text + '\n';
+    std::string answer;
+    if (send(_line, question.data(), question.size(), MSG_NOSIGNAL) > 0) {
+        char piece[4096];
+        for (ssize_t size; (size = recv(_line, piece, sizeof piece, 0)) > 0;) {
+            answer.append(piece, static_cast<std::size_t>(size));
+            // An empty line is the end.
+            if (answer == "\n" || (answer.size() > 1 && answer.compare(answer.size() - 2, 2, "\n\n") == 0))
+                return answer.substr(0, answer.size() - 1);
+        }
+    }
+    // There is no bus for readers yet, or it has gone: the next question finds a new one.
+    stopAnswering();
+    return {};
+}
+
 std::string ScreenReader::text(const std::string& kind) const {
-    return run(_program + " 2> /dev/null | grep '^" + kind + "'");
+    std::istringstream all(ask({}));
+    std::string chosen;
+    for (std::string line; std::getline(all, line);) {
+        if (line.rfind(kind, 0) == 0) chosen += line + '\n';
+    }
+    return chosen;
 }
 
 bool ScreenReader::reads(const std::string& text) const {
     std::string all;
-    // It waits itself, once there is a bus for readers.
     const bool isRead = Installation::waitFor([&] {
-        all = run(_program + " '" + text + "' 2> /dev/null");
+        all = ask(text);
         return all.find(text) != std::string::npos;
     });
     if (!isRead) UNSCOPED_INFO(all);
@@ -77,5 +140,5 @@ void ScreenReader::pressButton(const std::string& name, const std::string& keys)
 }
 
 std::string ScreenReader::menu(const std::string& command) {
-    return run("--menu '" + command + "'", 20);
+    return outputOf("timeout 20 /usr/bin/python3 -B " + script() + " --menu '" + command + "'");
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <string>
 
 #include "support/ServerProcess.h"
@@ -29,6 +31,14 @@ public:
     static std::string menu(const std::string& command);
 
 private:
+    // What is there once this text is, or after a minute; it may be empty.
+    std::string ask(const std::string& text) const;
+    void answerQuestions() const;
+    void stopAnswering() const;
+
+    // Answers from the first question on.
+    mutable pid_t _reader = -1;
+    mutable int _line = -1;
     const std::string _program;
     const ServerProcess _bus;
 };

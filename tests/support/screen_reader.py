@@ -1,6 +1,7 @@
 """A screen reader: prints what it would say of a program's windows, a line for each thing that can be seen.
 
-screen_reader.py PROGRAM [TEXT]   waits for the text, if there is one; for a minute at most
+screen_reader.py PROGRAM          for each line that it is given: waits until the program shows this text, for a minute
+                                  at most, and ends what it says with an empty line
 screen_reader.py --menu COMMAND   the same for the menu in which this command comes to an entry
 """
 import subprocess
@@ -64,11 +65,12 @@ if sys.argv[1] == "--menu":
     sys.exit()
 # A program on a busy computer answers late.
 Atspi.set_timeout(20_000, 20_000)
-program, *awaited = sys.argv[1:]
-latest = time.monotonic() + 60
-while True:
-    lines = read_program(program)
-    if time.monotonic() > latest or all(any(text in line for line in lines) for text in awaited):
-        break
-    time.sleep(0.05)
-print("\n".join(lines))
+for question in sys.stdin:
+    text = question.rstrip("\n")
+    latest = time.monotonic() + 60
+    while True:
+        lines = read_program(sys.argv[1])
+        if time.monotonic() > latest or not text or any(text in line for line in lines):
+            break
+        time.sleep(0.05)
+    print(*lines, "", sep="\n", flush=True)
