@@ -224,8 +224,11 @@ void Session::set(Message message) {
     _changed.notify_all();
 }
 
-void Session::queue(Message message) {
+void Session::queueLatest(Message message) {
     const std::lock_guard lock(_mutex);
+    _outgoing.erase(std::remove_if(_outgoing.begin(), _outgoing.end(),
+                                   [&](const auto& waiting) { return waiting.kind == message.kind; }),
+                    _outgoing.end());
     _outgoing.push_back(std::move(message));
     _changed.notify_all();
 }
@@ -241,7 +244,7 @@ void Session::pushMessage(const char* json) {
         _library.log(warning, "A signalling message of " + std::to_string(size) + " bytes can't be read");
         return;
     }
-    if (signal->type == "offer") queue({Kind::Offer, 0, 0, signal->data});
+    if (signal->type == "offer") queueLatest({Kind::Offer, 0, 0, signal->data});
 }
 
 void Session::push(qdmmedialib::IVideoFrame* picture) {
@@ -375,7 +378,7 @@ void Session::read(Channel& channel, int output) {
         if (count < 0) continue;
         if (count == 0) {
             if (std::exchange(isAsked, true)) break;
-            queue({Kind::SignOfLife});
+            queueLatest({Kind::SignOfLife});
             continue;
         }
         isAsked = false;

@@ -62,7 +62,8 @@ private:
 
     // Kept, so that the next program hears of it too.
     void set(Message message);
-    void queue(Message message);
+    // In the place of one of its kind that still waits.
+    void queueLatest(Message message);
     void setStream(bool isStarted);
     // Gives the sink to whoever makes the pictures, as long as somebody sees them.
     void offerSink();

@@ -385,14 +385,32 @@ TEST_CASE("An offer that no browser makes is refused, and the next one answered"
     const auto usual = technician.offer();
     const std::pair<const char*, const char*> changes[] = {{"a=setup:actpass", "a=setup:holdconn"},
                                                            {"a=max-message-size:", "a=max-message-size:-"}};
+    std::size_t refused = 0;
     for (const auto& [line, other] : changes) {
         REQUIRE(usual.find(line) != usual.npos);
         customer.hear(std::regex_replace(usual, std::regex(line), other));
+        CHECK(customer.lines.waitFor(++refused).back() == "An offer was refused: no browser makes such ones");
     }
-    for (const auto& line : customer.lines.waitFor(std::size(changes)))
-        CHECK(line == "An offer was refused: no browser makes such ones");
     technician.connect(customer);
     CHECK(customer.lines.values().size() == std::size(changes));
+}
+
+TEST_CASE("However fast offers come, the program only has the last ones to deal with") {
+    const TestMachine machine;
+    Customer customer;
+    const Technician technician;
+    const auto usual = technician.offer();
+    std::string places;
+    for (int port = 20'000; port < 23'000; ++port)
+        places += "a=candidate:1 1 udp 1 127.0.0.1 " + std::to_string(port) + " typ host\\r\\n";
+    const std::regex setup("a=setup:actpass");
+    const auto longOne =
+        std::regex_replace(usual, setup, places + "$&", std::regex_constants::format_first_only);
+    for (int i = 0; i < 2000; ++i) customer.hear(longOne);
+    customer.hear(std::regex_replace(usual, setup, "a=setup:holdconn"));
+    CHECK(customer.lines.waitForMatch(
+        [](const auto& line) { return line == "An offer was refused: no browser makes such ones"; }));
+    technician.connect(customer);
 }
 
 TEST_CASE("The largest desktops come as large as H.264 can have them") {

@@ -126,7 +126,8 @@ public:
                 setMostQuantization(message.a);
                 break;
             default:
-                _signalling->PostTask([this, message] { handleSignal(message); });
+                // The next one is read after that, so that what comes too fast waits with its sender.
+                _signalling->BlockingCall([&] { handleSignal(message); });
         }
     }
 
