@@ -55,6 +55,8 @@ void ApplicationBundle::rememberStartingSession() {
         _startingSessionId = _params.getWtsStartingSessionId();
         _params.setWtsStartingUsername(common::wts::GetSessionDomainAndUserName(own));
     }
+    // It may have ended while this process did not run.
+    if (_params.getWtsRdpMode() == RdpMode::RemoteDesktop) return;
     // Not this process's own: a service runs beside the people's sessions.
     _params.setWtsRdpMode(common::wts::IsRdpSession(_startingSessionId) ? RdpMode::RemoteDesktop
                                                                         : RdpMode::Console);
@@ -66,7 +68,7 @@ DWORD ApplicationBundle::activeSessionId() {
 
 void ApplicationBundle::followActiveSession() {
     const auto session = activeSessionId();
-    if (session == noSession || common::wts::IsRdpSession(session) || session == _activeSessionId) return;
+    if (session == noSession || session == _activeSessionId) return;
     killUiComponent();
     _activeSessionId = session;
     startUiComponent();
@@ -128,6 +130,8 @@ void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& argu
     // It may have ended because somebody else has the screen now. In the former session it would refuse their
     // windows.
     followActiveSession();
+    // Whoever it is there for has gone, and others have the screen.
+    if (_params.isService() && activeSessionId() == noSession) return _main.takeBackStart();
     launch(_main, _activeSessionId, arguments);
     if (_main.processId != noProcess) return;
     _logger.warning("Could not start main component. Try to start this on the starting sessionId: %u",

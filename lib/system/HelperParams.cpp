@@ -12,16 +12,20 @@ bool HelperParams::isService() const {
 }
 
 DWORD HelperParams::findSession() {
-    const auto find = [this] {
-        return common::wts::FindStartingSession(getWtsStartingUsername(), getWtsStartingSessionId(),
-                                                getWtsRdpMode() == RdpMode::Console);
+    const auto user = getWtsStartingUsername();
+    const auto find = [&](bool console) {
+        return common::wts::FindStartingSession(user, getWtsStartingSessionId(), console);
     };
-    const auto session = find();
+    const auto session = find(getWtsRdpMode() == RdpMode::Console);
     if (session != common::wts::noSession || getWtsRdpMode() != RdpMode::RemoteDesktop) return session;
+    // Such as after a restart of the computer.
+    const auto console = find(true);
+    const auto there = common::wts::GetSessionDomainAndUserName(console);
+    if (console == common::wts::noSession || (!there.empty() && there != user)) return common::wts::noSession;
     common::Logger("HelperParams")
         .debug("cant find valid session id for terminal mode. change to console mode.");
     setWtsRdpMode(RdpMode::Console);
-    return find();
+    return console;
 }
 
 DWORD HelperParams::getWtsStartingSessionId() const {

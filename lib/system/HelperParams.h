@@ -17,8 +17,8 @@ public:
     bool isService() const;
 
     // A service belongs where the person is with whom it was started: at the console, whoever uses it, or in
-    // their remote session for as long as that lasts. common::wts::noSession while there is none; ask again
-    // in a second.
+    // their remote session. When that has ended, it goes to the console, but never to somebody else's screen.
+    // common::wts::noSession while there is none; ask again in a second.
     DWORD findSession();
 
     DWORD getWtsStartingSessionId() const;

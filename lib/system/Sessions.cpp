@@ -48,8 +48,14 @@ DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool co
     const auto sessions = enumerateSessions();
     if (!sessions.isValid()) return noSession;
     if (!console) {
-        return IsRdpSession(sessionId) && GetSessionDomainAndUserName(sessionId) == userName ? sessionId
-                                                                                             : noSession;
+        const auto isTheirs = [&](DWORD id) {
+            return IsRdpSession(id) && GetSessionDomainAndUserName(id) == userName;
+        };
+        if (isTheirs(sessionId)) return sessionId;
+        for (const auto& session : sessions) {
+            if (isTheirs(session.SessionId)) return session.SessionId;
+        }
+        return noSession;
     }
 
     for (const auto state : {WTSActive, WTSConnected, WTSConnectQuery}) {

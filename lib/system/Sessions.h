@@ -25,7 +25,7 @@ DWORD GetServedSession();
 std::wstring GetServedUserName();
 
 // The session that the client was started in. At the console it is whichever is in use there. A remote
-// one counts only while it is still the same user's.
+// one counts only while it is still the same user's, who may also have come back in another one.
 DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool console);
 
 } // namespace common::wts

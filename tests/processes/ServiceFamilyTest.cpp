@@ -245,11 +245,28 @@ TEST_CASE("Who starts the client from a remote desktop has it there, and nobody 
                                                        helper::makeCommandLine(path, {L"-regsvc"}), started));
         REQUIRE(client.waitForExit(started.processId) == 0u);
     }
-    for (const auto* program : {mainProcess, userInterface}) {
-        DWORD session = 0;
-        REQUIRE(ProcessIdToSessionId(client.waitForProcess(program), &session));
-        CHECK(session == remoteSession);
-    }
+    const auto isIn = [&](DWORD wanted) {
+        for (const auto* program : {mainProcess, userInterface}) {
+            DWORD session = 0;
+            REQUIRE(ProcessIdToSessionId(client.waitForProcess(program), &session));
+            CHECK(session == wanted);
+        }
+    };
+    isIn(remoteSession);
+
+    client.play("sign-out " + std::to_string(remoteSession));
+    const bool crashes = GENERATE(false, true);
+    if (crashes) kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGKILL);
+    std::this_thread::sleep_for(8s);
+    CHECK(client.running(mainProcess).empty());
+    CHECK(client.running(userInterface).empty());
+    const bool comesBack = GENERATE(true, false);
+    client.play(comesBack ? "connect Bertha" : "sign-out");
+    if (comesBack) return isIn(remoteSession + 1);
+    // Nobody's screen, as after a restart.
+    DWORD session = 0;
+    REQUIRE(ProcessIdToSessionId(client.waitForProcess(mainProcess), &session));
+    CHECK(session == WTSGetActiveConsoleSessionId());
 }
 
 TEST_CASE("However often the user signs out and in, the programs end in order and come back") {

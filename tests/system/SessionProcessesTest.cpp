@@ -45,7 +45,9 @@ TEST_CASE("The starting session is the console's, or the remote one that still b
     CHECK(wts::FindStartingSession(L"", 77, true) == console);
     CHECK(wts::FindStartingSession(fullName(user), *remote, false) == *remote);
     CHECK(wts::FindStartingSession(user.name, *remote, false) == wts::noSession);
-    CHECK(wts::FindStartingSession(fullName(user), console, false) == wts::noSession);
+    // They have come back in another one.
+    CHECK(wts::FindStartingSession(fullName(user), 77, false) == *remote);
+    CHECK(wts::FindStartingSession(fullName(user), console, false) == *remote);
 }
 
 TEST_CASE("The console shows a desktop, a lock screen or a logon screen") {
