@@ -96,12 +96,12 @@ void Answers::allowEverybody(Question question) {
 }
 
 void Answers::leave(bool isPaused) {
-    const auto key = pausedPrefix + lastCustomer();
-    isPaused ? _store.setValue(key, "1") : _store.removeValue(key);
+    _store.setValue(pausedPrefix + lastCustomer(), isPaused ? "1" : "0");
 }
 
-bool Answers::wasLeftPaused() const {
-    return !_store.getValue(pausedPrefix + _customer).empty();
+std::optional<bool> Answers::wasLeftPaused() const {
+    const auto state = _store.getValue(pausedPrefix + _customer);
+    return state.empty() ? std::nullopt : std::optional(state == "1");
 }
 
 std::optional<Answer> Answers::latest(Question question) const {

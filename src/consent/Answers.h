@@ -51,7 +51,7 @@ public:
 
     // How the customer has left the session, and finds it again whoever has sat there in between.
     void leave(bool isPaused);
-    bool wasLeftPaused() const;
+    std::optional<bool> wasLeftPaused() const;
 
     // The latest one; none while the question is open.
     std::optional<Answer> latest(Question question) const;

@@ -103,7 +103,9 @@ void TechnicianRights::setCustomer(const std::string& user) {
     const bool isAnother = !user.empty() && !former.empty() && former != user;
     if (isAnother) _answers.leave(_word.stands(No::Paused));
     _answers.setCustomer(user);
-    if (isAnother && _answers.wasLeftPaused()) say(No::Paused);
+    const auto wasPaused = isAnother ? _answers.wasLeftPaused() : std::nullopt;
+    if (wasPaused == true) say(No::Paused);
+    if (wasPaused == false && _word.takeBack(No::Paused)) set(Obstacle::Paused, false);
     if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
         _answers.allowEverybody(Question::Control);
     applyAnswers();

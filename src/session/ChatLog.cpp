@@ -1,10 +1,13 @@
 #include "session/ChatLog.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <sstream>
 #include <utility>
 
+#include "common/Clock.h"
 #include "common/logging/Logger.h"
+#include "text/Number.h"
 #include "text/json/JsonRecord.h"
 
 namespace solvane::service {
@@ -19,6 +22,7 @@ constexpr char storeKey[] = "Chat";
 constexpr char member[] = "items";
 constexpr char customersKey[] = "ChatCustomers";
 constexpr char readersKey[] = "ChatReaders";
+constexpr char leadKey[] = "ChatClock";
 
 } // namespace
 
@@ -29,6 +33,7 @@ ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue
 }
 
 void ChatLog::load() {
+    _lead = text::toNumber<std::int64_t>(_store.getValue(leadKey)).value_or(0);
     std::istringstream lines(_store.getValue(customersKey));
     Customer customer{};
     while (lines >> customer.start && lines.ignore() && std::getline(lines, customer.user))
@@ -58,13 +63,16 @@ void ChatLog::load() {
     _firstNew = _items.size();
 }
 
-void ChatLog::keep() const {
+void ChatLog::keep() {
     if (_items.empty()) return;
     std::vector<std::string> items;
     if (_size > mostKeptBytes) {
         _store.removeValue(storeKey);
         return;
     }
+    // Their times are those of this computer's clock, which the service's knows nothing of.
+    for (const auto& [guid, file] : _files) _knownReaders.emplace(guid, _readers[file.place]);
+    keepReaders();
     for (const auto& item : _items) items.push_back(persistence::json_serialize(item));
     for (const auto& [guid, file] : _files)
         items.push_back(persistence::json_serialize(FileTransferItem{file.now, true}));
@@ -81,17 +89,31 @@ std::vector<common::FileTransferInfo> ChatLog::files() const {
     return files;
 }
 
+void ChatLog::setClock(std::int64_t now) {
+    constexpr std::int64_t precision = 2000;
+    const auto lead = now - common::util::getCurrentTimeMillis();
+    if (std::abs(lead - _lead) < precision) return;
+    _lead = lead;
+    _store.setValue(leadKey, std::to_string(lead));
+}
+
 void ChatLog::setCustomer(const std::string& user) {
     _reader = user;
-    if (!_customers.empty() && _customers.back().user == user) return;
-    _customers.push_back({_customers.empty() ? 0 : _end + 1, user});
+    // Who has left is still the one who is written to.
+    if (user.empty() || (!_customers.empty() && _customers.back().user == user)) return;
+    // The service counts whole seconds.
+    const auto now = (common::util::getCurrentTimeMillis() + _lead) / 1000 * 1000;
+    _customers.push_back({_customers.empty() ? 0 : now, user});
     std::ostringstream lines;
     for (const auto& [start, name] : _customers) lines << start << ' ' << name << '\n';
     _store.setValue(customersKey, lines.str());
 }
 
 void ChatLog::keepFor(const std::string& user, const std::string& id) {
-    if (user.empty() || !_knownReaders.emplace(id, user).second) return;
+    if (!user.empty() && _knownReaders.emplace(id, user).second) keepReaders();
+}
+
+void ChatLog::keepReaders() const {
     rapidjson::Document readers;
     persistence::toJsonObject(_knownReaders, readers, readers.GetAllocator());
     _store.setValue(readersKey, persistence::toJsonText(readers));

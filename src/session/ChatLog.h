@@ -29,9 +29,10 @@ public:
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue, common::ISafeStore& store,
             bool isEachAsked);
 
-    // How far the chat reaches by now, by the service's clock as all that the service tells.
-    void reach(std::int64_t time) { _end = std::max(_end, time); }
-    // What comes from now on is for that user, or where nobody is signed in, for everybody.
+    // The service's, by which it tells the time of all that it brings.
+    void setClock(std::int64_t now);
+    // What is written from now on is for that user, also if the client hears it much later, and also when
+    // they have left: until somebody else comes.
     void setCustomer(const std::string& user);
     // But this is for that one, whenever the service tells of it. The first who is named counts.
     void keepFor(const std::string& user, const std::string& id);
@@ -54,7 +55,7 @@ public:
     // Those that were there have gone. The next ones say when they listen.
     void stopSending() { _areWindowsThere = false; }
     // A process that begins while there is no link to the service has nobody else to tell it the chat.
-    void keep() const;
+    void keep();
 
 private:
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
@@ -64,6 +65,7 @@ private:
     };
 
     void load();
+    void keepReaders() const;
     // What is new is for the last one.
     std::string customerAt(std::int64_t time, bool isHistory) const;
     // Empty for everybody.
@@ -80,9 +82,10 @@ private:
     common::ITaskQueue& _queue;
     common::ISafeStore& _store;
     const bool _isEachAsked;
-    std::int64_t _end = 0;
+    // How much later it is by the service's clock than by this computer's.
+    std::int64_t _lead = 0;
     struct Customer {
-        // The first moment after what was for the one before.
+        // By the service's clock.
         std::int64_t start;
         std::string user;
     };

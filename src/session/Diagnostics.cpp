@@ -30,9 +30,12 @@ std::optional<std::int32_t> toInt(std::string_view text) {
     return text::toNumber<std::int32_t>(text);
 }
 
+// Also what makes somebody the session's customer to the servers: a technician knows it for as long as they
+// like.
 bool isSecret(const std::string& key) {
     const auto& words = common::secretParameterWords;
-    return std::any_of(std::begin(words), std::end(words),
+    return key == param::SessionId.name || key == param::ChatUrl.name ||
+           std::any_of(std::begin(words), std::end(words),
                        [&](auto word) { return boost::algorithm::icontains(key, word); });
 }
 

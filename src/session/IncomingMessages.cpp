@@ -89,6 +89,10 @@ void IncomingMessages::receive(common::Bytes bytes) {
     if (_waiting.size() == 1) handleWaiting();
 }
 
+void IncomingMessages::onLinkLost() {
+    if (!_waiting.empty()) _waiting.resize(1);
+}
+
 void IncomingMessages::handleWaiting() {
     while (!_waiting.empty()) {
         const auto* const message = flatbuffers::GetRoot<Message>(_waiting.front().message.data());

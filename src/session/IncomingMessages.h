@@ -37,6 +37,8 @@ public:
 
     // What can't be read, or lacks what it is about, is dropped with a line in the log.
     void receive(common::Bytes message);
+    // The next one tells everything again.
+    void onLinkLost();
 
     // Of the last remote access that the service has told of.
     RemoteAccessType remoteAccessType() const { return _remoteAccessType; }
@@ -57,7 +59,7 @@ private:
     void addSessionEvents();
     void addRemoteAccessEvents();
     // Who has picked the session up, or taken it over.
-    void setHelper(const std::string& name, bool isHistory);
+    void setHelper(const flatbuffers::String* name);
     void setHelping(bool isHelping, bool isHistory);
     void setTechnicianShows(bool doesShow);
     // What the customer is told of it holds.
@@ -98,6 +100,7 @@ private:
     };
     std::deque<Waiting> _waiting;
     bool _isShowingHistory = false;
+    int _acceptedLink = -1;
 };
 
 template <typename Handlers, typename Member, typename... Context>

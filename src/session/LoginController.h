@@ -96,7 +96,8 @@ private:
     bool _isProviderAvailable = false;
     bool _isErrorLogged = false;
     Worker _worker;
-    Guesses _guesses{_params, _worker.queue()};
+    // Those of other sessions count, too: a technician begins as many as they like.
+    Guesses _guesses{_safeStore, _worker.queue()};
 };
 
 } // namespace solvane::service

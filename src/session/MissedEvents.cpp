@@ -30,6 +30,13 @@ std::string readablePart(const flatbuffers::String* line) {
     return line && text.size() < line->size() ? text + "..." : text;
 }
 
+// Who has picked the session up, or taken it over.
+const flatbuffers::String* helperOf(const SessionEventPayload& event) {
+    if (const auto* const pickedUp = event.event_as<PickedUp>()) return pickedUp->technician_name();
+    const auto* const transferred = event.event_as<Transferred>();
+    return transferred ? transferred->technician_name() : nullptr;
+}
+
 // Who has started or ended a remote access.
 const remoteaccess::RemoteAccessInitiator* initiatorOf(const SessionEventPayload& event) {
     const auto* const access = event.event_as<RemoteAccessEventPayload>();
@@ -83,6 +90,9 @@ std::int64_t IncomingMessages::toMilliseconds(std::int64_t seconds) {
 }
 
 void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted) {
+    // Each begins the remote control anew.
+    if (std::exchange(_acceptedLink, _session.link()) == _session.link())
+        return _logger.warning("The service takes us back once more, without having been asked");
     // What has been missed tells whether somebody still does.
     _rights.set(consent::Obstacle::NobodyHelps, true);
     if (!accepted.missed_events()) {
@@ -94,13 +104,13 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
                                                          accepted.missed_events()->end());
     const bool isTraced = _logger.level() <= common::ILogger::Level::Trace;
     bool isThoughtPaused = false;
+    std::string helper;
     for (const auto* event : missed) {
         if (isTraced) {
             _logger.trace("missed session event: '%s', id: '%s'", EnumNameSessionEvent(event->event_type()),
                           flatbuffers::GetCstring(event->id()));
         }
-        if (beginningOf(event->id()) == _params.getLastEventId())
-            _session.chat().reach(toMilliseconds(event->time()));
+        if (const auto* const name = helperOf(*event)) helper = beginningOf(name);
         const auto* const access = event->event_as<RemoteAccessEventPayload>();
         if (!access) continue;
         if (access->event_type() == RemoteAccessEvent::Started) setRemoteAccess(access->remote_access_type());
@@ -110,13 +120,12 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
         return event->event_type() == SessionEvent::Ended;
     });
     if (end != missed.end()) return onSessionEvent(**end, false);
-    // What comes behind the last event that the process before this one has known is for who is there now.
-    _session.welcomeReader();
     _session.onPauseKnown(isThoughtPaused);
 
+    // Those before the last one have not come back.
+    if (!helper.empty()) _rights.setTechnician(_helper = helper);
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
-    if (!missed.empty()) _session.chat().reach(toMilliseconds(missed.back()->time()));
     _session.startRemoteControl();
     showHistory(missed);
 }
@@ -129,12 +138,7 @@ void IncomingMessages::showHistory(std::vector<const SessionEventPayload*> event
             const auto& event = *events[next];
             const auto* const chat = event.event_as<ChatMessageReceived>();
             shown += leastSize + (chat && chat->text() ? chat->text()->size() : 0);
-            const auto* const pickedUp = event.event_as<PickedUp>();
-            if (pickedUp && pickedUp->technician_name())
-                technician = beginningOf(pickedUp->technician_name());
-            const auto* const transferred = event.event_as<Transferred>();
-            if (transferred && transferred->technician_name())
-                technician = beginningOf(transferred->technician_name());
+            if (const auto* const helper = helperOf(event)) technician = beginningOf(helper);
             showInChat(event, technician, true);
         }
         runAgain = next < events.size();

@@ -39,8 +39,8 @@ bool enableShutdownPrivilege() {
 } // namespace
 
 RebootController::RebootController(interprocess::IIpcController& ipcController, ISessionController& session,
-                                   common::IParams& params)
-    : _ipcController(ipcController), _session(session), _params(params) {
+                                   const consent::TechnicianRights& rights, common::IParams& params)
+    : _ipcController(ipcController), _session(session), _rights(rights), _params(params) {
     _ipcController.addObserver(this);
     _session.addObserver(this);
     // The user interface, which could tell it, is ended by the same restart.
@@ -98,10 +98,10 @@ void RebootController::onIpcClientConnected(const std::string& name) {
 }
 
 // The user interface opens it, as the signed-in user. While nobody is signed in there is none, and the page
-// waits.
+// waits, as it does for whoever it belongs to.
 void RebootController::openChatPage() {
     const auto url = _params.chatUrl();
-    if (!_params.isRebooted() || url.empty()) return;
+    if (!_params.isRebooted() || url.empty() || !_rights.isFirstCustomerThere()) return;
     const auto shown = common::maskUrl(url);
     if (!common::util::opensInBrowser(url)) {
         _logger.warning("'%s' is no web address and stays closed", shown.c_str());

@@ -5,6 +5,7 @@
 #include "application/RebootParams.h"
 #include "common/events/EventBus.h"
 #include "common/logging/Logger.h"
+#include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "session/ISessionController.h"
 
@@ -16,7 +17,7 @@ class RebootController final : private ISessionControllerClient, private interpr
 public:
     // All must outlive the object.
     RebootController(interprocess::IIpcController& ipcController, ISessionController& session,
-                     common::IParams& params);
+                     const consent::TechnicianRights& rights, common::IParams& params);
     ~RebootController() override;
 
     // For the end of the process, after which nothing keeps the system from restarting.
@@ -36,6 +37,7 @@ private:
 
     interprocess::IIpcController& _ipcController;
     ISessionController& _session;
+    const consent::TechnicianRights& _rights;
     common::RebootParams _params;
     common::Logger _logger{"RebootController"};
     common::events::IEventBus::Connection _sessionChanges;

@@ -124,7 +124,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, _rights, params, scheduler),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session, _rights),
-      _rebootController(*_ipcController, _session, params),
+      _rebootController(*_ipcController, _session, _rights, params),
       _loginController(_session, _rights, safeStore, params, scheduler),
       _unattendedInstaller(_session, _rights, *_ipcController, params, platform, scheduler),
       _clientDesktop(_session),

@@ -130,8 +130,6 @@ public:
     void refuseFiles() { declineFiles(); }
     FileTransfers& files() { return _files; }
     ChatLog& chat() { return _chat; }
-    // Who has signed in since the service last told of the chat reads on from there.
-    void welcomeReader() { _chat.setCustomer(_rights.customer()); }
 
 private:
     using Machine = common::FiniteStateMachine<SessionController, State, Event>;

@@ -25,7 +25,7 @@ void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isH
     const auto id = beginningOf(event.id());
     const auto* const name = sessionevents::EnumNameSessionEvent(event.event_type());
     if (!isHistory) _params.setLastEventId(id);
-    if (!isHistory) _session.chat().reach(toMilliseconds(event.time()));
+    if (!isHistory) _session.chat().setClock(toMilliseconds(event.time()));
     _logger.debug("session event received: '%s', id: '%s'", name, id.c_str());
     handle(_sessionEvents, event.event_type(), name, event.event(), event, isHistory);
     if (!isHistory) showInChat(event, _rights.technician(), false);
@@ -35,9 +35,11 @@ void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
-        if (event.technician_name()) setHelper(beginningOf(event.technician_name()), isHistory);
         // An old one says nothing of a question that is still open.
-        if (!isHistory) _session.forgetPermissionAnswer();
+        if (!isHistory) {
+            setHelper(event.technician_name());
+            _session.forgetPermissionAnswer();
+        }
         setHelping(true, isHistory);
     });
     events.on<PutOnTechnicalHold>(
@@ -48,7 +50,7 @@ void IncomingMessages::addSessionEvents() {
         setHelping(true, isHistory);
     });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
-        if (event.technician_name()) setHelper(beginningOf(event.technician_name()), isHistory);
+        if (!isHistory) setHelper(event.technician_name());
     });
     events.on<Ended>([this](const Ended& event, const auto&, bool) {
         _session.post(Event::Ended, event.reason());
@@ -104,11 +106,12 @@ void IncomingMessages::addRemoteAccessEvents() {
     });
 }
 
-void IncomingMessages::setHelper(const std::string& name, bool isHistory) {
-    _rights.setTechnician(name);
-    const auto former = std::exchange(_helper, name);
+void IncomingMessages::setHelper(const flatbuffers::String* name) {
+    if (!name) return;
+    const auto former = std::exchange(_helper, beginningOf(name));
+    _rights.setTechnician(_helper);
     // Their page may still be connected, and would show what the next one is allowed to see.
-    if (!isHistory && !former.empty() && former != name)
+    if (!former.empty() && former != _helper)
         _session.notify(&Client::onSessionControllerRemoteControlRequested);
 }
 

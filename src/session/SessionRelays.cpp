@@ -205,7 +205,7 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 }
 
 void SessionController::onRightsChanged() {
-    if (_isChatKnown) welcomeReader();
+    _chat.setCustomer(_rights.customer());
     askCustomer();
     // Without windows there may be one.
     if (_pauses.set(PauseReason::PermissionQuestion,

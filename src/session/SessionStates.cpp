@@ -167,6 +167,7 @@ void SessionController::endChecks() {
     _logger.info("stop inputfail checking");
     ++_link;
     _isAccepted = false;
+    _incoming.onLinkLost();
     _files.onLinkLost();
     _unreturnedLines.keep();
     _chat.keep();

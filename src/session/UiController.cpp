@@ -140,14 +140,16 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     tellClipboard();
 }
 
-// The right to ask is the least of all: without it there is nothing that could be paused.
+// The right to ask is the least of all: without it there is nothing that could be paused. Who is on hold
+// comes back whenever they like.
 void UiController::tellAccess() {
     using consent::Obstacle;
     using consent::Right;
     const bool isPaused = _rights.stands(Obstacle::Paused);
-    sendIfThere(TechnicianAccess{isPaused || _rights.may(Right::AskCustomer),
-                                 _rights.mayWithout(Obstacle::Paused, Right::SeeScreen), isPaused,
-                                 !_rights.isSilenceYes()});
+    const bool isThere =
+        !_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
+    sendIfThere(TechnicianAccess{isPaused || isThere, _rights.mayWithout(Obstacle::Paused, Right::SeeScreen),
+                                 isPaused, !_rights.isSilenceYes()});
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.

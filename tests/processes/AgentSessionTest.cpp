@@ -78,9 +78,10 @@ TEST_CASE("A session with a computer that nobody sits at outlives all that happe
     const auto former = client.waitForProcess(InstalledAgent::program);
     client.play("switch-user ben");
     client.waitForProcess(InstalledAgent::program, former);
-    CHECK(reach.reaches("To somebody else."));
     CHECK(customer::sees("system RemoteControlConnected Anna"));
+    CHECK(reach.reaches("To somebody else."));
     client.play("restart");
+    CHECK(customer::sees("system RemoteControlConnected Anna"));
     CHECK(reach.reaches("After a restart."));
     reach.servers.tell("refuse 7");
     reach.servers.tell("cut");

@@ -75,6 +75,7 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     // Some of it reaches the service only when somebody else is there.
     session.technician("refuse 5");
     session.technician("cut");
+    session.technician("chat 1 The PIN is 4711.");
     customer::play("say I owe money.");
     const auto first = client.waitForProcess(service);
     client.play("user Bertha standard");
@@ -92,7 +93,7 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     session.technician("website 1 https://127.0.0.1/second");
     CHECK(customer::sees("website https://127.0.0.1/second"));
     const auto seen = customer::play("look");
-    for (const auto* const hidden : {"heart", "afraid", "diary", "first", "money"})
+    for (const auto* const hidden : {"heart", "afraid", "diary", "first", "money", "4711"})
         CHECK_FALSE(contains(seen, hidden));
     REQUIRE(asksForFiles());
     customer::play("allow");
@@ -104,6 +105,8 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     client.waitForProcess(service, second);
     REQUIRE(customer::sees("chat me: I am afraid."));
     CHECK(customer::sees("chat me: I owe money."));
+    CHECK(customer::sees("diary.txt"));
+    CHECK(customer::sees("4711"));
     CHECK_FALSE(contains(customer::play("look"), "Who are you?"));
     CHECK(Installation::waitFor(fetches));
 }

@@ -35,7 +35,7 @@ constexpr uid_t owner = 1000;
 constexpr auto service = "VeyradeskService.exe";
 
 constexpr const char* names[] = {
-    "CachedEvents.log",
+    "CachedEvents.json",
     "LoggerProcessCrashReportDB",
     "ProcessCheckerCrashReportDB",
     "ServiceCrashReportDB",

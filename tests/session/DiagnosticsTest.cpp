@@ -64,6 +64,7 @@ TEST_CASE("The technician's commands are answered in the chat") {
         {"/diag set_param sessionid 1", {"set_param not allowed for key"}},
         {"/diag set_param DeviceToken geheim", {"set_param not allowed for key"}},
         {"/diag get_param DeviceToken", {"get_param DeviceToken == ***"}},
+        {"/diag get_param SessionId", {"get_param SessionId == ***"}},
         {"/diag set_jingle_log_level 12", {"set_jingle_loglevel, unable to parse"}},
         {"/diag set_jingle_log_level 4", {"set_jingle_log_level == 4"}},
         {"/diag set_video_max_quantization 1x", {"set_video_max_quantization, unable to parse"}},

@@ -110,6 +110,7 @@ TEST_CASE("What the service gets late is in the chat of whoever has sent it, and
     TestSession test;
     test.connect();
     test.receive(accepted(history));
+    test.receive(recordingStarted("2", 2).live());
     test.disconnect();
     test.customerWrites("I owe money.");
     test.session->requestFileSend("/home/paula/debts.txt");

@@ -5,8 +5,8 @@
 
 #include "common/AllowedHosts.h"
 #include "common/Folders.h"
-#include "common/params/MainFile.h"
 #include "session/files/FolderListing.h"
+#include "system/AgentPrograms.h"
 #include "system/ConsoleUser.h"
 #include "text/IgnoreCase.h"
 #include "text/Random.h"
@@ -55,11 +55,9 @@ bool isClientsOwn(const std::filesystem::path& file) {
             place = place.parent_path();
         return place.has_relative_path();
     };
-    const auto own = common::util::getModuleDirectory();
     const bool isSetting = common::toLowerAscii(path.filename().string()).find(".json") != std::string::npos;
-    // Beside an agent there may be another company's.
-    const bool isAgent = std::filesystem::exists(own / common::agentFile, unknown);
-    return isIn(common::util::getAppDataFolder()) || (isSetting && isIn(isAgent ? own.parent_path() : own));
+    return isIn(common::util::getAppDataFolder()) ||
+           (isSetting && (isIn(common::util::getModuleDirectory()) || isIn(common::util::agentsFolder())));
 }
 
 // May take as long as the disk does.
