@@ -30,6 +30,10 @@ constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 // Between two keys of who doesn't type fast.
 constexpr std::uint64_t longestHesitationMs = 5000;
+// In seconds. A link may be lost for a moment.
+constexpr int longestUnseen = 10;
+// Before the technician sees a desktop, its windows have to come, and a question's time may have to pass.
+constexpr int longestBeginning = 30;
 
 DWORD consoleSession() {
     const auto session = WTSGetActiveConsoleSessionId();
@@ -58,12 +62,19 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
       _rights(rights),
       _safeStore(safeStore),
       _params(params),
+      _unseen(-longestBeginning),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
     // How the former user has left their desktop says nothing of the next one's.
     if (lastChange() == SessionChangeEvent::ChangeSession) _params.removeValue(param::WindowStationState);
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
+    _worker.queue().push(
+        [this](bool& runAgain, std::uint32_t) {
+            runAgain = _sessionChanges.connected();
+            if (runAgain) watchScreen();
+        },
+        1000);
 }
 
 SessionChangeEvent LoginController::lastChange() const {
@@ -78,6 +89,7 @@ LoginController::~LoginController() {
 }
 
 void LoginController::onSessionControllerPickedUp() {
+    _isLinked = true;
     const auto state = common::util::getConsoleLogonState();
     if (!_params.hasValue(param::WindowStationState)) keepState(state);
     if (mayUseAutologon() && !_credentials.all().empty()) {
@@ -96,23 +108,47 @@ void LoginController::keepState(StationState state) {
     _params.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
 }
 
+LoginController::StationState LoginController::keptState() const {
+    return static_cast<StationState>(_params.getInt(param::WindowStationState, 0));
+}
+
+void LoginController::watchScreen() {
+    const bool isSeen =
+        _isLinked && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
+    _unseen = isSeen ? 0 : _unseen + 1;
+    if (_unseen < longestUnseen) return;
+    _unseen = 0;
+    // Whom it was opened for is still away.
+    const bool isOpened = common::util::isUserAway(keptState()) && canOpen() &&
+                          !common::util::isUserAway(common::util::getConsoleLogonState());
+    if (!isOpened) return;
+    _logger.info("The technician no longer sees the screen that was opened for them");
+    // Once they are back, they may open it again.
+    _hasUsedStoredCredentials = false;
+    _tried.clear();
+    restoreStation(StationState::Lock);
+}
+
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
+            // Without credentials there is nothing to wait for.
+            if (hasKeyCredentials()) startCheckingProvider();
+            // The client had opened it and has locked it again: its user has neither come nor gone.
+            if (change == SessionChangeEvent::Locked && common::util::isUserAway(keptState())) break;
             // Whom they have stopped has not done it, nor has anybody in another session.
             if (_rights.isRefused() && helper::findNeighbours().empty())
                 consent::CustomersWord().add(consent::No::Leave);
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
-            // Without credentials there is nothing to wait for.
-            if (hasKeyCredentials()) startCheckingProvider();
             break;
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn:
             _isChecking = _isProviderAvailable = false;
             // Who has come to work there is not to lose it.
             if (!_isOpening) keepState(StationState::None);
-            _hasSignedIn = std::exchange(_isOpening, false) && change == SessionChangeEvent::SignedIn;
+            _hasSignedIn |= std::exchange(_isOpening, false) && change == SessionChangeEvent::SignedIn;
+            _unseen = -longestBeginning;
             break;
         default:
             break;
@@ -230,16 +266,15 @@ void LoginController::injectStoredCredentials() {
 
 void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
     _logger.info("onSessioncontrollerDone");
-    const bool hasKey = hasKeyCredentials();
-    if (!hasKey && _credentials.all().empty()) return;
+    if (!canOpen()) return;
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.
     const bool isTakenOver = reason.type == common::AttendedStopReasonType::ForcedSessionTakeover;
     if (!reason.cleanupNecessary && !isTakenOver)
         return _logger.info("Reason is not a cleanup reason: %s", common::toString(reason.type));
-    if (hasKey) forgetKeyCredentials();
+    if (hasKeyCredentials()) forgetKeyCredentials();
 
-    const auto found = static_cast<StationState>(_params.getInt(param::WindowStationState, 0));
+    const auto found = keptState();
     if (found == StationState::Unknown || found == common::util::getConsoleLogonState())
         return _logger.info("No need to restore session state.");
     if (found != StationState::Lock && found != StationState::Logon) return;
@@ -251,14 +286,14 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     // A sign-out would end the agent under the session that is about to begin, and take the work of whoever
     // had left it there, or has come to sit there.
     const bool isInUse = !_hasSignedIn || _hand.GetLastLocalTick() >= _start;
+    // Nobody goes by that.
+    _sessionChanges.disconnect();
     restoreStation(isTakenOver || isInUse ? StationState::Lock : found);
 }
 
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _logger.info(isLock ? "locking station" : "logout from station");
-    // Nobody goes by that.
-    _sessionChanges.disconnect();
     const auto restore = [this, state, isLock] {
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
         const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);

@@ -26,6 +26,9 @@ namespace solvane::service {
 // - The technician's side sends a key to the credentials. They sign in when the technician asks for it, while
 //   the library that knows them is at the logon screen.
 //
+// A screen that they have opened stays open only as long as the technician sees it, or until its user has
+// opened it themselves: whoever is at the computer could not have done so.
+//
 // Lives on the main thread.
 class LoginController final : private ISessionControllerClient {
 public:
@@ -42,6 +45,7 @@ private:
     using StationState = common::util::WindowStationState;
 
     // ISessionControllerClient
+    void onSessionControllerConnecting(bool) override { _isLinked = false; }
     void onSessionControllerPickedUp() override;
     void onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) override;
     void onSessionControllerInjectV4Credentials() override;
@@ -50,6 +54,9 @@ private:
     common::SessionChangeEvent lastChange() const;
     // How people have left the screen, which is how the session leaves it.
     void keepState(StationState state);
+    StationState keptState() const;
+    // Every second.
+    void watchScreen();
 
     // With stored credentials.
     bool mayOpen() const;
@@ -60,6 +67,7 @@ private:
     void injectWhenProviderIsReady();
     void injectStoredCredentials();
     void restoreStation(StationState state);
+    bool canOpen() const { return hasKeyCredentials() || !_credentials.all().empty(); }
 
     // With a key.
     bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
@@ -83,6 +91,11 @@ private:
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t _start = GetTickCount64();
 
+    // The service has told on this link that somebody helps.
+    bool _isLinked = false;
+    // For how many seconds the technician has not seen the screen. Below zero, the windows that let them are
+    // still to come.
+    int _unseen;
     // Once is enough, also when the session is picked up again.
     bool _hasUsedStoredCredentials = false;
     std::set<std::wstring> _tried;

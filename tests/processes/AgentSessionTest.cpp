@@ -42,6 +42,14 @@ struct Reach : ReachedAgent {
         servers.tell("chat 1 " + line);
         return customer::sees("chat Anna: " + line);
     }
+    bool isScreen(const std::string& state) const {
+        return Installation::waitFor([&] { return contains(client.play("sessions"), state); });
+    }
+    void openScreen() const {
+        servers.tell("reach 1 Anna");
+        REQUIRE(shows("customers", "1 picked up by Anna"));
+        REQUIRE(isScreen("active"));
+    }
 };
 
 } // namespace
@@ -200,27 +208,19 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     REQUIRE(customer::sees("link online", customer::Place::Tray));
     // Not the one that another test looks for in the whole computer's command lines.
     reach.storeCredentials("geheim");
-    const auto isScreen = [&](const std::string& state) {
-        return Installation::waitFor([&] { return contains(client.play("sessions"), state); });
-    };
-    const auto open = [&] {
-        reach.servers.tell("reach 1 Anna");
-        REQUIRE(reach.shows("customers", "1 picked up by Anna"));
-        REQUIRE(isScreen("active"));
-    };
     SECTION("from a running session") {
         client.play("lock");
-        open();
+        reach.openScreen();
     }
     SECTION("where nobody was signed in") {
         client.play("set sign-in-at-start no");
         client.play("restart");
         REQUIRE(reach.shows("devices", "locked"));
-        open();
+        reach.openScreen();
     }
     SECTION("from one that waits for a restart which does not come") {
         client.play("lock");
-        open();
+        reach.openScreen();
         client.play("set restarts noted");
         REQUIRE(customer::sees("system RemoteControlConnected Anna"));
         // Refused until there are windows to pause it in.
@@ -233,17 +233,44 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     reach.servers.tell("reach 1 Ben");
     reach.servers.tell("take-over 2");
     REQUIRE(reach.shows("customers", "2 picked up by Ben"));
-    CHECK(isScreen("active"));
+    CHECK(reach.isScreen("active"));
     // Who says no there has not gone when the client closes the screen.
     const consent::CustomersWord word(client.folder() / "appdata");
     REQUIRE(customer::sees("system RemoteControlConnected Ben"));
     customer::play("pause");
     REQUIRE(Installation::waitFor([&] { return word.stands(consent::No::Paused); }));
     reach.servers.tell("end 2");
-    CHECK(isScreen("locked"));
+    CHECK(reach.isScreen("locked"));
     reach.servers.tell("reach 1 Ben");
     REQUIRE(reach.shows("customers", "3 picked up by Ben"));
     CHECK(word.refuses());
+}
+
+TEST_CASE("The screen that a technician has opened is open as long as they see it, or its user has come") {
+    const Reach reach;
+    const auto& client = reach.client;
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(customer::sees("link online", customer::Place::Tray));
+    reach.storeCredentials("geheim");
+    client.play("lock");
+    reach.openScreen();
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+    reach.servers.tell("refuse");
+    reach.servers.tell("cut");
+    CHECK(reach.isScreen("locked"));
+    reach.servers.tell("back");
+    CHECK(reach.isScreen("active"));
+
+    REQUIRE(customer::sees("connection there"));
+    customer::play("pause");
+    CHECK(reach.isScreen("locked"));
+    // Who has said no there has not gone.
+    const consent::CustomersWord word(client.folder() / "appdata");
+    CHECK(word.stands(consent::No::Paused));
+    CHECK_FALSE(word.stands(consent::No::Leave));
+    client.play("unlock");
+    CHECK_FALSE(Installation::waitFor([&] { return contains(client.play("sessions"), "locked"); },
+                                      std::chrono::seconds(15)));
 }
 
 TEST_CASE(

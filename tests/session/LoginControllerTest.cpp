@@ -2,7 +2,9 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/params/Parameters.h"
 #include "session/TestSession.h"
+#include "support/LogCapture.h"
 
 using namespace testsession;
 
@@ -33,4 +35,48 @@ TEST_CASE("A key serves the technician who has sent it, through every interrupti
         CHECK(test.safeStore->hasValue("VDKV4Password") == isKept);
         CHECK(test.safeStore->hasValue("VDKV4CredentialsStored") == isKept);
     }
+}
+
+TEST_CASE("A screen that was opened for a technician is locked when they no longer see it") {
+    using Change = common::SessionChangeEvent;
+    using State = common::util::WindowStationState;
+    using Client = ISessionControllerClient;
+    const LogCapture log;
+    TestSession test;
+    test.safeStore->setValue("VDKV4CredentialsStored", "1");
+    // As the technician has found it.
+    const auto logon = std::to_string(static_cast<int>(State::Logon));
+    test.values.setValue(param::WindowStationState, logon);
+    const LoginController controller(*test.session, *test.rights, *test.safeStore, test.values,
+                                     test.scheduler);
+    auto isLockedAfter = [&, former = std::size_t{0}](int seconds) mutable {
+        test.advance(seconds * 1000);
+        const auto locks = log.find("locking station").size();
+        return locks > std::exchange(former, locks);
+    };
+    const auto happens = [](Change change) {
+        common::events::EventBus::instance().post(
+            std::make_shared<common::events::LogonSessionChangeEvent>(change));
+    };
+    for (const auto obstacle : {consent::Obstacle::Asked, consent::Obstacle::NobodyHelps})
+        test.rights->set(obstacle, false);
+    test.session->notify(&Client::onSessionControllerPickedUp);
+    CHECK_FALSE(isLockedAfter(60));
+
+    test.session->notify(&Client::onSessionControllerConnecting, true);
+    CHECK_FALSE(isLockedAfter(8));
+    test.session->notify(&Client::onSessionControllerPickedUp);
+    CHECK_FALSE(isLockedAfter(8));
+    test.session->notify(&Client::onSessionControllerConnecting, true);
+    CHECK(isLockedAfter(12));
+    test.session->notify(&Client::onSessionControllerPickedUp);
+
+    test.rights->say(consent::No::Paused);
+    CHECK(isLockedAfter(12));
+    // The session's end still signs out.
+    happens(Change::Locked);
+    CHECK(test.values.getValue(param::WindowStationState) == logon);
+
+    happens(Change::Unlocked);
+    CHECK_FALSE(isLockedAfter(60));
 }
