@@ -1,7 +1,6 @@
 #include "session/ChatLog.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <sstream>
 #include <utility>
 
@@ -33,7 +32,7 @@ ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue
 }
 
 void ChatLog::load() {
-    _lead = text::toNumber<std::int64_t>(_store.getValue(leadKey)).value_or(0);
+    _lead = text::toNumber<std::int64_t>(_store.getValue(leadKey));
     std::istringstream lines(_store.getValue(customersKey));
     Customer customer{};
     while (lines >> customer.start && lines.ignore() && std::getline(lines, customer.user))
@@ -90,9 +89,9 @@ std::vector<common::FileTransferInfo> ChatLog::files() const {
 }
 
 void ChatLog::setClock(std::int64_t now) {
-    constexpr std::int64_t precision = 2000;
+    // Whatever has taken its time on the way makes it too small.
     const auto lead = now - common::util::getCurrentTimeMillis();
-    if (std::abs(lead - _lead) < precision) return;
+    if (_lead && lead <= *_lead) return;
     _lead = lead;
     _store.setValue(leadKey, std::to_string(lead));
 }
@@ -102,7 +101,7 @@ void ChatLog::setCustomer(const std::string& user) {
     // Who has left is still the one who is written to.
     if (user.empty() || (!_customers.empty() && _customers.back().user == user)) return;
     // The service counts whole seconds.
-    const auto now = (common::util::getCurrentTimeMillis() + _lead) / 1000 * 1000;
+    const auto now = (common::util::getCurrentTimeMillis() + _lead.value_or(0)) / 1000 * 1000;
     _customers.push_back({_customers.empty() ? 0 : now, user});
     std::ostringstream lines;
     for (const auto& [start, name] : _customers) lines << start << ' ' << name << '\n';

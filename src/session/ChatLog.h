@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -83,7 +84,7 @@ private:
     common::ISafeStore& _store;
     const bool _isEachAsked;
     // How much later it is by the service's clock than by this computer's.
-    std::int64_t _lead = 0;
+    std::optional<std::int64_t> _lead;
     struct Customer {
         // By the service's clock.
         std::int64_t start;
