@@ -102,8 +102,10 @@ class Steps(threading.Thread):
 
 def run(folder, wanted):
     folder = pathlib.Path(folder)
+    # Tests of real processes wait most of their time.
+    at_once = os.cpu_count() * 5 // 4
     # It would go on without us.
-    command = ["setpriv", "--pdeathsig", "TERM", "ctest", "--test-dir", str(folder), "-j", str(os.cpu_count()),
+    command = ["setpriv", "--pdeathsig", "TERM", "ctest", "--test-dir", str(folder), "-j", str(at_once),
                "--output-on-failure", "--no-tests=error"]
     # In CI a test of real processes may have to share the machine: there it fails when it fails twice.
     if os.environ.get("CI"):

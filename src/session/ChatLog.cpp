@@ -23,6 +23,13 @@ constexpr char customersKey[] = "ChatCustomers";
 constexpr char readersKey[] = "ChatReaders";
 constexpr char leadKey[] = "ChatClock";
 
+const std::string& idOf(const interprocess::ipcmessages::IpcMessage& item) {
+    using namespace interprocess::ipcmessages;
+    if (const auto* const file = std::get_if<FileTransferItem>(&item)) return file->info.guid;
+    const auto* const line = std::get_if<ChatMessage>(&item);
+    return line ? line->messageId : std::get<SystemMessage>(item).messageId;
+}
+
 } // namespace
 
 ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
@@ -69,8 +76,7 @@ void ChatLog::keep() {
         _store.removeValue(storeKey);
         return;
     }
-    // Their times are those of this computer's clock, which the service's knows nothing of.
-    for (const auto& [guid, file] : _files) _knownReaders.emplace(guid, _readers[file.place]);
+    for (std::size_t i = 0; i < _items.size(); ++i) _knownReaders.emplace(idOf(_items[i]), _readers[i]);
     keepReaders();
     for (const auto& item : _items) items.push_back(persistence::json_serialize(item));
     for (const auto& [guid, file] : _files)
@@ -89,9 +95,10 @@ std::vector<common::FileTransferInfo> ChatLog::files() const {
 }
 
 void ChatLog::setClock(std::int64_t now) {
-    // Whatever has taken its time on the way makes it too small.
+    // Whatever has taken its time on the way makes it too small. By more than that, somebody has set a clock.
+    constexpr std::int64_t longestWay = 10'000;
     const auto lead = now - common::util::getCurrentTimeMillis();
-    if (_lead && lead <= *_lead) return;
+    if (_lead && lead <= *_lead && lead > *_lead - longestWay) return;
     _lead = lead;
     _store.setValue(leadKey, std::to_string(lead));
 }
@@ -100,8 +107,8 @@ void ChatLog::setCustomer(const std::string& user) {
     _reader = user;
     // Who has left is still the one who is written to.
     if (user.empty() || (!_customers.empty() && _customers.back().user == user)) return;
-    // The service counts whole seconds.
-    const auto now = (common::util::getCurrentTimeMillis() + _lead.value_or(0)) / 1000 * 1000;
+    // The service counts whole seconds. What was written in this one was for the one before.
+    const auto now = (common::util::getCurrentTimeMillis() + _lead.value_or(0)) / 1000 * 1000 + 1000;
     _customers.push_back({_customers.empty() ? 0 : now, user});
     std::ostringstream lines;
     for (const auto& [start, name] : _customers) lines << start << ' ' << name << '\n';
@@ -126,17 +133,18 @@ std::string ChatLog::customerAt(std::int64_t time, bool isHistory) const {
 }
 
 std::string ChatLog::readerOf(const IpcMessage& item) const {
+    const auto known = _knownReaders.find(idOf(item));
+    if (known != _knownReaders.end()) return known->second;
     // The next one has another say in what the technician may do. All other notices are for everybody.
     if (const auto* const notice = std::get_if<SystemMessage>(&item)) {
         const bool isForOne = common::isAboutAccess(notice->message) &&
                               (_isEachAsked || !common::isAboutArrival(notice->message));
         return isForOne ? customerAt(notice->time, true) : std::string();
     }
-    const auto* const line = std::get_if<ChatMessage>(&item);
-    const auto* const file = std::get_if<FileTransferItem>(&item);
-    const auto known = _knownReaders.find(line ? line->messageId : file->info.guid);
-    if (known != _knownReaders.end()) return known->second;
-    return line ? customerAt(line->time, line->history) : customerAt(file->info.time, file->history);
+    if (const auto* const line = std::get_if<ChatMessage>(&item))
+        return customerAt(line->time, line->history);
+    const auto& file = std::get<FileTransferItem>(item);
+    return customerAt(file.info.time, file.history);
 }
 
 bool ChatLog::isShown(std::size_t place) const {

@@ -95,7 +95,7 @@ private:
     std::vector<IpcMessage> _items;
     // For whom each of them is.
     std::vector<std::string> _readers;
-    // By its id, for whom something is that its time says nothing about.
+    // By its id, for whom something has turned out to be.
     std::map<std::string, std::string> _knownReaders;
     std::map<std::string, File> _files;
     // By their ids: what this process has been told, and what else is here from the one before it.

@@ -65,8 +65,10 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
       _unseen(-longestBeginning),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
-    // How the former user has left their desktop says nothing of the next one's.
-    if (lastChange() == SessionChangeEvent::ChangeSession) _params.removeValue(param::WindowStationState);
+    // How the former user has left their desktop says nothing of the next one's, nor of what a restart brings.
+    if (const auto last = lastChange();
+        last == SessionChangeEvent::ChangeSession || last == SessionChangeEvent::EndSession)
+        _params.removeValue(param::WindowStationState);
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
     _worker.queue().push(

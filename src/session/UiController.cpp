@@ -146,8 +146,8 @@ void UiController::tellAccess() {
     using consent::Obstacle;
     using consent::Right;
     const bool isPaused = _rights.stands(Obstacle::Paused);
-    const bool isThere =
-        !_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
+    _hasBeenHelped |= _rights.may(Right::AskCustomer);
+    const bool isThere = _hasBeenHelped && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
     sendIfThere(TechnicianAccess{isPaused || isThere, _rights.mayWithout(Obstacle::Paused, Right::SeeScreen),
                                  isPaused, !_rights.isSilenceYes()});
 }

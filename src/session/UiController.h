@@ -58,6 +58,8 @@ private:
     const std::shared_ptr<const network::INetworkConnectivity> _way;
     // As the customer was told.
     network::Hindrance _hindrance = network::Hindrance::None;
+    // In the process before this one, too.
+    bool _hasBeenHelped = !_rights.technician().empty();
     // As the technician wants it, and as the user interface was told; nothing before that.
     std::optional<bool> _isClipboardShared, _isClipboardToldShared;
     consent::TechnicianRights::Subscription _rightsChanges;

@@ -112,9 +112,10 @@ void UnattendedInstaller::unattendedPermissionAnswer(
 void UnattendedInstaller::install(const Request& request) {
     if (!common::isServiceAddress(request.url))
         return onEnd("The unattended installer does not come from the service's own servers");
-    // It is for all users of the computer. Who has begun the session had an administrator's consent where
-    // that is needed; but with an agent for customers, everybody begins sessions.
-    const bool isBeginner = !_params.getBool(param::Offline, false) && _rights.isFor(_rights.customer());
+    // It is for all users of the computer. Who has started a client had an administrator's consent where that
+    // is needed; but with an agent, sessions begin with whoever sits there.
+    const bool isBeginner =
+        !_params.getBool(param::SessionFromUA, false) && _rights.isFor(_rights.customer());
     if (!isBeginner && !isAdministratorThere()) return onEnd("Only an administrator can allow it here");
     _downloader->download(
         request.url, makeFolder(),
