@@ -15,6 +15,7 @@ namespace {
 
 // Servers that take a question and never answer it must not keep everybody out.
 constexpr std::int64_t longestPreparationMs = 60'000;
+constexpr std::int64_t takeoverPeriodMs = 1000;
 
 } // namespace
 
@@ -36,9 +37,22 @@ void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
         _waiting = request.GetParamsUrl;
         return refuse();
     }
-    if (!isRunning()) return prepare(beginPreparation(), request.GetParamsUrl);
-    _metrics.report({tags::unattendedSessionForcedTakeover, {}});
+    if (_state != State::Preparing) return takeOver(request.GetParamsUrl);
+    // Each order asks the servers anew, and they may send any number. The latest counts.
     _waiting = request.GetParamsUrl;
+    if (std::exchange(_isTakeoverDue, true)) return;
+    _queue.push(
+        [this] {
+            _isTakeoverDue = false;
+            if (const auto next = std::exchange(_waiting, std::nullopt)) takeOver(next);
+        },
+        takeoverPeriodMs);
+}
+
+void SessionRequests::takeOver(const std::optional<std::string>& paramsUrl) {
+    if (!isRunning()) return prepare(beginPreparation(), paramsUrl);
+    _metrics.report({tags::unattendedSessionForcedTakeover, {}});
+    _waiting = paramsUrl;
     if (_link.hasDelegate())
         _link.delegate()->stopRemoteSession(UnattendedStopReasonType::ForcedSessionTakeover);
 }

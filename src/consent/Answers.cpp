@@ -8,7 +8,6 @@ namespace {
 constexpr char technicianKey[] = "Technician";
 constexpr char customerKey[] = "Customer";
 constexpr char firstCustomerKey[] = "FirstCustomer";
-constexpr char pausedPrefix[] = "Paused ";
 // No user's name has a line break.
 constexpr char toTechnician[] = "\nto ";
 
@@ -71,6 +70,10 @@ void Answers::forget(Question question) {
     _store.removeValue(keyOf(question));
 }
 
+void Answers::reopen(Question question) {
+    if (latest(question)) _store.setValue(keyOf(question), open);
+}
+
 const std::string& Answers::show(Question question, bool isCustomerThere) {
     auto& shown = _shown[question];
     shown = {common::util::generateUuid(), keyOf(question)};
@@ -99,9 +102,8 @@ void Answers::leave(bool isPaused) {
     _store.setValue(pausedPrefix + lastCustomer(), isPaused ? "1" : "0");
 }
 
-std::optional<bool> Answers::wasLeftPaused() const {
-    const auto state = _store.getValue(pausedPrefix + _customer);
-    return state.empty() ? std::nullopt : std::optional(state == "1");
+bool Answers::wasLeftPaused() const {
+    return _store.getValue(pausedPrefix + _customer) == "1";
 }
 
 std::optional<Answer> Answers::latest(Question question) const {
@@ -121,9 +123,13 @@ bool Answers::isUnanswered(Question question) const {
 }
 
 bool Answers::isKnown(Question question) const {
+    return hasKeyWith(prefixOf(question));
+}
+
+bool Answers::hasKeyWith(const std::string& prefix) const {
     const auto keys = _store.keys();
-    const auto first = keys.lower_bound(prefixOf(question));
-    return first != keys.end() && first->rfind(prefixOf(question), 0) == 0;
+    const auto first = keys.lower_bound(prefix);
+    return first != keys.end() && first->rfind(prefix, 0) == 0;
 }
 
 } // namespace consent

@@ -41,6 +41,8 @@ public:
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
     void forget(Question question);
+    // Whoever has an answer needs a new one. That of others stays.
+    void reopen(Question question);
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
     const std::string& show(Question question, bool isCustomerThere);
@@ -51,7 +53,9 @@ public:
 
     // How the customer has left the session, and finds it again whoever has sat there in between.
     void leave(bool isPaused);
-    std::optional<bool> wasLeftPaused() const;
+    bool wasLeftPaused() const;
+    // Nobody has left it to somebody else.
+    bool isOnlyCustomer() const { return !hasKeyWith(pausedPrefix); }
 
     // The latest one; none while the question is open.
     std::optional<Answer> latest(Question question) const;
@@ -62,6 +66,9 @@ public:
     bool isKnown(Question question) const;
 
 private:
+    static constexpr char pausedPrefix[] = "Paused ";
+
+    bool hasKeyWith(const std::string& prefix) const;
     std::string keyOf(Question question) const;
     std::string keyForEverybody(Question question) const;
 

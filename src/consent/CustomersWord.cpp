@@ -67,7 +67,7 @@ void CustomersWord::add(No no) const {
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
     if (known && count(no) > *known) return false;
     std::error_code ignored;
-    std::filesystem::remove(fileOf(no), ignored);
+    std::filesystem::remove_all(fileOf(no), ignored);
     return true;
 }
 

@@ -103,9 +103,11 @@ void TechnicianRights::setCustomer(const std::string& user) {
     const bool isAnother = !user.empty() && !former.empty() && former != user;
     if (isAnother) _answers.leave(_word.stands(No::Paused));
     _answers.setCustomer(user);
-    const auto wasPaused = isAnother ? _answers.wasLeftPaused() : std::nullopt;
-    if (wasPaused == true) say(No::Paused);
-    if (wasPaused == false && _word.takeBack(No::Paused)) set(Obstacle::Paused, false);
+    // Each has a pause of their own.
+    if (isAnother && _answers.wasLeftPaused())
+        say(No::Paused);
+    else if (isAnother && _word.takeBack(No::Paused))
+        set(Obstacle::Paused, false);
     if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
         _answers.allowEverybody(Question::Control);
     applyAnswers();
@@ -124,7 +126,7 @@ void TechnicianRights::setTechnician(const std::string& name) {
     // Who was paused can come back, and a yes to the next one ends that pause. They are asked for again then.
     if (!_answers.technician().empty() && stands(Obstacle::Paused)) {
         _word.add(No::ToSomebody);
-        _answers.forget(Question::Control);
+        _answers.reopen(Question::Control);
     }
     // With an agent nobody is asked for whoever takes over, and that may be the one who was refused.
     if (!_hasCustomer && !_answers.technician().empty() && _word.stands(No::ToSomebody)) say(No::Paused);

@@ -84,8 +84,8 @@ public:
     const std::string& technician() const { return _answers.technician(); }
     // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.
     bool isFor(const std::string& user) const { return !_hasCustomer || user == _answers.firstCustomer(); }
-    // With an agent, too: who was there first.
-    bool isFirstCustomerThere() const { return _answers.customer() == _answers.firstCustomer(); }
+    // Whether all that has been said in the session is for who sits there.
+    bool isOnlyCustomer() const { return _answers.isOnlyCustomer(); }
 
     // The technician wants an answer. What was allowed before holds no more. False when it is still no.
     bool require(Question question);

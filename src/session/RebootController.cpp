@@ -98,10 +98,10 @@ void RebootController::onIpcClientConnected(const std::string& name) {
 }
 
 // The user interface opens it, as the signed-in user. While nobody is signed in there is none, and the page
-// waits, as it does for whoever it belongs to.
+// waits. What is on it may be for another user than who is there.
 void RebootController::openChatPage() {
     const auto url = _params.chatUrl();
-    if (!_params.isRebooted() || url.empty() || !_rights.isFirstCustomerThere()) return;
+    if (!_params.isRebooted() || url.empty() || !_rights.isOnlyCustomer()) return;
     const auto shown = common::maskUrl(url);
     if (!common::util::opensInBrowser(url)) {
         _logger.warning("'%s' is no web address and stays closed", shown.c_str());

@@ -354,6 +354,40 @@ TEST_CASE(
     CHECK(gate.allowed() == "control ");
 }
 
+TEST_CASE("Who was paused is asked for when they come back by way of a colleague, and so is everybody else") {
+    const bool wasAsked = GENERATE(true, false);
+    CAPTURE(wasAsked);
+    Gate gate;
+    gate.meet("Paula", "Alex");
+    if (wasAsked) {
+        gate.rights->require(Question::Control);
+        gate.answer(Question::Control, Answer::Yes);
+    }
+    REQUIRE(gate.allowed() == "control ");
+    gate.rights->say(No::Paused);
+    gate.rights->setTechnician("Dora");
+    gate.rights->takeBack(No::Paused);
+    CHECK(gate.allowed() == (wasAsked ? "" : "control "));
+    gate.rights->setTechnician("Alex");
+    CHECK(gate.allowed().empty());
+    CHECK(gate.rights->isAsked(Question::Control));
+    gate.rights->setCustomer("Quinn");
+    CHECK(gate.allowed().empty());
+}
+
+TEST_CASE("Each user of an agent's computer has a pause of their own") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    gate.rights->say(No::Paused);
+    for (int i = 0; i < 2; ++i) {
+        gate.rights->setCustomer("Quinn");
+        CHECK(gate.allowed() == "control files");
+        gate.restart();
+        gate.meet("Paula", "Anna");
+        CHECK(gate.allowed().empty());
+    }
+}
+
 TEST_CASE("A pause from before the process is that of who sits there at its start") {
     Gate gate;
     CustomersWord(gate.machine.folder()).add(No::Paused);

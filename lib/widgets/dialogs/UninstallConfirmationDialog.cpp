@@ -2,10 +2,13 @@
 
 #include "widgets/Texts.h"
 #include "widgets/dialogs/HurryGuard.h"
+#include "widgets/sharing/InFront.h"
 
 UninstallConfirmationDialog::UninstallConfirmationDialog(std::function<void()> onConfirmed)
     : Dialog(nullptr) {
     new HurryGuard(this, HurryGuard::Opened::ByCustomer);
+    // The chat of a session that begins would cover it, and it would get what is typed there.
+    keepInFront(*this);
     const auto product = tr("QMSG_ATTENDED_TITLE");
     setWindowTitle(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_TITLE"), {product}));
     createGraveQuestion(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_MESSAGE"), {product}), tr("QMSG_YES"),
