@@ -33,26 +33,26 @@ SessionRequests::SessionRequests(ISessionController& link, common::IParams& para
 void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
     if (_isClosed) return;
     _metrics.report({tags::unattendedSessionRequested, {{"inRcSession", isRunning()}}});
-    if (isBusy() && !request.isForced()) {
+    if (request.isForced()) {
+        _forced = request;
+        if (!_isResting) takeOver();
+    } else if (isBusy()) {
         _waiting = request.GetParamsUrl;
-        return refuse();
+        refuse();
+    } else {
+        prepare(beginPreparation(), request.GetParamsUrl);
     }
-    if (_state != State::Preparing) return takeOver(request.GetParamsUrl);
-    // Each order asks the servers anew, and they may send any number. The latest counts.
-    _waiting = request.GetParamsUrl;
-    if (std::exchange(_isTakeoverDue, true)) return;
-    _queue.push(
-        [this] {
-            _isTakeoverDue = false;
-            if (const auto next = std::exchange(_waiting, std::nullopt)) takeOver(next);
-        },
-        takeoverPeriodMs);
 }
 
-void SessionRequests::takeOver(const std::optional<std::string>& paramsUrl) {
-    if (!isRunning()) return prepare(beginPreparation(), paramsUrl);
+// Each order asks the servers anew, and they may send any number.
+void SessionRequests::takeOver() {
+    const auto order = std::exchange(_forced, std::nullopt);
+    _isResting = order.has_value();
+    if (!order || _isClosed) return;
+    _queue.push([this] { takeOver(); }, takeoverPeriodMs);
+    if (!isRunning()) return prepare(beginPreparation(), order->GetParamsUrl);
     _metrics.report({tags::unattendedSessionForcedTakeover, {}});
-    _waiting = paramsUrl;
+    _waiting = order->GetParamsUrl;
     if (_link.hasDelegate())
         _link.delegate()->stopRemoteSession(UnattendedStopReasonType::ForcedSessionTakeover);
 }

@@ -45,7 +45,7 @@ public:
 private:
     enum class State { Free, Preparing, Running };
 
-    void takeOver(const std::optional<std::string>& paramsUrl);
+    void takeOver();
     int beginPreparation();
     void prepare(int preparation, const std::optional<std::string>& paramsUrl);
     // Only if it is still the one that counts. Whoever waits for it is told why.
@@ -68,8 +68,9 @@ private:
     int _preparation = 0;
     // Where the session begins that comes next.
     std::optional<std::string> _waiting;
-    // It begins whoever has the computer by then.
-    bool _isTakeoverDue = false;
+    // Who has it whoever is there. Of many that come at once, the last one.
+    std::optional<vdkcommands::DownloadApplet> _forced;
+    bool _isResting = false;
     const std::unique_ptr<IAppletController> _applets;
     const std::function<void(JoinFailure)> _onJoinFailed;
     const std::function<void()> _onFree;

@@ -418,10 +418,17 @@ TEST_CASE("A session that is being prepared counts like one that runs") {
         CHECK(agent.started == 1);
         CHECK(agent.takenOver == 0);
         agent.controller->onRemoteSessionStarted();
+        agent.pass(1000);
         agent.click("fourth", "1");
         CHECK(agent.takenOver == 1);
         agent.controller->onRemoteSessionEnded();
         CHECK(agent.sessions().back() == "fourth");
+    }
+    SECTION("of many forced requests the last one counts") {
+        for (const auto* const session : {"third", "fourth", "fifth"}) agent.click(session, "1");
+        CHECK(agent.sessions() == std::vector<std::string>{"first", "third"});
+        agent.pass(1000);
+        CHECK(agent.sessions() == std::vector<std::string>{"first", "third", "fifth"});
     }
 }
 
