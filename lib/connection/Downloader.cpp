@@ -38,6 +38,9 @@ std::string fileNameIn(const std::string& disposition) {
         name.resize(std::min(name.find(';'), name.size()));
         name.resize(name.find_last_not_of(' ') + 1);
     }
+    // The disk would read it only up to there, and nobody who looks at its end.
+    name.erase(std::find_if(name.begin(), name.end(), [](unsigned char c) { return std::iscntrl(c); }),
+               name.end());
     name.erase(0, name.find_last_of("/\\:") + 1);
     return name == "." || name == ".." ? std::string() : name;
 }

@@ -8,7 +8,8 @@ namespace common::util {
 namespace {
 
 bool isWhole(const std::filesystem::path& file) {
-    if (file.is_absolute()) return true;
+    // Behind a NUL, the system would read no further.
+    if (file.is_absolute() && file.native().find('\0') == std::string::npos) return true;
     SetLastError(ERROR_INVALID_NAME);
     return false;
 }

@@ -65,10 +65,8 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
       _unseen(-longestBeginning),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
-    // How the former user has left their desktop says nothing of the next one's, nor of what a restart brings.
-    if (const auto last = lastChange();
-        last == SessionChangeEvent::ChangeSession || last == SessionChangeEvent::EndSession)
-        _params.removeValue(param::WindowStationState);
+    // How the former user has left their desktop says nothing of the next one's.
+    if (lastChange() == SessionChangeEvent::ChangeSession) _params.removeValue(param::WindowStationState);
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
     _worker.queue().push(
@@ -93,7 +91,9 @@ LoginController::~LoginController() {
 void LoginController::onSessionControllerPickedUp() {
     _isLinked = true;
     const auto state = common::util::getConsoleLogonState();
-    if (!_params.hasValue(param::WindowStationState)) keepState(state);
+    // After a restart, nobody has told that the screen is closed.
+    const bool isClosedSince = isUserAway(state) && !isUserAway(keptState());
+    if (!_params.hasValue(param::WindowStationState) || isClosedSince) keepState(state);
     if (mayUseAutologon() && !_credentials.all().empty()) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {

@@ -64,6 +64,7 @@ TEST_CASE("A download gets the name that the server gives, and stays in its fold
         {"attachment; filename=a.zip ; x=y", "a.zip"},
         {"attachment; filename=../../../a.zip", "a.zip"},
         {R"(attachment; filename="C:\\Windows\\a.zip")", "a.zip"},
+        {"attachment; filename=a.bat\x01.exe", "a.bat"},
         {"attachment; filename=..", ""},
         {"attachment; filename=", ""},
         {R"(attachment; filename=")", ""},

@@ -271,6 +271,20 @@ TEST_CASE("The screen that a technician has opened is open as long as they see i
     client.play("unlock");
     CHECK_FALSE(Installation::waitFor([&] { return contains(client.play("sessions"), "locked"); },
                                       std::chrono::seconds(15)));
+
+    // A restart signs everybody out, and brings a closed screen.
+    client.play("set sign-in-at-start no");
+    customer::play("resume");
+    REQUIRE(Installation::waitFor([&] {
+        reach.servers.tell("say 1 RebootRequest {}");
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        return contains(client.play("journal"), "The machine restarts.");
+    }));
+    REQUIRE(reach.isScreen("active"));
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+    reach.servers.tell("refuse");
+    reach.servers.tell("cut");
+    CHECK(reach.isScreen("locked"));
 }
 
 TEST_CASE(
