@@ -55,11 +55,13 @@ void ApplicationBundle::rememberStartingSession() {
         _startingSessionId = _params.getWtsStartingSessionId();
         _params.setWtsStartingUsername(common::wts::GetSessionDomainAndUserName(own));
     }
-    // It may have ended while this process did not run.
-    if (_params.getWtsRdpMode() == RdpMode::RemoteDesktop) return;
-    // Not this process's own: a service runs beside the people's sessions.
-    _params.setWtsRdpMode(common::wts::IsRdpSession(_startingSessionId) ? RdpMode::RemoteDesktop
-                                                                        : RdpMode::Console);
+    // The remote session may have ended while this process did not run. And it is not this process's own: a
+    // service runs beside the people's sessions.
+    const bool isRemote =
+        _params.getWtsRdpMode() == RdpMode::RemoteDesktop || common::wts::IsRdpSession(_startingSessionId);
+    // An agent is there for the computer, whoever has installed it.
+    _params.setWtsRdpMode(isRemote && _main.type == ApplicationType::Attended ? RdpMode::RemoteDesktop
+                                                                              : RdpMode::Console);
 }
 
 DWORD ApplicationBundle::activeSessionId() {

@@ -97,6 +97,26 @@ bool obeysUsers(const wchar_t* service) {
     });
 }
 
+// Somebody's at another computer, who registers the client there.
+DWORD registerRemotely(const Installation& client, const char* program) {
+    client.play("user Bertha administrator");
+    client.play("connect Bertha");
+    constexpr DWORD remoteSession = 2;
+    const ActAs administrator(platform::systemIdentity());
+    const auto path = client.folder() / program;
+    common::wts::StartedProcess started;
+    REQUIRE(common::wts::RunProcessWithSimilarUser(remoteSession, L"explorer.exe", path,
+                                                   helper::makeCommandLine(path, {L"-regsvc"}), started));
+    REQUIRE(client.waitForExit(started.processId) == 0u);
+    return remoteSession;
+}
+
+DWORD sessionOf(DWORD process) {
+    DWORD session = 0;
+    REQUIRE(ProcessIdToSessionId(process, &session));
+    return session;
+}
+
 } // namespace
 
 TEST_CASE("One start registers the client, and its service brings and ends the rest") {
@@ -234,23 +254,10 @@ TEST_CASE("After a restart of the machine everything comes back by itself") {
 
 TEST_CASE("Who starts the client from a remote desktop has it there, and nobody has it at the console") {
     const Customer client;
-    client.play("user Bertha administrator");
-    client.play("connect Bertha");
-    constexpr DWORD remoteSession = 2;
-    {
-        const ActAs administrator(platform::systemIdentity());
-        const auto path = client.folder() / mainProcess;
-        common::wts::StartedProcess started;
-        REQUIRE(common::wts::RunProcessWithSimilarUser(remoteSession, L"explorer.exe", path,
-                                                       helper::makeCommandLine(path, {L"-regsvc"}), started));
-        REQUIRE(client.waitForExit(started.processId) == 0u);
-    }
+    const auto remoteSession = registerRemotely(client, mainProcess);
     const auto isIn = [&](DWORD wanted) {
-        for (const auto* program : {mainProcess, userInterface}) {
-            DWORD session = 0;
-            REQUIRE(ProcessIdToSessionId(client.waitForProcess(program), &session));
-            CHECK(session == wanted);
-        }
+        for (const auto* program : {mainProcess, userInterface})
+            CHECK(sessionOf(client.waitForProcess(program)) == wanted);
     };
     isIn(remoteSession);
 
@@ -264,9 +271,23 @@ TEST_CASE("Who starts the client from a remote desktop has it there, and nobody 
     client.play(comesBack ? "connect Bertha" : "sign-out");
     if (comesBack) return isIn(remoteSession + 1);
     // Nobody's screen, as after a restart.
-    DWORD session = 0;
-    REQUIRE(ProcessIdToSessionId(client.waitForProcess(mainProcess), &session));
-    CHECK(session == WTSGetActiveConsoleSessionId());
+    CHECK(sessionOf(client.waitForProcess(mainProcess)) == WTSGetActiveConsoleSessionId());
+}
+
+TEST_CASE("An agent is there for the computer, also when somebody has installed it from a remote desktop") {
+    const InstalledAgent client;
+    const auto remoteSession = registerRemotely(client, InstalledAgent::program);
+    const auto isAtConsole = [&](DWORD former) {
+        const auto agent = client.waitForProcess(InstalledAgent::program, former);
+        CHECK(sessionOf(agent) == WTSGetActiveConsoleSessionId());
+        return agent;
+    };
+    const auto agent = isAtConsole(0);
+    client.play("sign-out " + std::to_string(remoteSession));
+    std::this_thread::sleep_for(3s);
+    CHECK(client.running(InstalledAgent::program) == std::vector{agent});
+    client.play("restart");
+    isAtConsole(agent);
 }
 
 TEST_CASE("However often the user signs out and in, the programs end in order and come back") {
