@@ -46,10 +46,13 @@ void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
 
 // Each order asks the servers anew, and they may send any number.
 void SessionRequests::takeOver() {
-    const auto order = std::exchange(_forced, std::nullopt);
+    auto order = std::exchange(_forced, std::nullopt);
+    // Who clicks twice would end what has just begun.
+    if (order && _latest && order->GetParamsUrl == _latest) order.reset();
     _isResting = order.has_value();
     if (!order || _isClosed) return;
     _queue.push([this] { takeOver(); }, takeoverPeriodMs);
+    _latest = order->GetParamsUrl;
     if (!isRunning()) return prepare(beginPreparation(), order->GetParamsUrl);
     _metrics.report({tags::unattendedSessionForcedTakeover, {}});
     _waiting = order->GetParamsUrl;
@@ -137,7 +140,9 @@ void SessionRequests::onEnded() {
 
 void SessionRequests::makeRoom() {
     _state = State::Free;
-    if (const auto next = std::exchange(_waiting, std::nullopt)) return prepare(beginPreparation(), next);
+    const auto next = std::exchange(_waiting, std::nullopt);
+    if (next != _latest) _latest.reset();
+    if (next) return prepare(beginPreparation(), next);
     _onFree();
 }
 

@@ -71,6 +71,8 @@ private:
     // Who has it whoever is there. Of many that come at once, the last one.
     std::optional<vdkcommands::DownloadApplet> _forced;
     bool _isResting = false;
+    // Where the session of the last one begins, until that is over.
+    std::optional<std::string> _latest;
     const std::unique_ptr<IAppletController> _applets;
     const std::function<void(JoinFailure)> _onJoinFailed;
     const std::function<void()> _onFree;
