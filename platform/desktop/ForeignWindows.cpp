@@ -144,7 +144,7 @@ bool platform::bringToTop(HWND handle) {
     if (!frame) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
     auto* const connection = screen->connection();
     const auto active = toForeignWindow(GetForegroundWindow());
-    if (isFullScreen(*screen, active)) {
+    if (active != window && isFullScreen(*screen, active)) {
         xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_TRANSIENT_FOR,
                             XCB_ATOM_WINDOW, 32, 1, &active);
     }
@@ -187,9 +187,13 @@ BOOL SetForegroundWindow(HWND handle) {
 }
 
 void SwitchToThisWindow(HWND handle, BOOL) {
-    // Alone, and not with the program that it has been brought above.
-    if (const auto* const screen = findScreen())
-        xcb_delete_property(screen->connection(), xWindowOf(handle), XCB_ATOM_WM_TRANSIENT_FOR);
+    // Without the other program that it has been brought above, but with its own one's windows.
+    if (const auto* const screen = findScreen()) {
+        const auto window = xWindowOf(handle);
+        const auto owner = numbersOf(*screen, window, XCB_ATOM_WM_TRANSIENT_FOR);
+        if (!owner.empty() && processOf(*screen, owner.front()) != processOf(*screen, window))
+            xcb_delete_property(screen->connection(), window, XCB_ATOM_WM_TRANSIENT_FOR);
+    }
     SetForegroundWindow(handle);
 }
 

@@ -641,10 +641,15 @@ TEST_CASE_METHOD(Windows, "no question can be hidden") {
     service.say(FileBrowserPermissionRequest{});
     REQUIRE(dialogIsActive());
     const auto question = run("xdotool getactivewindow");
+    // What keeps it above the chat.
+    const auto owner = [&] { return run("xprop -id $(xdotool getactivewindow) WM_TRANSIENT_FOR"); };
+    const auto first = owner();
+    REQUIRE(first.find("window id") != std::string::npos);
     for (const auto& hide : {"xdotool windowminimize " + question, std::string("wmctrl -k on")}) {
         INFO(hide);
         run(hide);
         CHECK(Installation::waitFor([&] { return run("xdotool getactivewindow") == question; }));
+        CHECK(owner() == first);
     }
     REQUIRE(dialogIsActive());
     press("Escape");
