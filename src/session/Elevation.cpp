@@ -48,10 +48,11 @@ Elevation::Credentials::~Credentials() {
 }
 
 Elevation::Elevation(ISessionController& session, consent::TechnicianRights& rights, common::IParams& params,
-                     common::ITaskScheduler& scheduler)
+                     common::ITaskScheduler& scheduler, std::function<bool()> isAgentComing)
     : _session(session),
       _rights(rights),
       _params(params),
+      _isAgentComing(std::move(isAgentComing)),
       _taskQueue(scheduler.createTaskQueue("Elevation")),
       _launcherEnd(scheduler.mainLoop(), [this] { onLauncherEnded(); }) {
     _session.addObserver(this);
@@ -68,6 +69,7 @@ Elevation::~Elevation() {
 
 void Elevation::onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) {
     if (_params.getBool(param::Service, false)) return _session.sendServiceStatus(AlreadyElevated{});
+    if (_isAgentComing()) return _session.sendServiceStatus(ElevationFailed{});
     const auto credentials = std::make_shared<Credentials>(user, password);
     if (!_guesses.isOneWaiting()) {
         // One prompt is enough for the customer.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <future>
 #include <memory>
 #include <string>
@@ -23,11 +24,15 @@ namespace solvane::service {
 // Lives on the main thread. Signing somebody in may have to ask the network, so it happens on a worker.
 class Elevation final : private ISessionControllerClient {
 public:
-    // All must outlive the object.
+    // All must outlive the object. The process that goes on would know nothing of an agent that this one
+    // brings, so nobody is asked for rights while `isAgentComing`.
     Elevation(ISessionController& session, consent::TechnicianRights& rights, common::IParams& params,
-              common::ITaskScheduler& scheduler);
+              common::ITaskScheduler& scheduler, std::function<bool()> isAgentComing);
     // Nobody else waits for an open prompt: it goes.
     ~Elevation() override;
+
+    // From the technician's request until it has failed, or this process is replaced.
+    bool isUnderWay() const { return _isUnderWay; }
 
 private:
     // In domain, user and password, or all empty for the user whose process this is.
@@ -67,6 +72,7 @@ private:
     ISessionController& _session;
     consent::TechnicianRights& _rights;
     common::IParams& _params;
+    const std::function<bool()> _isAgentComing;
     common::Logger _logger{"ServiceApp"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     const std::unique_ptr<common::ITaskQueue> _taskQueue;

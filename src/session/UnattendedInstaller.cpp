@@ -46,11 +46,13 @@ bool isAdministratorThere() {
 
 UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                                          interprocess::IIpcController& ipcController, common::IParams& params,
-                                         IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler)
+                                         IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler,
+                                         std::function<bool()> isElevating)
     : _session(session),
       _rights(rights),
       _ipcController(ipcController),
       _params(params),
+      _isElevating(std::move(isElevating)),
       _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"),
                                              std::make_unique<common::Logger>("Downloader"), platform)),
       _worker(scheduler.createTaskQueue("UnattendedInstaller")),
@@ -66,7 +68,7 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
                                                                       const std::string& arguments) {
     // One question is enough, and one installer: it may wait for an administrator's consent.
     if (_isUnderWay) return;
-    if (!_rights.require(Question::UnattendedAccess))
+    if (_isElevating() || !_rights.require(Question::UnattendedAccess))
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     _isUnderWay = true;
     // Of what the servers say only this: whose the agent is to be is for the client to say.
@@ -86,6 +88,10 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
 // Until there are windows the technician may have to sign in. They say when the question is closed.
 void UnattendedInstaller::onSessionControllerMayAskCustomer() {
     if (!_request) return;
+    if (!mayCustomerAllow()) {
+        _request.reset();
+        return onEnd("Only an administrator can allow it here");
+    }
     const interprocess::ipcmessages::UnattendedPermissionRequest question{
         _rights.show(Question::UnattendedAccess)};
     if (_ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question)))
@@ -109,14 +115,19 @@ void UnattendedInstaller::unattendedPermissionAnswer(
     install(*request);
 }
 
+// It is for all users of the computer. Who has started a client had an administrator's consent where that is
+// needed; but with an agent, sessions begin with whoever sits there.
+bool UnattendedInstaller::mayCustomerAllow() const {
+    const bool isBeginner =
+        !_params.getBool(param::SessionFromUA, false) && _rights.isFor(_rights.customer());
+    return isBeginner || isAdministratorThere();
+}
+
 void UnattendedInstaller::install(const Request& request) {
     if (!common::isServiceAddress(request.url))
         return onEnd("The unattended installer does not come from the service's own servers");
-    // It is for all users of the computer. Who has started a client had an administrator's consent where that
-    // is needed; but with an agent, sessions begin with whoever sits there.
-    const bool isBeginner =
-        !_params.getBool(param::SessionFromUA, false) && _rights.isFor(_rights.customer());
-    if (!isBeginner && !isAdministratorThere()) return onEnd("Only an administrator can allow it here");
+    // Somebody else may have come since the question.
+    if (!mayCustomerAllow()) return onEnd("Only an administrator can allow it here");
     _downloader->download(
         request.url, makeFolder(),
         [this, arguments = request.arguments](bool isDownloaded, const std::filesystem::path& path) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -27,14 +28,18 @@ namespace solvane::service {
 // Lives on the main thread.
 class UnattendedInstaller final : private ISessionControllerClient {
 public:
-    // All must outlive the object.
+    // All must outlive the object. Nobody is asked while `isElevating`: the order for the installer ends with
+    // this process.
     UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                         interprocess::IIpcController& ipcController, common::IParams& params,
-                        IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler);
+                        IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler,
+                        std::function<bool()> isElevating);
     ~UnattendedInstaller() override;
 
     // The customer's.
     void unattendedPermissionAnswer(const interprocess::ipcmessages::UnattendedPermissionResponse& answer);
+    // From the question to the installer's end, or a no.
+    bool isUnderWay() const { return _isUnderWay; }
     // After a yes.
     bool isInstalling() const { return _isUnderWay && !_request; }
 
@@ -56,6 +61,7 @@ private:
                                                      const std::string& arguments) override;
     void onSessionControllerMayAskCustomer() override;
 
+    bool mayCustomerAllow() const;
     void install(const Request& request);
     // On the worker.
     static Installer startInstaller(const std::filesystem::path& path, const std::wstring& arguments);
@@ -68,7 +74,7 @@ private:
     interprocess::IIpcController& _ipcController;
     common::IParams& _params;
     common::Logger _logger{"UnattendedInstaller"};
-    // From the question to the installer's end, or a no.
+    const std::function<bool()> _isElevating;
     bool _isUnderWay = false;
     // While the customer is being asked.
     std::optional<Request> _request;

@@ -78,6 +78,10 @@ TEST_CASE("On the page the technician asks for rights, and the customer is asked
     std::this_thread::sleep_for(std::chrono::seconds(2));
     browser.click("#computer button", "Install it");
     browser.waitFor('!' + isRefused);
+    REQUIRE(Installation::waitFor(
+        [] { return count(customer::play("look"), "question UnattendedAccess") == 2; }));
+    customer::play("decline");
+    browser.waitFor(isRefused);
 
     browser.click("#computer button", "Ask for them");
     browser.waitFor("document.querySelector('#computer').innerText.includes('The customer is being asked.')");
@@ -254,21 +258,34 @@ TEST_CASE("Who has told the client a proxy's password need not tell it again whe
     CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
 }
 
-TEST_CASE("Unattended access that is being installed comes, though the client gets more rights meanwhile") {
+TEST_CASE("Unattended access and more rights for the client come one after the other, and neither is lost") {
     const HelpedCustomer session;
-    session.technician("install-agent 1");
-    REQUIRE(customer::sees("question UnattendedAccess"));
-    customer::play("allow");
-    REQUIRE(session.isPrompted());
-    session.client.play("consent accept");
-    const auto agent = session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001";
-    REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(agent); }));
-    const auto package = session.client.running("unattended-updater.exe");
-    for (const auto process : package) kill(static_cast<pid_t>(process), SIGSTOP);
+    const auto& client = session.client;
     session.ask();
     REQUIRE(session.isPrompted());
-    session.client.play("consent accept");
-    session.goesOnAsService();
-    for (const auto process : package) kill(static_cast<pid_t>(process), SIGCONT);
+    session.technician("install-agent 1");
+    CHECK(session.says(R"("status": "Failed")"));
+    CHECK_FALSE(contains(customer::play("look"), "question UnattendedAccess"));
+    client.play("consent decline");
+    REQUIRE(session.says(R"("customer_declined": 1)"));
+
+    session.technician("install-agent 1");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    // The installer has no settings yet when the technician wants more.
+    session.technician("late 8000");
+    customer::play("allow");
+    REQUIRE(session.isPrompted());
+    client.play("consent accept");
+    // Longer than the rest from prompts.
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    session.ask();
+    CHECK(session.says(R"("customer_declined": 0)"));
+    CHECK_FALSE(contains(client.play("consent"), "May "));
+    CHECK(session.says(R"("status": "Installed")"));
     CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
+    session.technician("late 0");
+    session.ask();
+    REQUIRE(session.isPrompted());
+    client.play("consent accept");
+    CHECK(session.says(R"("service_mode": true)"));
 }

@@ -87,6 +87,26 @@ TEST_CASE("Unattended access is installed when the customer agrees, from the ser
     CHECK(session.isListedAs("picked up"));
 }
 
+TEST_CASE("Nobody is asked for unattended access whose yes would not count") {
+    const HelpedComputer session;
+    const auto& client = session.client;
+    client.play("user Bertha standard");
+    client.play("user Carla administrator");
+    const auto asksAfterSwitchTo = [&](const std::string& user) {
+        const auto ui = client.waitForProcess("VeyradeskUi.exe");
+        client.play("switch-user " + user);
+        client.waitForProcess("VeyradeskUi.exe", ui);
+        REQUIRE(customer::sees("question RemoteControl Anna"));
+        customer::play("allow");
+        session.technician("install-agent 1");
+    };
+    asksAfterSwitchTo("Bertha");
+    CHECK(session.says(R"("status": "Failed")"));
+    CHECK_FALSE(contains(customer::play("look"), "question UnattendedAccess"));
+    asksAfterSwitchTo("Carla");
+    CHECK(customer::sees("question UnattendedAccess"));
+}
+
 TEST_CASE("Who pauses while unattended access is still on its way does not get it") {
     const HelpedComputer session;
     session.technician("install-agent 1");

@@ -19,7 +19,7 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     RunningPlatform platform;
     const UiController windows(test.links, *test.session, *test.rights, test.way);
     const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
-                                        platform.scheduler());
+                                        platform.scheduler(), [] { return false; });
     const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
     // What is asked once one has been answered, or has gone with the former windows.
     const auto next = [&] {
