@@ -11,6 +11,8 @@ constexpr int reconnectIntervalMs = 3000;
 constexpr int errorLogIntervalMs = 180'000;
 // More than a process reports in days; beyond it the oldest go.
 constexpr std::size_t mostPendingMessages = 10'000;
+// For a server that reads more slowly than others have this process report.
+constexpr qint64 mostUnreadBytes = 32 << 20;
 
 } // namespace
 
@@ -75,12 +77,17 @@ void LocalSocket::internalWrite(const QByteArray& message) {
         qCCritical(category, "Local socket write error occured");
         return;
     }
+    if (_pendingBytes > mostUnreadBytes) {
+        qCWarning(category, "The server does not read, a message is dropped");
+        return;
+    }
     _pendingMessages.push_back(message);
+    _pendingBytes += message.size();
     if (_socket.state() == QLocalSocket::ConnectedState) return send(message);
 
     if (_pendingMessages.size() > mostPendingMessages) {
         qCWarning(category, "Too many messages wait for the server, the oldest is dropped");
-        _pendingMessages.pop_front();
+        forgetOldest();
     }
     internalConnect();
 }
@@ -110,8 +117,13 @@ void LocalSocket::onBytesWritten(qint64 count) {
     _bytesWritten += count;
     while (!_pendingMessages.empty() && _bytesWritten >= _pendingMessages.front().size()) {
         _bytesWritten -= _pendingMessages.front().size();
-        _pendingMessages.pop_front();
+        forgetOldest();
     }
+}
+
+void LocalSocket::forgetOldest() {
+    _pendingBytes -= _pendingMessages.front().size();
+    _pendingMessages.pop_front();
 }
 
 void LocalSocket::onLocalSocketDisconnected() {

@@ -99,11 +99,11 @@ void Answers::allowEverybody(Question question) {
 }
 
 void Answers::leave(bool isPaused) {
-    _store.setValue(pausedPrefix + lastCustomer(), isPaused ? "1" : "0");
+    _store.setValue(leftPrefix + lastCustomer(), isPaused ? "paused" : "sharing");
 }
 
 bool Answers::wasLeftPaused() const {
-    return _store.getValue(pausedPrefix + _customer) == "1";
+    return _store.getValue(leftPrefix + _customer) == "paused";
 }
 
 std::optional<Answer> Answers::latest(Question question) const {

@@ -55,7 +55,7 @@ public:
     void leave(bool isPaused);
     bool wasLeftPaused() const;
     // Nobody has left it to somebody else.
-    bool isOnlyCustomer() const { return !hasKeyWith(pausedPrefix); }
+    bool isOnlyCustomer() const { return !hasKeyWith(leftPrefix); }
 
     // The latest one; none while the question is open.
     std::optional<Answer> latest(Question question) const;
@@ -66,7 +66,7 @@ public:
     bool isKnown(Question question) const;
 
 private:
-    static constexpr char pausedPrefix[] = "Paused ";
+    static constexpr char leftPrefix[] = "Left ";
 
     bool hasKeyWith(const std::string& prefix) const;
     std::string keyOf(Question question) const;

@@ -104,10 +104,8 @@ void TechnicianRights::setCustomer(const std::string& user) {
     if (isAnother) _answers.leave(_word.stands(No::Paused));
     _answers.setCustomer(user);
     // Each has a pause of their own.
-    if (isAnother && _answers.wasLeftPaused())
-        say(No::Paused);
-    else if (isAnother && _word.takeBack(No::Paused))
-        set(Obstacle::Paused, false);
+    const bool isPaused = _answers.wasLeftPaused();
+    if (isAnother && isPaused) say(No::Paused);
     if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
         _answers.allowEverybody(Question::Control);
     applyAnswers();
@@ -117,6 +115,10 @@ void TechnicianRights::setCustomer(const std::string& user) {
              {No::Leaving, No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
             _word.takeBack(no);
         takeBack(No::Declined);
+        if (!isPaused) {
+            _word.takeBack(No::Paused);
+            set(Obstacle::Paused, false);
+        }
     }
     _changed();
 }

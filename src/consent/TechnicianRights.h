@@ -84,6 +84,11 @@ public:
     const std::string& technician() const { return _answers.technician(); }
     // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.
     bool isFor(const std::string& user) const { return !_hasCustomer || user == _answers.firstCustomer(); }
+    // The same where somebody has sat there meanwhile: nobody gets another one's.
+    bool isForLast(const std::string& user) const {
+        const auto last = _answers.lastCustomer();
+        return last.empty() || user == last;
+    }
     // Whether all that has been said in the session is for who sits there.
     bool isOnlyCustomer() const { return _answers.isOnlyCustomer(); }
 

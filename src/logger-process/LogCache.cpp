@@ -15,7 +15,7 @@ Q_LOGGING_CATEGORY(category, "FileCacheHandler")
 
 constexpr auto folder = "appdata";
 constexpr auto batchFiles = "CachedLogs";
-constexpr auto openEventsFile = "appdata/CachedEvents.json";
+constexpr auto openEventsFile = "appdata/CachedEvents.log";
 constexpr auto timeFormat = "yyyyMMdd__hh_mm_ss_zzz";
 
 QStringList listCacheFiles() {

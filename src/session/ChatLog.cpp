@@ -47,7 +47,7 @@ void ChatLog::load() {
     rapidjson::Document readers;
     if (const auto known = _store.getValue(readersKey);
         !known.empty() && !persistence::readJson(known, readers))
-        persistence::fromJsonObject(readers, _knownReaders);
+        persistence::fromJsonObject(readers, _readers);
     std::vector<std::string> items;
     const auto kept = _store.getValue(storeKey);
     if (kept.empty() || !persistence::deserializeUnder(member, kept, items)) return;
@@ -69,15 +69,14 @@ void ChatLog::load() {
     _firstNew = _items.size();
 }
 
-void ChatLog::keep() {
+void ChatLog::keep() const {
     if (_items.empty()) return;
+    keepReaders();
     std::vector<std::string> items;
     if (_size > mostKeptBytes) {
         _store.removeValue(storeKey);
         return;
     }
-    for (std::size_t i = 0; i < _items.size(); ++i) _knownReaders.emplace(idOf(_items[i]), _readers[i]);
-    keepReaders();
     for (const auto& item : _items) items.push_back(persistence::json_serialize(item));
     for (const auto& [guid, file] : _files)
         items.push_back(persistence::json_serialize(FileTransferItem{file.now, true}));
@@ -116,12 +115,12 @@ void ChatLog::setCustomer(const std::string& user) {
 }
 
 void ChatLog::keepFor(const std::string& user, const std::string& id) {
-    if (!user.empty() && _knownReaders.emplace(id, user).second) keepReaders();
+    if (!user.empty() && _readers.emplace(id, user).second) keepReaders();
 }
 
 void ChatLog::keepReaders() const {
     rapidjson::Document readers;
-    persistence::toJsonObject(_knownReaders, readers, readers.GetAllocator());
+    persistence::toJsonObject(_readers, readers, readers.GetAllocator());
     _store.setValue(readersKey, persistence::toJsonText(readers));
 }
 
@@ -133,8 +132,6 @@ std::string ChatLog::customerAt(std::int64_t time, bool isHistory) const {
 }
 
 std::string ChatLog::readerOf(const IpcMessage& item) const {
-    const auto known = _knownReaders.find(idOf(item));
-    if (known != _knownReaders.end()) return known->second;
     // The next one has another say in what the technician may do. All other notices are for everybody.
     if (const auto* const notice = std::get_if<SystemMessage>(&item)) {
         const bool isForOne = common::isAboutAccess(notice->message) &&
@@ -148,12 +145,13 @@ std::string ChatLog::readerOf(const IpcMessage& item) const {
 }
 
 bool ChatLog::isShown(std::size_t place) const {
-    return _readers[place].empty() || _readers[place] == _reader;
+    const auto& reader = _readers.at(idOf(_items[place]));
+    return reader.empty() || reader == _reader;
 }
 
 void ChatLog::append(IpcMessage item) {
     const auto* const line = std::get_if<ChatMessage>(&item);
-    _readers.push_back(readerOf(item));
+    if (const auto& id = idOf(item); _readers.count(id) == 0) _readers[id] = readerOf(item);
     _size += leastSize + (line ? line->message.value.size() : 0);
     _items.push_back(std::move(item));
     if (isFull()) common::Logger("ChatLog").error("The chat is full, what comes now is left out");

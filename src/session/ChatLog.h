@@ -56,7 +56,7 @@ public:
     // Those that were there have gone. The next ones say when they listen.
     void stopSending() { _areWindowsThere = false; }
     // A process that begins while there is no link to the service has nobody else to tell it the chat.
-    void keep();
+    void keep() const;
 
 private:
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
@@ -93,10 +93,8 @@ private:
     std::vector<Customer> _customers;
     std::string _reader;
     std::vector<IpcMessage> _items;
-    // For whom each of them is.
-    std::vector<std::string> _readers;
-    // By its id, for whom something has turned out to be.
-    std::map<std::string, std::string> _knownReaders;
+    // For whom each of them is, by its id; whoever has it first keeps it.
+    std::map<std::string, std::string> _readers;
     std::map<std::string, File> _files;
     // By their ids: what this process has been told, and what else is here from the one before it.
     std::unordered_set<std::string> _heard, _kept;

@@ -2,7 +2,6 @@
 
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
-#include "common/params/Parameters.h"
 #include "session/CtrlAltDel.h"
 #include "system/ClientProcess.h"
 #include "system/Commands.h"
@@ -89,12 +88,16 @@ LoginController::~LoginController() {
 }
 
 void LoginController::onSessionControllerPickedUp() {
-    _isLinked = true;
+    _isHelped = true;
     const auto state = common::util::getConsoleLogonState();
     // After a restart, nobody has told that the screen is closed.
     const bool isClosedSince = isUserAway(state) && !isUserAway(keptState());
     if (!_params.hasValue(param::WindowStationState) || isClosedSince) keepState(state);
-    if (mayUseAutologon() && !_credentials.all().empty()) {
+    // For who begins a session, and not each time that a cable is back: whoever has locked the screen
+    // meanwhile, or restarts the computer, has not left it to us.
+    const bool isDone = _params.getBool(param::AutologonDone, false);
+    if (!_rights.isRefused()) _params.setBool(param::AutologonDone, true);
+    if (!isDone && mayUseAutologon() && !_credentials.all().empty()) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
         if (isLogonScreenShown()) {
@@ -116,7 +119,7 @@ LoginController::StationState LoginController::keptState() const {
 
 void LoginController::watchScreen() {
     const bool isSeen =
-        _isLinked && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
+        _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;
@@ -126,7 +129,7 @@ void LoginController::watchScreen() {
     if (!isOpened) return;
     _logger.info("The technician no longer sees the screen that was opened for them");
     // Once they are back, they may open it again.
-    _hasUsedStoredCredentials = false;
+    _params.removeValue(param::AutologonDone);
     _tried.clear();
     restoreStation(StationState::Lock);
 }
@@ -189,8 +192,8 @@ std::optional<common::AutologonCredentials::Entry> LoginController::findCredenti
     const bool isLocked = state == StationState::Lock;
     for (const auto& stored : _credentials.all()) {
         const auto user = text::toUtf8(stored.user);
-        if ((isLocked && stored.user != active) || !_rights.isFor(user) || _tried.count(stored.user))
-            continue;
+        const bool isOthers = isLocked ? stored.user != active : !_rights.isForLast(user);
+        if (isOthers || !_rights.isFor(user) || _tried.count(stored.user)) continue;
         // They work from another computer, and would lose their desktop to the console.
         if (common::wts::IsAtRemoteDesktop(stored.user)) continue;
         _logger.info("try to %s with user: '%s'", isLocked ? "unlock" : "login", user.c_str());
@@ -200,7 +203,7 @@ std::optional<common::AutologonCredentials::Entry> LoginController::findCredenti
 }
 
 void LoginController::useStoredCredentials() {
-    if (std::exchange(_hasUsedStoredCredentials, true) || !findCredentials()) return;
+    if (!findCredentials()) return;
     // With it, the logon screen shows what it can sign in with.
     _worker.run([this] { return injectCtrlAltDel(_params, false); },
                 [this](bool) { injectWhenProviderIsReady(); });

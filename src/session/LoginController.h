@@ -7,6 +7,7 @@
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
+#include "common/params/Parameters.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "consent/TechnicianRights.h"
 #include "screen/input/InputHook.h"
@@ -45,8 +46,10 @@ private:
     using StationState = common::util::WindowStationState;
 
     // ISessionControllerClient
-    void onSessionControllerConnecting(bool) override { _isLinked = false; }
+    void onSessionControllerConnecting(bool) override { _isHelped = false; }
     void onSessionControllerPickedUp() override;
+    // The technician has taken the desktop, and gets it back.
+    void onSessionControllerRebootRequest(int) override { _params.removeValue(param::AutologonDone); }
     void onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) override;
     void onSessionControllerInjectV4Credentials() override;
 
@@ -92,12 +95,10 @@ private:
     const std::uint64_t _start = GetTickCount64();
 
     // The service has told on this link that somebody helps.
-    bool _isLinked = false;
+    bool _isHelped = false;
     // For how many seconds the technician has not seen the screen. Below zero, the windows that let them are
     // still to come.
     int _unseen;
-    // Once is enough, also when the session is picked up again.
-    bool _hasUsedStoredCredentials = false;
     std::set<std::wstring> _tried;
     // The technician's credentials are on their way to the logon screen.
     bool _isOpening = false;

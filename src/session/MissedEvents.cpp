@@ -58,7 +58,6 @@ std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const S
         const auto& event = *missed[i];
         switch (event.event_type()) {
             case SessionEvent::PickedUp:
-            case SessionEvent::Transferred:
             case SessionEvent::PutOnTechnicalHold:
             case SessionEvent::ReturnedFromTechnicalHold:
             case SessionEvent::ClipboardSyncToggled:

@@ -54,7 +54,8 @@ bool WordBearer::isPaused() const {
 
 void WordBearer::onConnected(const std::string& name) {
     if (!isSessionService(helper::toApplicationType(name))) return;
-    if (_isPaused || isPaused()) tell(shareMessage(isPaused()));
+    // What was said to others is written down, and may be a former user's.
+    if (_isPaused) tell(shareMessage(*_isPaused));
     if (_isOver) tell(CustomerCloseRequest{false});
 }
 

@@ -11,8 +11,8 @@
 namespace solvane::ui {
 
 // Brings the customer's last word on the session to the service, which has to obey: it pauses, or it is over.
-// Each no is written down first, so it holds whoever crashes then. A service that comes anew hears it again,
-// also from windows that come anew. And every second it hears that the customer could say something, once
+// Each no is written down first, so it holds whoever crashes then, and a service that comes anew hears it
+// again. And every second it hears that the customer could say something, once
 // they can be seen.
 class WordBearer {
 public:

@@ -59,7 +59,7 @@ public:
         REQUIRE(waitForOwnLog(owned));
         // Whoever kills it earlier kills the last ones too.
         REQUIRE(Installation::waitFor([&] {
-            return contentsOf(appData / "CachedEvents.json").find(R"("number":2)") != std::string::npos;
+            return contentsOf(appData / "CachedEvents.log").find(R"("number":2)") != std::string::npos;
         }));
         return owner;
     }

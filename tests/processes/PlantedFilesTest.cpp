@@ -35,7 +35,7 @@ constexpr uid_t owner = 1000;
 constexpr auto service = "VeyradeskService.exe";
 
 constexpr const char* names[] = {
-    "CachedEvents.json",
+    "CachedEvents.log",
     "LoggerProcessCrashReportDB",
     "ProcessCheckerCrashReportDB",
     "ServiceCrashReportDB",
