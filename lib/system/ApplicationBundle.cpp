@@ -43,7 +43,7 @@ ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType ma
         [self = std::weak_ptr(_self)](bool& runAgain, std::uint32_t) {
             const auto bundle = self.lock();
             runAgain = bundle != nullptr;
-            if (bundle) (*bundle)->followActiveSession();
+            if (bundle) (*bundle)->followUser();
         },
         followInterval);
 }
@@ -55,10 +55,12 @@ void ApplicationBundle::rememberStartingSession() {
         _startingSessionId = _params.getWtsStartingSessionId();
         _params.setWtsStartingUsername(common::wts::GetSessionDomainAndUserName(own));
     }
-    // The remote session may have ended while this process did not run. And it is not this process's own: a
-    // service runs beside the people's sessions.
+    // The remote session may have ended while this process did not run, and its number be another user's now.
+    // And it is not this process's own: a service runs beside the people's sessions.
+    const auto user = common::wts::GetSessionDomainAndUserName(_startingSessionId);
     const bool isRemote =
-        _params.getWtsRdpMode() == RdpMode::RemoteDesktop || common::wts::IsRdpSession(_startingSessionId);
+        _params.getWtsRdpMode() == RdpMode::RemoteDesktop ||
+        (common::wts::IsRdpSession(_startingSessionId) && user == _params.getWtsStartingUsername());
     // An agent is there for the computer, whoever has installed it.
     _params.setWtsRdpMode(isRemote && _main.type == ApplicationType::Attended ? RdpMode::RemoteDesktop
                                                                               : RdpMode::Console);
@@ -68,12 +70,23 @@ DWORD ApplicationBundle::activeSessionId() {
     return _params.isService() ? _params.findSession() : _activeSessionId;
 }
 
-void ApplicationBundle::followActiveSession() {
+bool ApplicationBundle::followUser() {
+    if (!_params.isService()) return true;
     const auto session = activeSessionId();
-    if (session == noSession || session == _activeSessionId) return;
+    if (session == noSession) {
+        // Somebody else has signed in at the logon screen.
+        if (_params.isSomebodyElses(_activeSessionId)) {
+            killUiComponent();
+            killMainComponent();
+            _activeSessionId = noSession;
+        }
+        return false;
+    }
+    if (session == _activeSessionId) return true;
     killUiComponent();
     _activeSessionId = session;
     startUiComponent();
+    return true;
 }
 
 bool ApplicationBundle::mustWait(ComponentInfo& component) {
@@ -126,14 +139,10 @@ void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& argu
     if (std::exchange(_main.hasBeenConnected, false) && endedNormally(_main)) _main.endedInOrder();
     // At the first start too: it removes strays.
     if (!endedNormally(_main)) killMainComponent();
-    if (mustWait(_main)) return;
-    _main.delayNextStart();
-
     // It may have ended because somebody else has the screen now. In the former session it would refuse their
     // windows.
-    followActiveSession();
-    // Whoever it is there for has gone, and others have the screen.
-    if (_params.isService() && activeSessionId() == noSession) return _main.takeBackStart();
+    if (mustWait(_main) || !followUser()) return;
+    _main.delayNextStart();
     launch(_main, _activeSessionId, arguments);
     if (_main.processId != noProcess) return;
     _logger.warning("Could not start main component. Try to start this on the starting sessionId: %u",
@@ -148,6 +157,11 @@ void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& argu
 
 bool ApplicationBundle::startUiComponent() {
     _logger.trace("helper::ApplicationBundle::startUiComponent");
+    // At the logon screen it waits for its own user, but somebody else may sign in at any moment.
+    if (_params.isService() && _params.getWtsRdpMode() == RdpMode::RemoteDesktop &&
+        common::wts::GetSessionDomainAndUserName(_activeSessionId) != _params.getWtsStartingUsername()) {
+        return false;
+    }
     if (mustWait(_ui)) return false;
     _ui.delayNextStart();
     if (!endedNormally(_ui)) killUiComponent();

@@ -25,6 +25,8 @@ public:
     // runs of it is ended first.
     void startMainComponent(const std::vector<std::wstring>& arguments);
     bool startUiComponent();
+    // Goes where the client's user is. False while they are away: nothing is to be started then.
+    bool followUser();
     // For somebody who has just come to the screen nothing is held back: what came down when the last one
     // left has not crashed.
     void forgetStarts();
@@ -44,7 +46,6 @@ public:
 
 private:
     void rememberStartingSession();
-    void followActiveSession();
     bool mustWait(ComponentInfo& component);
     bool launch(ComponentInfo& component, DWORD sessionId, const std::vector<std::wstring>& arguments);
     void rewardLater(ComponentInfo& component);

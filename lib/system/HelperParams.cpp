@@ -1,6 +1,5 @@
 #include "system/HelperParams.h"
 
-#include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/Sessions.h"
 #include "text/Text.h"
@@ -11,21 +10,24 @@ bool HelperParams::isService() const {
     return _params.getBool(param::Service, false);
 }
 
-DWORD HelperParams::findSession() {
+DWORD HelperParams::findSession() const {
     const auto user = getWtsStartingUsername();
     const auto find = [&](bool console) {
         return common::wts::FindStartingSession(user, getWtsStartingSessionId(), console);
     };
-    const auto session = find(getWtsRdpMode() == RdpMode::Console);
-    if (session != common::wts::noSession || getWtsRdpMode() != RdpMode::RemoteDesktop) return session;
-    // Such as after a restart of the computer.
+    if (getWtsRdpMode() != RdpMode::RemoteDesktop) return find(true);
+    const auto remote = find(false);
+    if (remote != common::wts::noSession) return remote;
     const auto console = find(true);
-    const auto there = common::wts::GetSessionDomainAndUserName(console);
-    if (console == common::wts::noSession || (!there.empty() && there != user)) return common::wts::noSession;
-    common::Logger("HelperParams")
-        .debug("cant find valid session id for terminal mode. change to console mode.");
-    setWtsRdpMode(RdpMode::Console);
-    return console;
+    const bool isFree = common::wts::GetSessionUserName(console).empty();
+    return isSomebodyElses(console) || (isFree && common::wts::IsSignedIn(user)) ? common::wts::noSession
+                                                                                 : console;
+}
+
+bool HelperParams::isSomebodyElses(DWORD session) const {
+    if (getWtsRdpMode() != RdpMode::RemoteDesktop) return false;
+    const auto there = common::wts::GetSessionDomainAndUserName(session);
+    return !there.empty() && there != getWtsStartingUsername();
 }
 
 DWORD HelperParams::getWtsStartingSessionId() const {

@@ -16,10 +16,13 @@ public:
 
     bool isService() const;
 
-    // A service belongs where the person is with whom it was started: at the console, whoever uses it, or in
-    // their remote session. When that has ended, it goes to the console, but never to somebody else's screen.
-    // common::wts::noSession while there is none; ask again in a second.
-    DWORD findSession();
+    // A service belongs at the console, whoever uses it. One that was started in a remote desktop belongs to
+    // its user instead, also when they come to the console. It waits for them at the logon screen while they
+    // are signed in nowhere, such as after a restart. common::wts::noSession while there is none; ask again
+    // in a second.
+    DWORD findSession() const;
+    // Whether it must not be there, or no longer.
+    bool isSomebodyElses(DWORD session) const;
 
     DWORD getWtsStartingSessionId() const;
     void setWtsStartingSessionId(DWORD sessionId);

@@ -25,6 +25,13 @@ bool IsAtRemoteDesktop(const std::wstring& userName) {
     });
 }
 
+bool IsSignedIn(const std::wstring& userName) {
+    const auto sessions = enumerateSessions();
+    return std::any_of(sessions.begin(), sessions.end(), [&](const WTS_SESSION_INFOW& session) {
+        return GetSessionDomainAndUserName(session.SessionId) == userName;
+    });
+}
+
 std::wstring GetSessionUserName(DWORD sessionId) {
     return querySession<std::wstring>(sessionId, WTSUserName).value_or(std::wstring());
 }

@@ -14,6 +14,8 @@ constexpr DWORD noSession = 0xFFFFFFFF;
 bool IsRdpSession(DWORD sessionId);
 // The same for a user, as domain\user.
 bool IsAtRemoteDesktop(const std::wstring& userName);
+// Also while their connection is cut, or others use the console.
+bool IsSignedIn(const std::wstring& userName);
 
 std::wstring GetSessionUserName(DWORD sessionId);
 // domain\user

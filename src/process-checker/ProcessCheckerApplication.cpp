@@ -183,6 +183,7 @@ void ProcessCheckerApplication::startMainApplication() {
     std::vector<std::wstring> arguments{
         L"-RegisteredProcess",   L"1",
         L"-ParentProcessId",     std::to_wstring(GetCurrentProcessId()),
+        L"-WtsRdpMode",          text::toWide(_params.getValue(param::WtsRdpMode)),
         L"-WtsStartingUsername", text::toWide(_params.getValue(param::WtsStartingUsername)),
         L"-ServiceName",         text::toWide(_params.getValue(param::ServiceName))};
     if (isService()) arguments.emplace_back(L"-Service");
@@ -281,12 +282,13 @@ void ProcessCheckerApplication::quitAfterUi() {
 }
 
 void ProcessCheckerApplication::monitorProcesses() {
+    const bool isThere = _bundle.followUser();
     const auto& main = _bundle.mainComponent();
     const auto& ui = _bundle.uiComponent();
     const bool isUiRunning = _uiEnd.isRunning(ui.processId) || isRunning(ui);
     _logger.trace("process monitoring task _pauseChecking:%d _uiKeepAlive:%d isUiComponentRunning:%d",
                   _pauseChecking, _uiKeepAlive, isUiRunning);
-    if (_pauseChecking) return;
+    if (_pauseChecking || !isThere) return;
     if (_mainEnd.isRunning(main.processId) || isRunning(main)) {
         if (!isUiRunning) keepUiRunning();
         _uiEnd.follow(ui.processId);

@@ -17,6 +17,7 @@
 #include "system/ProcessMutex.h"
 #include "system/ProcessState.h"
 #include "system/Services.h"
+#include "system/Sessions.h"
 
 using common::serviceutils::CustomControl;
 using namespace std::chrono_literals;
@@ -97,11 +98,11 @@ bool obeysUsers(const wchar_t* service) {
     });
 }
 
-// Somebody's at another computer, who registers the client there.
+// By somebody who works from another computer. Returns their session.
 DWORD registerRemotely(const Installation& client, const char* program) {
     client.play("user Bertha administrator");
     client.play("connect Bertha");
-    constexpr DWORD remoteSession = 2;
+    const auto remoteSession = platform::sessions().back().id;
     const ActAs administrator(platform::systemIdentity());
     const auto path = client.folder() / program;
     common::wts::StartedProcess started;
@@ -111,9 +112,10 @@ DWORD registerRemotely(const Installation& client, const char* program) {
     return remoteSession;
 }
 
+// Of one that has just ended, none.
 DWORD sessionOf(DWORD process) {
-    DWORD session = 0;
-    REQUIRE(ProcessIdToSessionId(process, &session));
+    DWORD session = common::wts::noSession;
+    ProcessIdToSessionId(process, &session);
     return session;
 }
 
@@ -267,11 +269,62 @@ TEST_CASE("Who starts the client from a remote desktop has it there, and nobody 
     std::this_thread::sleep_for(8s);
     CHECK(client.running(mainProcess).empty());
     CHECK(client.running(userInterface).empty());
+    // Nor does it try every second.
+    const auto log = client.log(processChecker, "srv");
+    CHECK(count(log, "Application suddenly stopped.") <= 1);
     const bool comesBack = GENERATE(true, false);
     client.play(comesBack ? "connect Bertha" : "sign-out");
     if (comesBack) return isIn(remoteSession + 1);
     // Nobody's screen, as after a restart.
     CHECK(sessionOf(client.waitForProcess(mainProcess)) == WTSGetActiveConsoleSessionId());
+}
+
+TEST_CASE(
+    "A client begun in a remote desktop comes to the console with its user, but to nobody else's screen") {
+    const Customer client;
+    client.play("sign-out");
+    client.play("sign-out " + std::to_string(registerRemotely(client, mainProcess)));
+    const auto isAt = [&](DWORD session) {
+        return Customer::waitFor([&] {
+            const auto main = client.running(mainProcess);
+            const auto windows = client.running(userInterface);
+            return main.size() == 1 && sessionOf(main.front()) == session && windows.size() == 1 &&
+                   sessionOf(windows.front()) == session;
+        });
+    };
+    const auto staysAway = [&] {
+        const auto isAtConsole = [&](const char* program) {
+            const auto processes = client.running(program);
+            return std::any_of(processes.begin(), processes.end(),
+                               [](auto id) { return sessionOf(id) == WTSGetActiveConsoleSessionId(); });
+        };
+        bool hasWindows = false;
+        for (int look = 0; look < 50; ++look) {
+            std::this_thread::sleep_for(100ms);
+            hasWindows |= isAtConsole(userInterface);
+        }
+        CHECK_FALSE(hasWindows);
+        CHECK_FALSE(isAtConsole(mainProcess));
+    };
+    // Nobody's screen, as after a restart.
+    CHECK(sessionOf(client.waitForProcess(mainProcess)) == WTSGetActiveConsoleSessionId());
+    client.play("sign-in");
+    staysAway();
+    client.play("connect Bertha");
+    const auto remoteSession = platform::sessions().back().id;
+    CHECK(isAt(remoteSession));
+
+    client.play("sign-out " + std::to_string(remoteSession));
+    client.play("switch-user Bertha");
+    const auto console = WTSGetActiveConsoleSessionId();
+    CHECK(isAt(console));
+    client.play("switch-user");
+    staysAway();
+    // She is still signed in, so nothing is to be had at the logon screen.
+    client.play("sign-out");
+    staysAway();
+    client.play("switch-user Bertha");
+    CHECK(isAt(console));
 }
 
 TEST_CASE("An agent is there for the computer, also when somebody has installed it from a remote desktop") {

@@ -59,6 +59,8 @@ void ProcessManager::initWindowsTerminalSessionInfos() {
         if (!user.empty()) _helperParams.setWtsStartingUsername(user);
     }
     _logger.debug("Process should be started in session: %d", static_cast<int>(session));
+    // A service's process checker has told it: the client may wait at the console for a remote user.
+    if (_helperParams.isService()) return;
     const bool isRemote = common::wts::IsRdpSession(session);
     _logger.info("init process in %s mode", isRemote ? "terminal" : "console");
     using RdpMode = helper::HelperParams::RdpMode;
@@ -127,7 +129,7 @@ bool ProcessManager::createActors(const Applications& applications) {
 
 void ProcessManager::onTick() {
     const auto session = getSessionId();
-    if (session == noSession) return _logger.debug("no active session found");
+    if (session == noSession) return;
     if (session != _sessionId) {
         _logger.info("Active session id changed. Restart application to session '%d' (old: '%d')",
                      static_cast<int>(session), static_cast<int>(_sessionId));
