@@ -172,7 +172,8 @@ TEST_CASE("In an installation, a component that runs well begins anew with its d
     CHECK(start() == 1);
     crash();
     CHECK(start() == 2);
-    bundle.killMainComponent();
+    // Its file is replaced next.
+    crash();
 }
 
 TEST_CASE("In an installation, a program that our signer has not signed is not started for a user",
