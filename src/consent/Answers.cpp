@@ -71,7 +71,8 @@ void Answers::forget(Question question) {
 }
 
 void Answers::reopen(Question question) {
-    if (latest(question)) _store.setValue(keyOf(question), open);
+    const auto answer = latest(question);
+    if (answer && answer != Answer::No) _store.setValue(keyOf(question), open);
 }
 
 const std::string& Answers::show(Question question, bool isCustomerThere) {

@@ -41,7 +41,7 @@ public:
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
     void forget(Question question);
-    // Whoever has an answer needs a new one. That of others stays.
+    // Whoever has been allowed it needs a new answer. That of others stays, and so does a no.
     void reopen(Question question);
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.

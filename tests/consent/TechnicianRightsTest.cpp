@@ -371,6 +371,12 @@ TEST_CASE("Who was paused is asked for when they come back by way of a colleague
     gate.rights->setTechnician("Alex");
     CHECK(gate.allowed().empty());
     CHECK(gate.rights->isAsked(Question::Control));
+    // Their no has its rest, however often they go and come.
+    gate.rights->say(No::Paused);
+    gate.answer(Question::Control, Answer::No);
+    gate.rights->setTechnician("Dora");
+    gate.rights->setTechnician("Alex");
+    CHECK_FALSE(gate.rights->isAsked(Question::Control));
     gate.rights->setCustomer("Quinn");
     CHECK(gate.allowed().empty());
 }
