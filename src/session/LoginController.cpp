@@ -96,7 +96,7 @@ void LoginController::onSessionControllerPickedUp() {
     // For who begins a session, and not each time that a cable is back: whoever has locked the screen
     // meanwhile, or restarts the computer, has not left it to us.
     const bool isDone = _params.getBool(param::AutologonDone, false);
-    if (!_rights.isRefused()) _params.setBool(param::AutologonDone, true);
+    if (!isUserAway(state) || !_rights.isRefused()) _params.setBool(param::AutologonDone, true);
     if (!isDone && mayUseAutologon() && !_credentials.all().empty()) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
@@ -151,7 +151,10 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::SignedIn:
             _isChecking = _isProviderAvailable = false;
             // Who has come to work there is not to lose it.
-            if (!_isOpening) keepState(StationState::None);
+            if (!_isOpening) {
+                keepState(StationState::None);
+                _params.setBool(param::AutologonDone, true);
+            }
             _hasSignedIn |= std::exchange(_isOpening, false) && change == SessionChangeEvent::SignedIn;
             _unseen = -longestBeginning;
             break;

@@ -77,6 +77,9 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     happens(Change::Locked);
     CHECK(test.values.getValue(param::WindowStationState) == logon);
 
+    // Once the client has locked it, the technician may open it again, until its user has come.
+    CHECK_FALSE(test.values.getBool(param::AutologonDone, false));
     happens(Change::Unlocked);
+    CHECK(test.values.getBool(param::AutologonDone, false));
     CHECK_FALSE(isLockedAfter(60));
 }
