@@ -91,7 +91,10 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     _store.setValue(key, textOf(answer));
     _store.removeValue(unansweredKey(key));
     // Who keeps one out no longer wants to be helped by whoever comes.
-    if (answer == Answer::No) _store.removeValue(keyForEverybody(question));
+    if (answer == Answer::No) {
+        _store.removeValue(keyForEverybody(question));
+        if (question == Question::Control || question == Question::Files) _store.setValue(refusedKey, "1");
+    }
     return true;
 }
 

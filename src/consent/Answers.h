@@ -62,11 +62,14 @@ public:
     bool isOpen(Question question) const;
     // Whether the customer has been asked, in whoever's name, and has not answered that yet.
     bool isUnanswered(Question question) const;
+    // Whether anybody has ever been kept out, also if they were allowed later.
+    bool hasRefused() const { return _store.hasValue(refusedKey); }
     // Whether anybody has ever been asked, or has allowed it.
     bool isKnown(Question question) const;
 
 private:
     static constexpr char leftPrefix[] = "Left ";
+    static constexpr char refusedKey[] = "Refused";
 
     bool hasKeyWith(const std::string& prefix) const;
     std::string keyOf(Question question) const;

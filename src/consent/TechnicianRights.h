@@ -61,7 +61,9 @@ public:
     // Or to somebody who could come back.
     bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
-    bool isSilenceYes() const { return !hasRefusedAnybody() && isFor(_answers.customer()); }
+    bool isSilenceYes() const {
+        return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer());
+    }
     // Whether it was all that keeps the technician from it, if anything does.
     bool mayWithout(Obstacle obstacle, Right right) const;
     void set(Obstacle obstacle, bool stands);

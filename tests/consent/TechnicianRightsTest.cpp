@@ -381,6 +381,21 @@ TEST_CASE("Who was paused is asked for when they come back by way of a colleague
     CHECK(gate.allowed().empty());
 }
 
+TEST_CASE("Silence lets nobody in where somebody has been refused, whatever was allowed since") {
+    Gate gate(false);
+    gate.meet("Paula", "Eve");
+    gate.rights->require(Question::Control);
+    CHECK(gate.rights->isSilenceYes());
+    gate.answer(Question::Control, Answer::No);
+    gate.rights->setTechnician("Dora");
+    gate.answer(Question::Control, Answer::Yes);
+    gate.rights->say(No::Paused);
+    gate.rights->takeBack(No::Paused);
+    CustomersWord(gate.machine.folder()).takeBack(No::ToSomebody);
+    REQUIRE(gate.allowed() == "control files");
+    CHECK_FALSE(gate.rights->isSilenceYes());
+}
+
 TEST_CASE("Each user of an agent's computer has a pause of their own") {
     Gate gate(false);
     gate.meet("Paula", "Anna");
