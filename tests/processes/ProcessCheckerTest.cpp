@@ -18,7 +18,8 @@ const Installation::Arguments attended{"-ApplicationType", "1"};
 
 // Puts a process in the place of a real one that does what the script says; see ScriptedProcess.cpp.
 void replace(const Installation& client, const char* program, const std::string& script) {
-    client.install(built("tests/ScriptedProcess"), program);
+    std::filesystem::copy_file(built("tests/ScriptedProcess"), client.folder() / program,
+                               std::filesystem::copy_options::overwrite_existing);
     std::ofstream((client.folder() / program).replace_extension("script")) << script;
 }
 

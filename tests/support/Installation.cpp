@@ -9,7 +9,6 @@
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
-#include <set>
 #include <stdexcept>
 #include <thread>
 
@@ -25,16 +24,15 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Ids of the machine's processes that run one of these files; of all when there are none.
-std::vector<DWORD> processes(const std::set<std::wstring>& programs = {}) {
+// Ids of the machine's processes; `program` chooses by the file's name, and is empty for all.
+std::vector<DWORD> processes(const std::wstring& program = {}) {
     WTS_PROCESS_INFOW* list = nullptr;
     DWORD count = 0;
     std::vector<DWORD> ids;
     if (!WTSEnumerateProcessesW(nullptr, 0, 1, &list, &count)) return ids;
     for (DWORD i = 0; i < count; ++i) {
         const bool isOther = list[i].ProcessId != GetCurrentProcessId();
-        if (isOther && (programs.empty() || programs.count(list[i].pProcessName)))
-            ids.push_back(list[i].ProcessId);
+        if (isOther && (program.empty() || program == list[i].pProcessName)) ids.push_back(list[i].ProcessId);
     }
     WTSFreeMemory(list);
     return ids;
@@ -47,13 +45,6 @@ void terminate(DWORD id) {
     CloseHandle(process);
 }
 
-// Hundreds of megabytes, into which nobody writes: what replaces a program is a new file.
-void put(const fs::path& program, const fs::path& place) {
-    std::error_code isElsewhere;
-    fs::create_hard_link(fs::canonical(program), place, isElsewhere);
-    if (isElsewhere) fs::copy_file(program, place);
-}
-
 } // namespace
 
 Installation::Installation(const std::string& name) : _folder(makeDisk() / name) {
@@ -61,7 +52,7 @@ Installation::Installation(const std::string& name) : _folder(makeDisk() / name)
     // Whatever this user's umask: a client doesn't stay where others may write.
     fs::permissions(_folder, fs::perms::group_write | fs::perms::others_write, fs::perm_options::remove);
     for (const auto& file : fs::directory_iterator(built("bin"))) {
-        if (file.is_regular_file()) put(file, _folder / file.path().filename());
+        if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
     }
     for (const auto* const program :
          {"VeyradeskUi.exe", "VeyradeskUnattendedUi.exe", "VeyradeskCustomerAttendedAppUi.exe"})
@@ -89,21 +80,23 @@ void Installation::writeOwn(const std::string& members) const {
 
 void Installation::install(const fs::path& program, const std::string& name) const {
     fs::remove(_folder / name);
-    put(program, _folder / name);
+    fs::copy_file(program, _folder / name);
 }
 
 Installation::~Installation() {
     const platform::Shutdown shutdown;
     platform::killServices();
-    // It may have removed itself.
-    std::set<std::wstring> programs;
-    for (const auto& file : fs::directory_iterator(built("bin")))
-        programs.insert(text::toWide(file.path().filename().string()));
     // The client starts its programs again: several rounds, until nothing comes back.
     for (int quiet = 0, round = 0; quiet < 3 && round < 200; ++round) {
-        const auto found = processes(programs);
-        std::for_each(found.begin(), found.end(), terminate);
-        quiet = found.empty() ? quiet + 1 : 0;
+        bool foundOne = false;
+        // It may have removed itself.
+        for (const auto& file : fs::directory_iterator(built("bin"))) {
+            for (const auto id : processes(text::toWide(file.path().filename().string()))) {
+                terminate(id);
+                foundOne = true;
+            }
+        }
+        quiet = foundOne ? 0 : quiet + 1;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
     if (std::getenv("CLIENT_DISK_MB")) umount2((_machine.folder() / "Program Files").c_str(), MNT_DETACH);
@@ -138,7 +131,7 @@ std::optional<unsigned> Installation::waitForExit(unsigned processId, std::chron
 }
 
 std::vector<unsigned> Installation::running(const std::string& program) const {
-    return processes({text::toWide(program)});
+    return processes(text::toWide(program));
 }
 
 unsigned Installation::waitForProcess(const std::string& program, unsigned otherThan) const {

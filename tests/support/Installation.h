@@ -33,8 +33,7 @@ public:
     // Writes "params.json" as an earlier start would have left it, with what only the client itself may set.
     void writeOwn(const std::string& members) const;
 
-    // Puts a program in the place of one of the installation's. Those are the build's own files: whoever
-    // wrote into one would change it for everybody.
+    // Puts a program in the place of one of the installation's.
     void install(const std::filesystem::path& program, const std::string& name) const;
 
     // Starts a program of the installation, as the signed-in user would; its process id.
