@@ -138,6 +138,8 @@ TEST_CASE("With an administrator's rights, nobody is let in whom the customer ha
     session.technician("ask 1 Anna");
     REQUIRE(customer::sees("question RemoteControl Anna"));
     customer::play("allow");
+    // While the customer is asked, the session is on hold.
+    REQUIRE(session.isListedAs("picked up"));
     session.ask();
     REQUIRE(session.isPrompted());
     session.client.play("consent accept");

@@ -98,6 +98,9 @@ TEST_CASE("Nobody is asked for unattended access whose yes would not count") {
         client.waitForProcess("VeyradeskUi.exe", ui);
         REQUIRE(customer::sees("question RemoteControl Anna"));
         customer::play("allow");
+        // The service hears this after the yes.
+        customer::play("say " + user + " is here.");
+        REQUIRE(session.copies(user + " is here.").first == 1);
         session.technician("install-agent 1");
     };
     asksAfterSwitchTo("Bertha");
