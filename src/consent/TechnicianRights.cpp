@@ -172,7 +172,7 @@ bool TechnicianRights::isAnswerDue(Question question) const {
 }
 
 bool TechnicianRights::isAsked(Question question) const {
-    return isAnswerDue(question) && (_answers.isOpen(question) || !_word.isFresh(noTo(question)));
+    return isAnswerDue(question) && !_word.isFresh(noTo(question));
 }
 
 const std::string& TechnicianRights::show(Question question) {

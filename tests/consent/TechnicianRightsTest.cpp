@@ -212,6 +212,9 @@ TEST_CASE("Only who has said no has a rest, a longer one each time") {
 
 TEST_CASE("A no gives a rest from every technician, in the next session too, until the customer goes on") {
     Gate gate;
+    // Who has asked before, too.
+    gate.meet("Paula", "Ben");
+    REQUIRE(gate.rights->require(Question::Control));
     gate.meet("Paula", "Anna");
     REQUIRE(gate.rights->require(Question::Control));
     REQUIRE(gate.answer(Question::Control, Answer::No));
