@@ -21,6 +21,7 @@ constexpr char domainKey[] = "VDKV4Domain";
 constexpr char userKey[] = "VDKV4Username";
 constexpr char passwordKey[] = "VDKV4Password";
 constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
+constexpr char takenBackKey[] = "ScreenTakenBack";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
@@ -55,17 +56,20 @@ DWORD checkProviderLoaded() {
 } // namespace
 
 LoginController::LoginController(ISessionController& session, consent::TechnicianRights& rights,
-                                 common::ISafeStore& safeStore, common::IParams& params,
-                                 common::ITaskScheduler& scheduler)
+                                 common::ISafeStore& safeStore, common::ISafeStore& sessionStore,
+                                 common::IParams& params, common::ITaskScheduler& scheduler)
     : _session(session),
       _rights(rights),
       _safeStore(safeStore),
+      _sessionStore(sessionStore),
       _params(params),
+      _isLeftToUs(!sessionStore.hasValue(takenBackKey)),
       _unseen(-longestBeginning),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
     // How the former user has left their desktop says nothing of the next one's.
-    if (lastChange() == SessionChangeEvent::ChangeSession) _params.removeValue(param::WindowStationState);
+    if (lastChange() == SessionChangeEvent::ChangeSession)
+        _sessionStore.removeValue(param::WindowStationState);
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
     _worker.queue().push(
@@ -92,12 +96,10 @@ void LoginController::onSessionControllerPickedUp() {
     const auto state = common::util::getConsoleLogonState();
     // After a restart, nobody has told that the screen is closed.
     const bool isClosedSince = isUserAway(state) && !isUserAway(keptState());
-    if (!_params.hasValue(param::WindowStationState) || isClosedSince) keepState(state);
-    // For who begins a session, and not each time that a cable is back: whoever has locked the screen
-    // meanwhile, or restarts the computer, has not left it to us.
-    const bool isDone = _params.getBool(param::AutologonDone, false);
-    if (!isUserAway(state) || !_rights.isRefused()) _params.setBool(param::AutologonDone, true);
-    if (!isDone && mayUseAutologon() && !_credentials.all().empty()) {
+    if (!_sessionStore.hasValue(param::WindowStationState) || isClosedSince) keepState(state);
+    const bool isLeftToUs = _isLeftToUs;
+    takeBack();
+    if (isLeftToUs && mayUseAutologon() && !_credentials.all().empty()) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
         if (isLogonScreenShown()) {
@@ -108,13 +110,18 @@ void LoginController::onSessionControllerPickedUp() {
     }
 }
 
+void LoginController::takeBack() {
+    _isLeftToUs = false;
+    if (!_sessionStore.hasValue(takenBackKey)) _sessionStore.setValue(takenBackKey, "1");
+}
+
 void LoginController::keepState(StationState state) {
     _logger.info("storing station state: '%s'", toString(state));
-    _params.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
+    _sessionStore.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
 }
 
 LoginController::StationState LoginController::keptState() const {
-    return static_cast<StationState>(_params.getInt(param::WindowStationState, 0));
+    return static_cast<StationState>(_sessionStore.getInt(param::WindowStationState, 0));
 }
 
 void LoginController::watchScreen() {
@@ -129,19 +136,22 @@ void LoginController::watchScreen() {
     if (!isOpened) return;
     _logger.info("The technician no longer sees the screen that was opened for them");
     // Once they are back, they may open it again.
-    _params.removeValue(param::AutologonDone);
+    _isLeftToUs = true;
     _tried.clear();
     restoreStation(StationState::Lock);
 }
 
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
+    // The client had opened it and has locked it again: its user has neither come nor gone.
+    const bool isLockedAgain = change == SessionChangeEvent::Locked && common::util::isUserAway(keptState());
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
             // Without credentials there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();
-            // The client had opened it and has locked it again: its user has neither come nor gone.
-            if (change == SessionChangeEvent::Locked && common::util::isUserAway(keptState())) break;
+            if (isLockedAgain) break;
+            // A restart signs out, too.
+            if (change == SessionChangeEvent::Locked) takeBack();
             // Whom they have stopped has not done it, nor has anybody in another session.
             if (_rights.isRefused() && helper::findNeighbours().empty())
                 consent::CustomersWord().add(consent::No::Leave);
@@ -153,7 +163,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             // Who has come to work there is not to lose it.
             if (!_isOpening) {
                 keepState(StationState::None);
-                _params.setBool(param::AutologonDone, true);
+                takeBack();
             }
             _hasSignedIn |= std::exchange(_isOpening, false) && change == SessionChangeEvent::SignedIn;
             _unseen = -longestBeginning;
@@ -274,6 +284,9 @@ void LoginController::injectStoredCredentials() {
 
 void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
     _logger.info("onSessioncontrollerDone");
+    // The technician has taken the desktop, and gets it back.
+    if (reason.type == common::AttendedStopReasonType::AgentRebootRequest)
+        _sessionStore.removeValue(takenBackKey);
     if (!canOpen()) return;
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.

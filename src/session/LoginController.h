@@ -35,7 +35,7 @@ class LoginController final : private ISessionControllerClient {
 public:
     // All must outlive the object.
     LoginController(ISessionController& session, consent::TechnicianRights& rights,
-                    common::ISafeStore& safeStore, common::IParams& params,
+                    common::ISafeStore& safeStore, common::ISafeStore& sessionStore, common::IParams& params,
                     common::ITaskScheduler& scheduler);
     ~LoginController() override;
 
@@ -48,12 +48,11 @@ private:
     // ISessionControllerClient
     void onSessionControllerConnecting(bool) override { _isHelped = false; }
     void onSessionControllerPickedUp() override;
-    // The technician has taken the desktop, and gets it back.
-    void onSessionControllerRebootRequest(int) override { _params.removeValue(param::AutologonDone); }
     void onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) override;
     void onSessionControllerInjectV4Credentials() override;
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
+    void takeBack();
     common::SessionChangeEvent lastChange() const;
     // How people have left the screen, which is how the session leaves it.
     void keepState(StationState state);
@@ -86,6 +85,8 @@ private:
     consent::TechnicianRights& _rights;
     common::ISafeStore& _safeStore;
     const common::AutologonCredentials _credentials{_safeStore};
+    // Outlives the process, also where the disk is full.
+    common::ISafeStore& _sessionStore;
     common::IParams& _params;
     common::Logger _logger{"LoginController"};
     const PasswordPrivacy _passwordPrivacy{_logger};
@@ -94,6 +95,10 @@ private:
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t _start = GetTickCount64();
 
+    // A stored sign-in may open the screen: for who begins a session, has restarted the computer, or has
+    // looked away for a while. Who has come or gone there since has not left it to us, nor does a cable that
+    // is back.
+    bool _isLeftToUs;
     // The service has told on this link that somebody helps.
     bool _isHelped = false;
     // For how many seconds the technician has not seen the screen. Below zero, the windows that let them are

@@ -125,7 +125,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _elevation(_session, _rights, params, scheduler, [this] { return _unattendedInstaller.isUnderWay(); }),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session, _rights),
       _rebootController(*_ipcController, _session, _rights, params),
-      _loginController(_session, _rights, safeStore, params, scheduler),
+      _loginController(_session, _rights, safeStore, _store.content(), params, scheduler),
       _unattendedInstaller(_session, _rights, *_ipcController, params, platform, scheduler,
                            [this] { return _elevation.isUnderWay(); }),
       _clientDesktop(_session),

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
@@ -62,40 +63,44 @@ struct AwayCustomer : SupportSession {
 } // namespace
 
 TEST_CASE("Stored credentials open the screen for a session, which leaves it as it was") {
-    const bool isLocked = GENERATE(true, false);
-    INFO(isLocked);
     const AwayCustomer session;
     const SecretSearch search(secret);
     const auto& client = session.client;
     client.play("shut-down");
     storeCredentials(client, session.user, secret);
-    client.play(isLocked ? "set credential-provider late" : "set sign-in-at-start no");
+    client.play("set sign-in-at-start no");
     client.play("restart");
     REQUIRE(session.says(R"("service_mode": true)"));
-    const auto* const away = isLocked ? "locked" : "logon screen";
-    if (isLocked) {
-        // Who has paused and gone leaves the screen to nobody.
-        REQUIRE(customer::sees("connection there"));
-        customer::play("pause");
-        REQUIRE(client.waitForLog(service, "state: CustomerPaused", "srv"));
-        client.play("lock");
-        session.technician("pick-up 1 Anna");
-        CHECK(client.waitForLog(service, "No autologon against the customer's will", "srv"));
-        session.technician("hold 1");
-        customer::play("resume");
-        REQUIRE(client.waitForLog(service, "state: CustomerResumed", "srv"));
-    }
-    REQUIRE(session.isScreen(away));
+    REQUIRE(session.isScreen("logon screen"));
 
-    session.technician(isLocked ? "resume 1" : "pick-up 1 Anna");
+    session.technician("pick-up 1 Anna");
     CHECK(session.isScreen("active"));
     CHECK(session.says("AutologonStatus"));
     CHECK(contains(client.play("journal"), "Ctrl+Alt+Del"));
     session.checkSecrets(search);
+    // Nobody looks at it, and it is closed, until the technician is back.
+    client.play("set credential-provider late");
+    session.technician("hold 1");
+    REQUIRE(session.isScreen("locked"));
+    session.technician("resume 1");
+    CHECK(session.isScreen("active"));
     session.technician("end 1");
-    CHECK(session.isScreen(away));
+    CHECK(session.isScreen("logon screen"));
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
+}
+
+TEST_CASE("Who locks the screen during a session has not left it to stored credentials") {
+    const AwayCustomer session;
+    const auto& client = session.client;
+    client.play("shut-down");
+    storeCredentials(client, session.user, secret);
+    client.play("restart");
+    REQUIRE(customer::sees("connection there"));
+    client.play("lock");
+    session.technician("pick-up 1 Anna");
+    std::this_thread::sleep_for(std::chrono::seconds(6));
+    CHECK(session.isScreen("locked"));
 }
 
 TEST_CASE("A tools program that hangs keeps nobody waiting, at the end of the session either") {
@@ -104,11 +109,11 @@ TEST_CASE("A tools program that hangs keeps nobody waiting, at the end of the se
     client.play("shut-down");
     storeCredentials(client, session.user, secret);
     installHangingTools(client);
+    client.play("set sign-in-at-start no");
     client.play("restart");
     REQUIRE(session.says(R"("service_mode": true)"));
-    client.play("lock");
     session.technician("pick-up 1 Anna");
-    REQUIRE(client.waitForLog(service, "try to unlock with user", "srv"));
+    REQUIRE(client.waitForLog(service, "try to login with user", "srv"));
     while (!contains(client.play("journal"), "Ctrl+Alt+Del")) session.technician("chat 1 /diag help");
     CHECK(contains(client.play("journal"), "VeyradeskProcessChecker.exe"));
     const auto times = answerTimes(session.backend.output());
@@ -119,7 +124,7 @@ TEST_CASE("A tools program that hangs keeps nobody waiting, at the end of the se
     session.technician("end 1");
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
-    CHECK(session.isScreen("locked"));
+    CHECK(session.isScreen("logon screen"));
 }
 
 TEST_CASE("With a key the technician signs in, and no password on the way lies about") {

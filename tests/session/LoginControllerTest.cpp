@@ -1,5 +1,7 @@
 #include "session/LoginController.h"
 
+#include <optional>
+
 #include <catch2/catch.hpp>
 
 #include "common/params/Parameters.h"
@@ -24,8 +26,8 @@ TEST_CASE("A key serves the technician who has sent it, through every interrupti
     TestSession test;
     // The agent keeps more there.
     test.safeStore->setValue("Username", "anna");
-    const LoginController controller(*test.session, *test.rights, *test.safeStore, test.values,
-                                     test.scheduler);
+    const LoginController controller(*test.session, *test.rights, *test.safeStore, *test.safeStore,
+                                     test.values, test.scheduler);
     for (const auto& [reason, isKept] : ends) {
         INFO(common::toString(reason));
         test.safeStore->setValue("VDKV4Password", "secret");
@@ -46,9 +48,9 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     test.safeStore->setValue("VDKV4CredentialsStored", "1");
     // As the technician has found it.
     const auto logon = std::to_string(static_cast<int>(State::Logon));
-    test.values.setValue(param::WindowStationState, logon);
-    const LoginController controller(*test.session, *test.rights, *test.safeStore, test.values,
-                                     test.scheduler);
+    test.safeStore->setValue(param::WindowStationState, logon);
+    const LoginController controller(*test.session, *test.rights, *test.safeStore, *test.safeStore,
+                                     test.values, test.scheduler);
     auto isLockedAfter = [&, former = std::size_t{0}](int seconds) mutable {
         test.advance(seconds * 1000);
         const auto locks = log.find("locking station").size();
@@ -75,11 +77,65 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     CHECK(isLockedAfter(12));
     // The session's end still signs out.
     happens(Change::Locked);
-    CHECK(test.values.getValue(param::WindowStationState) == logon);
+    CHECK(test.safeStore->getValue(param::WindowStationState) == logon);
+}
 
-    // Once the client has locked it, the technician may open it again, until its user has come.
-    CHECK_FALSE(test.values.getBool(param::AutologonDone, false));
+TEST_CASE("A stored sign-in opens nothing that somebody has closed since the session's beginning") {
+    using Change = common::SessionChangeEvent;
+    using Client = ISessionControllerClient;
+    const LogCapture log;
+    TestSession test;
+    common::AutologonCredentials(*test.safeStore).keep(L"VM\\anna", L"Sesam");
+    for (const auto obstacle : {consent::Obstacle::Asked, consent::Obstacle::NobodyHelps})
+        test.rights->set(obstacle, false);
+    std::optional<LoginController> process;
+    const auto start = [&] {
+        process.reset();
+        process.emplace(*test.session, *test.rights, *test.safeStore, *test.safeStore, test.values,
+                        test.scheduler);
+    };
+    const auto happens = [](Change change) {
+        common::events::EventBus::instance().post(
+            std::make_shared<common::events::LogonSessionChangeEvent>(change));
+    };
+    auto isUsedAtPickUp = [&, former = std::size_t{0}]() mutable {
+        test.session->notify(&Client::onSessionControllerPickedUp);
+        const auto uses = log.find("active user: '").size();
+        return uses > std::exchange(former, uses);
+    };
+
+    start();
+    CHECK(isUsedAtPickUp());
     happens(Change::Unlocked);
-    CHECK(test.values.getBool(param::AutologonDone, false));
-    CHECK_FALSE(isLockedAfter(60));
+    happens(Change::Locked);
+    CHECK_FALSE(isUsedAtPickUp());
+
+    // Once the client itself has locked it, until anybody comes.
+    const auto isLockedByClient = [&] {
+        test.safeStore->setValue(param::WindowStationState,
+                                 std::to_string(static_cast<int>(common::util::WindowStationState::Lock)));
+        test.session->notify(&Client::onSessionControllerConnecting, true);
+        test.advance(60'000);
+        happens(Change::Locked);
+    };
+    isLockedByClient();
+    CHECK(isUsedAtPickUp());
+    isLockedByClient();
+    happens(Change::Unlocked);
+    CHECK_FALSE(isUsedAtPickUp());
+
+    // Nor in the next process, which has not seen who came.
+    start();
+    CHECK_FALSE(isUsedAtPickUp());
+    test.session->notify(&Client::onSessionControllerDone,
+                         common::AttendedStopReason(StopType::AgentRebootRequest));
+    start();
+    CHECK(isUsedAtPickUp());
+    // Which does not always come about.
+    test.session->notify(&Client::onSessionControllerDone,
+                         common::AttendedStopReason(StopType::AgentRebootRequest));
+    happens(Change::Unlocked);
+    happens(Change::Locked);
+    start();
+    CHECK_FALSE(isUsedAtPickUp());
 }
