@@ -27,13 +27,18 @@ SessionStore::SessionStore(const IParams& params, Owner owner)
                                                                             : SafeStoreWin::Reader::Account) {
 }
 
+void SessionStore::keepRoom() {
+    const auto path = filePath(Owner::Service);
+    std::error_code unknown;
+    if (!std::filesystem::exists(path, unknown)) replaceFileFromSpare(text::toWide(path.string()), "{}");
+}
+
 void SessionStore::remove() {
-    for (const auto owner : {Owner::Service, Owner::Windows}) {
-        const auto path = filePath(owner);
-        std::error_code ignored;
-        std::filesystem::remove(path, ignored);
-        std::filesystem::remove(text::toUtf8(spareOf(text::toWide(path.string()))), ignored);
-    }
+    replaceFileFromSpare(text::toWide(filePath(Owner::Service).string()), "{}");
+    const auto windows = filePath(Owner::Windows);
+    std::error_code ignored;
+    std::filesystem::remove(windows, ignored);
+    std::filesystem::remove(text::toUtf8(spareOf(text::toWide(windows.string()))), ignored);
 }
 
 } // namespace common

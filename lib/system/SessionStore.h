@@ -20,7 +20,9 @@ public:
 
     ISafeStore& content() { return _content; }
 
-    // Everybody's, at the end of the session. An installation that stays has others.
+    // For a session that begins when somebody else has filled the disk.
+    static void keepRoom();
+    // What everybody has kept, at the end of the session. An installation that stays keeps room for the next.
     static void remove();
 
 private:

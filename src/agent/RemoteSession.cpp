@@ -21,6 +21,7 @@ constexpr std::int64_t longestRestartMs = 300'000;
 
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
     common::keepSpare(text::toWide(common::sessionFile));
+    common::SessionStore::keepRoom();
     keepWord(false);
 }
 

@@ -16,6 +16,7 @@
 #include "deployment/Settings.h"
 #include "system/AgentPrograms.h"
 #include "system/Services.h"
+#include "system/SessionStore.h"
 #include "system/SystemInformation.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -24,8 +25,9 @@
 namespace common {
 namespace {
 
-// A higher number is asked first.
-enum Priority { Mandatory, Computed, File, Registry, CommandLine };
+// A higher number is asked first. An installation keeps the host's id of its first start: what it stores is
+// sealed with it, and a phone or a dock that is plugged in would change it.
+enum Priority { Computed, Mandatory, File, Registry, CommandLine };
 
 using helper::isAgent;
 
@@ -57,7 +59,10 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     turnIntoCustomerApplication();
     params->setValue(param::ApplicationType, std::to_string(static_cast<int>(this->type)));
     if (isAgent(type)) findCompany();
-    if (isFirstStart) addMandatoryLayer();
+    if (isFirstStart) {
+        addMandatoryLayer();
+        SessionStore::keepRoom();
+    }
     nameHost();
     addRegistryLayer();
 }

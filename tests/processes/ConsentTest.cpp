@@ -6,11 +6,16 @@
 #include <functional>
 #include <thread>
 
+#include <unistd.h>
+
 #include <catch2/catch.hpp>
 
+#include "common/logging/Logger.h"
+#include "common/params/RegistryParams.h"
 #include "consent/CustomersWord.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
+#include "support/Disturbance.h"
 #include "support/ReachedAgent.h"
 #include "support/ScreenSession.h"
 #include "support/SupportSession.h"
@@ -78,6 +83,10 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     session.technician("chat 1 The PIN is 4711.");
     customer::play("say I owe money.");
     const auto first = client.waitForProcess(service);
+    // A computer that is put into a dock looks like another one, and is none.
+    common::RegistryParams(R"(SYSTEM\CurrentControlSet\Control\SystemInformation)",
+                           std::make_unique<common::Logger>("Dock"), common::IParams::AccessLevel::ReadWrite)
+        .setValue("SystemProductName", "Docked");
     client.play("user Bertha standard");
     client.play("switch-user Bertha");
     client.waitForProcess(service, first);
@@ -109,6 +118,28 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     CHECK(customer::sees("4711"));
     CHECK_FALSE(contains(customer::play("look"), "Who are you?"));
     CHECK(Installation::waitFor(fetches));
+}
+
+TEST_CASE("Who fills the disk is asked anew, too, and reads nothing that was not for them") {
+    if (geteuid() != 0) {
+        WARN("This takes a disk of its own, and the rights of root.");
+        return;
+    }
+    const OwnDisk disk;
+    const ReachedAgent reach;
+    reach.start();
+    const FullDisk full(reach.client.folder());
+    reach.servers.tell("reach 1 Anna");
+    REQUIRE(reach.shows("customers", "picked up"));
+    reach.servers.tell("chat 1 The PIN is 4711.");
+    REQUIRE(customer::sees("4711"));
+    const auto ui = reach.client.waitForProcess("VeyradeskUi.exe");
+    reach.client.play("user Bertha standard");
+    reach.client.play("switch-user Bertha");
+    reach.client.waitForProcess("VeyradeskUi.exe", ui);
+    reach.servers.tell("chat 1 Who are you?");
+    REQUIRE(customer::sees("Who are you?"));
+    CHECK_FALSE(contains(customer::play("look"), "4711"));
 }
 
 TEST_CASE("Who locks the screen has not said yes") {
