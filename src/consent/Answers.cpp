@@ -70,9 +70,17 @@ void Answers::forget(Question question) {
     _store.removeValue(keyOf(question));
 }
 
+void Answers::forgetOpen() {
+    for (const auto question : {Question::Control, Question::Files}) {
+        if (isOpen(question) && !_store.hasValue(keyForEverybody(question))) forget(question);
+    }
+}
+
 void Answers::reopen(Question question) {
     const auto answer = latest(question);
-    if (answer && answer != Answer::No) _store.setValue(keyOf(question), open);
+    if (!answer || answer == Answer::No) return;
+    _store.setValue(keyOf(question), open);
+    _store.setValue(refusedKey, "1");
 }
 
 const std::string& Answers::show(Question question, bool isCustomerThere) {
@@ -87,6 +95,8 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     const bool isShown = shown != _shown.end() && id == shown->second.id;
     if (!isShown && answer != Answer::No) return false;
     const auto key = isShown ? shown->second.key : keyOf(question);
+    // This one names nobody, and is read as that of who helps by now.
+    if (question == Question::Files && answer == Answer::Yes && key != keyOf(question)) return false;
     if (isShown) _shown.erase(shown);
     _store.setValue(key, textOf(answer));
     _store.removeValue(unansweredKey(key));
@@ -127,7 +137,7 @@ bool Answers::isUnanswered(Question question) const {
 }
 
 bool Answers::isKnown(Question question) const {
-    return hasKeyWith(prefixOf(question));
+    return hasKeyWith(prefixOf(question)) || hasKeyWith(unansweredKey(prefixOf(question)));
 }
 
 bool Answers::hasKeyWith(const std::string& prefix) const {

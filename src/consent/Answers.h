@@ -41,6 +41,8 @@ public:
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
     void forget(Question question);
+    // Who goes without an answer is new when they come back. There may be any number of them.
+    void forgetOpen();
     // Whoever has been allowed it needs a new answer. That of others stays, and so does a no.
     void reopen(Question question);
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows

@@ -30,7 +30,8 @@ bool CustomersWord::stands(No no) const {
 std::int64_t CustomersWord::count(No no) const {
     std::error_code missing;
     const auto size = std::filesystem::file_size(fileOf(no), missing);
-    return missing ? 0 : static_cast<std::int64_t>(size);
+    // Nobody can count on a full disk.
+    return missing ? 0 : size == 0 ? 2 : static_cast<std::int64_t>(size);
 }
 
 std::filesystem::file_time_type CustomersWord::lastRefusal() const {

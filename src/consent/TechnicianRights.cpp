@@ -83,8 +83,9 @@ void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
     if (!goesOn) return;
     // Their rest is over, and they are asked now for whoever had to spare them that.
     _word.takeBack(No::ToControl);
-    if (isRefused() || _answers.latest(Question::Control) != Answer::No) return;
+    if (stands(Obstacle::Ended) || _answers.latest(Question::Control) != Answer::No) return;
     require(Question::Control);
+    takeBack(No::Declined);
     _changed();
 }
 
@@ -125,6 +126,7 @@ void TechnicianRights::setCustomer(const std::string& user) {
 
 void TechnicianRights::setTechnician(const std::string& name) {
     if (name == _answers.technician()) return;
+    _answers.forgetOpen();
     // Who was paused can come back, and a yes to the next one ends that pause. They are asked for again then.
     if (!_answers.technician().empty() && stands(Obstacle::Paused)) {
         _word.add(No::ToSomebody);

@@ -119,6 +119,7 @@ void ChatLog::keepFor(const std::string& user, const std::string& id) {
 }
 
 void ChatLog::keepReaders() const {
+    if (_size > mostKeptBytes) return (void)_store.removeValue(readersKey);
     rapidjson::Document readers;
     persistence::toJsonObject(_readers, readers, readers.GetAllocator());
     _store.setValue(readersKey, persistence::toJsonText(readers));

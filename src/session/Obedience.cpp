@@ -64,7 +64,8 @@ void Obedience::watch() {
 void Obedience::tellAgents() {
     const std::lock_guard lock(_agents);
     if (!_word.hasRefusedAnybody() || _word.stands(No::Leave)) {
-        for (const auto& agent : std::exchange(_told, {})) CustomersWord::in(agent).takeBack(No::ToSomebody);
+        // But what else has been said there since.
+        for (const auto& agent : std::exchange(_told, {})) CustomersWord::in(agent).takeBack(No::ToSomebody, 1);
         return;
     }
     // Whether or not they run now. This process's own has heard it.

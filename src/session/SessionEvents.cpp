@@ -110,6 +110,8 @@ void IncomingMessages::setHelper(const flatbuffers::String* name) {
     if (!name) return;
     const auto former = std::exchange(_helper, beginningOf(name));
     _rights.setTechnician(_helper);
+    // They would wait for a picture, and can ask again.
+    if (_rights.latest(consent::Question::Control) == consent::Answer::No) _session.remoteControlAnswered();
     // Their page may still be connected, and would show what the next one is allowed to see.
     if (!former.empty() && former != _helper)
         _session.notify(&Client::onSessionControllerRemoteControlRequested);

@@ -59,7 +59,10 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     connect(&_draftPause, &QTimer::timeout, this, [this] {
         if (_onDraft) _onDraft(_input->toPlainText().toStdString());
     });
-    connect(_input, &QTextEdit::textChanged, &_draftPause, qOverload<>(&QTimer::start));
+    // Whoever types without a pause has the beginning kept.
+    connect(_input, &QTextEdit::textChanged, this, [this] {
+        if (!_draftPause.isActive()) _draftPause.start();
+    });
 
     auto* const layout = new QHBoxLayout(this);
     layout->setObjectName("horizontalLayout");
