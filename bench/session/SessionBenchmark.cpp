@@ -183,8 +183,8 @@ Client& client() {
 
 struct Session {
     explicit Session(std::unique_ptr<common::IConnectionController> link, std::uint16_t port = 9)
-        : controller(client().scheduler(), std::move(link), params, rights, *safeStore, client().links,
-                     files) {
+        : controller(client().scheduler(), std::move(link), params, rights, *safeStore, *safeStore,
+                     client().links, files) {
         params.setSessionId("bench");
         params.setWebsocketUrl("wss://127.0.0.1:" + std::to_string(port));
         controller.startSession();

@@ -80,9 +80,9 @@ std::wstring spareOf(const std::wstring& path) {
     return path + L".spare";
 }
 
-void keepSpare(const std::wstring& path) {
+bool keepSpare(const std::wstring& path) {
     const auto spare = spareOf(path);
-    if (sizeOf(spare) < spareSize) fillSpare(spare, {}, false);
+    return sizeOf(spare) >= spareSize || fillSpare(spare, {}, false);
 }
 
 std::error_code removeIntoSpare(const std::wstring& path) {

@@ -15,8 +15,8 @@ bool replaceFile(const std::wstring& path, std::string_view content);
 // room for the next 16 KB, and then changes places with it. Only for a file that no other process reads: who
 // is at it meanwhile gets blanks.
 bool replaceFileFromSpare(const std::wstring& path, std::string text);
-// Makes the spare file, as long as there is some room.
-void keepSpare(const std::wstring& path);
+// Makes the spare file, as long as there is some room. False when there is too little.
+bool keepSpare(const std::wstring& path);
 // Removes the file, and lets nobody else have its room before there is a whole spare one.
 std::error_code removeIntoSpare(const std::wstring& path);
 std::wstring spareOf(const std::wstring& path);

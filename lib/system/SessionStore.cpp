@@ -11,34 +11,39 @@ namespace {
 // The installation's store has another content, and a legacy of its own.
 constexpr char ownSalt[] = "session";
 
-std::filesystem::path filePath(SessionStore::Owner owner) {
-    return util::getAppDataFolder() /
-           (owner == SessionStore::Owner::Service ? "session-service.json" : "session.json");
+std::filesystem::path filePath(SessionStore::Content content) {
+    constexpr const char* names[] = {"session-service.json", "session-chat.json", "session.json"};
+    return util::getAppDataFolder() / names[static_cast<int>(content)];
 }
 
 } // namespace
 
-SessionStore::SessionStore(const IParams& params, Owner owner)
-    : _file(text::toWide(filePath(owner).string()), IParams::AccessLevel::ReadWrite, true),
+SessionStore::SessionStore(const IParams& params, Content content)
+    : _file(text::toWide(filePath(content).string()), IParams::AccessLevel::ReadWrite, true),
       _content(
           _file, params.getValue(param::HostId), params.getValue(param::Salt) + ownSalt,
           // Until an elevation. The system account stays what it is, and others who sign in have this file.
-          owner == Owner::Service && !params.getBool(param::Service, false) ? SafeStoreWin::Reader::Machine
-                                                                            : SafeStoreWin::Reader::Account) {
-}
+          content != Content::Windows && !params.getBool(param::Service, false)
+              ? SafeStoreWin::Reader::Machine
+              : SafeStoreWin::Reader::Account) {}
 
-void SessionStore::keepRoom() {
-    const auto path = filePath(Owner::Service);
+bool SessionStore::keepRoom() {
+    const auto path = filePath(Content::Answers);
+    const auto name = text::toWide(path.string());
     std::error_code unknown;
-    if (!std::filesystem::exists(path, unknown)) replaceFileFromSpare(text::toWide(path.string()), "{}");
+    return (std::filesystem::exists(path, unknown) || replaceFileFromSpare(name, "{}")) && keepSpare(name);
 }
 
 void SessionStore::remove() {
-    replaceFileFromSpare(text::toWide(filePath(Owner::Service).string()), "{}");
-    const auto windows = filePath(Owner::Windows);
+    const auto answers = filePath(Content::Answers);
     std::error_code ignored;
-    std::filesystem::remove(windows, ignored);
-    std::filesystem::remove(text::toUtf8(spareOf(text::toWide(windows.string()))), ignored);
+    if (!replaceFileFromSpare(text::toWide(answers.string()), "{}"))
+        std::filesystem::remove(answers, ignored);
+    for (const auto content : {Content::Chat, Content::Windows}) {
+        const auto path = filePath(content);
+        std::filesystem::remove(path, ignored);
+        std::filesystem::remove(text::toUtf8(spareOf(text::toWide(path.string()))), ignored);
+    }
 }
 
 } // namespace common

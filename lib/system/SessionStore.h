@@ -11,17 +11,18 @@ namespace common {
 // user alone who has written it: the next one who signs in has the same folder.
 class SessionStore {
 public:
-    // Each has a file of its own, which no other process may read while it is written.
-    enum class Owner { Service, Windows };
+    // Each has a file of its own, which no other process may read while it is written. What the customer has
+    // answered is short and always finds its room, however long the chat is.
+    enum class Content { Answers, Chat, Windows };
 
     // The parameters tell the installation. A session's number would not do: the first windows may be there
     // before it is known.
-    SessionStore(const IParams& params, Owner owner);
+    SessionStore(const IParams& params, Content content);
 
     ISafeStore& content() { return _content; }
 
-    // For a session that begins when somebody else has filled the disk.
-    static void keepRoom();
+    // For a session that begins when somebody else has filled the disk. False when that is so already.
+    static bool keepRoom();
     // What everybody has kept, at the end of the session. An installation that stays keeps room for the next.
     static void remove();
 

@@ -136,7 +136,11 @@ void RemoteSession::stop(StopType type) {
 
 void RemoteSession::stopForGood(StopType type, std::function<void()> done) {
     _isForGood = true;
-    if (!_application || _hasStopped) return done();
+    if (!_application || _hasStopped) {
+        // Nobody comes back to what is open on the screen.
+        if (_application && type == StopType::CustomerClose) _application->giveUp();
+        return done();
+    }
     _done = std::move(done);
     _application->stopSession(type);
 }

@@ -25,9 +25,8 @@
 namespace common {
 namespace {
 
-// A higher number is asked first. An installation keeps the host's id of its first start: what it stores is
-// sealed with it, and a phone or a dock that is plugged in would change it.
-enum Priority { Computed, Mandatory, File, Registry, CommandLine };
+// A higher number is asked first.
+enum Priority { Mandatory, Computed, File, Registry, CommandLine };
 
 using helper::isAgent;
 

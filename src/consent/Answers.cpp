@@ -8,17 +8,28 @@ namespace {
 constexpr char technicianKey[] = "Technician";
 constexpr char customerKey[] = "Customer";
 constexpr char firstCustomerKey[] = "FirstCustomer";
+// Another one for each time that somebody else comes to help.
+constexpr char visitKey[] = "Visit";
 // No user's name has a line break.
 constexpr char toTechnician[] = "\nto ";
 
-std::string prefixOf(Question question) {
+std::string nameOf(Question question) {
     static constexpr const char* names[] = {"Control", "Files", "UnattendedAccess", "Elevation"};
-    return std::string("Answer ") + names[static_cast<std::size_t>(question)] + ' ';
+    return names[static_cast<std::size_t>(question)];
+}
+
+// Whatever becomes of the answers.
+std::string knownKey(Question question) {
+    return "Known " + nameOf(question);
 }
 
 // For the question of an answer's key: without the technician, who may change while it is open.
 std::string unansweredKey(const std::string& key) {
     return "Unanswered " + key.substr(0, key.find('\n'));
+}
+
+std::string pausedKeyOf(const std::string& key) {
+    return "Paused " + key;
 }
 
 // What is kept for a question: that it is open, or its answer.
@@ -50,18 +61,20 @@ void Answers::setTechnician(const std::string& name) {
     if (name == _technician) return;
     _technician = name;
     _store.setValue(technicianKey, name);
+    _store.setValue(visitKey, common::util::generateUuid());
 }
 
-std::string Answers::keyOf(Question question) const {
-    return keyForEverybody(question) + toTechnician + _technician;
+std::string Answers::keyForEverybody(Question question, const std::string& user) const {
+    return "Answer " + nameOf(question) + ' ' + user;
 }
 
-std::string Answers::keyForEverybody(Question question) const {
-    return prefixOf(question) + _customer;
+std::string Answers::keyOf(Question question, const std::string& user) const {
+    return keyForEverybody(question, user) + toTechnician + _technician;
 }
 
 void Answers::require(Question question, bool isResting) {
     _store.removeValue(keyForEverybody(question));
+    _store.setValue(knownKey(question), "1");
     _store.setValue(keyOf(question), isResting ? textOf(Answer::No) : open);
     if (!isResting) _store.setValue(unansweredKey(keyOf(question)), "1");
 }
@@ -70,17 +83,22 @@ void Answers::forget(Question question) {
     _store.removeValue(keyOf(question));
 }
 
-void Answers::forgetOpen() {
-    for (const auto question : {Question::Control, Question::Files}) {
-        if (isOpen(question) && !_store.hasValue(keyForEverybody(question))) forget(question);
-    }
+// By who has just left, too.
+std::string Answers::pausedKey() const {
+    return pausedKeyOf(keyOf(Question::Control, lastCustomer()));
 }
 
-void Answers::reopen(Question question) {
-    const auto answer = latest(question);
-    if (!answer || answer == Answer::No) return;
-    _store.setValue(keyOf(question), open);
-    _store.setValue(refusedKey, "1");
+void Answers::pause() {
+    if (!_store.hasValue(pausedKey())) _store.setValue(pausedKey(), _store.getValue(visitKey));
+}
+
+void Answers::resume() {
+    if (!wasPaused()) _store.removeValue(pausedKey());
+}
+
+bool Answers::wasPaused() const {
+    const auto visit = _store.getValue(visitKey);
+    return _store.getValue(pausedKey(), visit) != visit;
 }
 
 const std::string& Answers::show(Question question, bool isCustomerThere) {
@@ -95,11 +113,13 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     const bool isShown = shown != _shown.end() && id == shown->second.id;
     if (!isShown && answer != Answer::No) return false;
     const auto key = isShown ? shown->second.key : keyOf(question);
+    if (isShown) _shown.erase(shown);
     // This one names nobody, and is read as that of who helps by now.
     if (question == Question::Files && answer == Answer::Yes && key != keyOf(question)) return false;
-    if (isShown) _shown.erase(shown);
+    _store.setValue(knownKey(question), "1");
     _store.setValue(key, textOf(answer));
     _store.removeValue(unansweredKey(key));
+    if (answer == Answer::Yes) _store.removeValue(pausedKeyOf(key));
     // Who keeps one out no longer wants to be helped by whoever comes.
     if (answer == Answer::No) {
         _store.removeValue(keyForEverybody(question));
@@ -109,6 +129,7 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
 }
 
 void Answers::allowEverybody(Question question) {
+    _store.setValue(knownKey(question), "1");
     _store.setValue(keyForEverybody(question), textOf(Answer::Yes));
 }
 
@@ -137,7 +158,7 @@ bool Answers::isUnanswered(Question question) const {
 }
 
 bool Answers::isKnown(Question question) const {
-    return hasKeyWith(prefixOf(question)) || hasKeyWith(unansweredKey(prefixOf(question)));
+    return _store.hasValue(knownKey(question));
 }
 
 bool Answers::hasKeyWith(const std::string& prefix) const {

@@ -41,10 +41,10 @@ public:
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
     void forget(Question question);
-    // Who goes without an answer is new when they come back. There may be any number of them.
-    void forgetOpen();
-    // Whoever has been allowed it needs a new answer. That of others stays, and so does a no.
-    void reopen(Question question);
+    // The customer's pause is for who helps meanwhile. Whoever has gone before its end needs a new yes.
+    void pause();
+    void resume();
+    bool wasPaused() const;
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
     const std::string& show(Question question, bool isCustomerThere);
@@ -74,8 +74,11 @@ private:
     static constexpr char refusedKey[] = "Refused";
 
     bool hasKeyWith(const std::string& prefix) const;
-    std::string keyOf(Question question) const;
-    std::string keyForEverybody(Question question) const;
+    std::string pausedKey() const;
+    std::string keyForEverybody(Question question, const std::string& user) const;
+    std::string keyForEverybody(Question question) const { return keyForEverybody(question, _customer); }
+    std::string keyOf(Question question, const std::string& user) const;
+    std::string keyOf(Question question) const { return keyOf(question, _customer); }
 
     common::ISafeStore& _store;
     std::string _customer;

@@ -10,9 +10,10 @@ namespace consent {
 namespace {
 
 constexpr const char* names[] = {
-    "customer-declined",   "customer-paused",   "customer-ended",    "customer-leaving",
-    "customer-no-control", "customer-no-files", "customer-no-agent", "customer-no-elevation",
-    "customer-refused",    "customer-left",
+    "customer-declined",          "customer-paused",       "customer-ended",
+    "customer-leaving",           "customer-no-control",   "customer-no-files",
+    "customer-no-agent",          "customer-no-elevation", "customer-refused",
+    "customer-refused-elsewhere", "customer-left",
 };
 
 } // namespace

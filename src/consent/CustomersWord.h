@@ -24,6 +24,8 @@ enum class No {
     // To somebody, here or in another session. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
+    // The same in another client, which alone takes it back.
+    ToSomebodyElsewhere,
     // By going: they have locked the screen or signed out while no technician could have done it for them.
     Leave,
 };
@@ -44,7 +46,9 @@ public:
     // Whether the technician is to stay out.
     bool refuses() const { return stands(No::Declined) || stands(No::Paused) || stands(No::Ended); }
     // Or somebody else was, or the customer was about to send them away.
-    bool hasRefusedAnybody() const { return refuses() || stands(No::Leaving) || stands(No::ToSomebody); }
+    bool hasRefusedAnybody() const {
+        return refuses() || stands(No::Leaving) || stands(No::ToSomebody) || stands(No::ToSomebodyElsewhere);
+    }
     // When they last said so; the earliest time where none of it stands.
     std::filesystem::file_time_type lastRefusal() const;
     void add(No no) const;

@@ -73,7 +73,7 @@ void TechnicianRights::setOpenedUnattended(bool isOpened) {
 
 void TechnicianRights::say(No no) {
     if (!_word.stands(no)) _word.add(no);
-    set(obstacleOf(no), true);
+    heed();
 }
 
 void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
@@ -81,6 +81,8 @@ void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
     const bool goesOn = no == No::Paused && stands(Obstacle::Paused);
     set(obstacleOf(no), false);
     if (!goesOn) return;
+    _answers.resume();
+    applyAnswers();
     // Their rest is over, and they are asked now for whoever had to spare them that.
     _word.takeBack(No::ToControl);
     if (stands(Obstacle::Ended) || _answers.latest(Question::Control) != Answer::No) return;
@@ -90,6 +92,7 @@ void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
 }
 
 void TechnicianRights::heed() {
+    if (_word.stands(No::Paused)) _answers.pause();
     for (const auto no : {No::Declined, No::Paused, No::Ended}) {
         if (_word.stands(no)) set(obstacleOf(no), true);
     }
@@ -107,7 +110,7 @@ void TechnicianRights::setCustomer(const std::string& user) {
     // Each has a pause of their own.
     const bool isPaused = _answers.wasLeftPaused();
     if (isAnother && isPaused) say(No::Paused);
-    if (_hasCustomer && !user.empty() && !_answers.isKnown(Question::Control))
+    if (_hasCustomer && !user.empty() && former.empty() && !_answers.isKnown(Question::Control))
         _answers.allowEverybody(Question::Control);
     applyAnswers();
     // What one has answered keeps nobody out for the next.
@@ -121,21 +124,20 @@ void TechnicianRights::setCustomer(const std::string& user) {
             set(Obstacle::Paused, false);
         }
     }
+    heed();
     _changed();
 }
 
 void TechnicianRights::setTechnician(const std::string& name) {
     if (name == _answers.technician()) return;
-    _answers.forgetOpen();
-    // Who was paused can come back, and a yes to the next one ends that pause. They are asked for again then.
-    if (!_answers.technician().empty() && stands(Obstacle::Paused)) {
-        _word.add(No::ToSomebody);
-        _answers.reopen(Question::Control);
-    }
-    // With an agent nobody is asked for whoever takes over, and that may be the one who was refused.
-    if (!_hasCustomer && !_answers.technician().empty() && _word.stands(No::ToSomebody)) say(No::Paused);
+    const bool isOther = !_answers.technician().empty();
+    // Who was paused can come back, and a yes to the next one ends that pause.
+    if (isOther && stands(Obstacle::Paused)) _word.add(No::ToSomebody);
     _isOpenedUnattended = false;
     _answers.setTechnician(name);
+    heed();
+    // With an agent nobody is asked for whoever takes over, and that may be the one who was refused.
+    if (!_hasCustomer && isOther && _word.hasRefusedAnybody()) say(No::Paused);
     applyAnswers();
     // Who takes over may be no better off, but the customer is asked for them.
     _changed();
@@ -146,8 +148,10 @@ void TechnicianRights::applyAnswers() {
     // Who sits there now, and has not been asked.
     const bool isNew = !_isOpenedUnattended && (!control || (control == Answer::Unasked && !_isCustomerAway));
     // Nobody has to be asked. But who has been is not the only one.
-    const bool isAsked = !_answers.customer().empty() && _answers.isKnown(Question::Control) &&
-                         (isNew || control == Answer::No || _answers.isOpen(Question::Control));
+    const bool isAsked =
+        !_answers.customer().empty() &&
+        (_answers.wasPaused() || (_answers.isKnown(Question::Control) &&
+                                  (isNew || control == Answer::No || _answers.isOpen(Question::Control))));
     const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
     change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::FilesNotAllowed))) |
            (isAsked ? bit(Obstacle::Asked) : 0) | (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)));
@@ -202,6 +206,7 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
         takeBack(No::Declined);
         takeBack(No::Paused, _pauses);
+        heed();
     }
     return isAnswered;
 }

@@ -62,7 +62,8 @@ public:
     bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
     bool isSilenceYes() const {
-        return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer());
+        return !hasRefusedAnybody() && !_answers.hasRefused() && !_answers.wasPaused() &&
+               isFor(_answers.customer());
     }
     // Whether it was all that keeps the technician from it, if anything does.
     bool mayWithout(Obstacle obstacle, Right right) const;

@@ -33,14 +33,18 @@ const std::string& idOf(const interprocess::ipcmessages::IpcMessage& item) {
 } // namespace
 
 ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
-                 common::ISafeStore& store, bool isEachAsked)
-    : _ipcController(ipcController), _queue(queue), _store(store), _isEachAsked(isEachAsked) {
+                 common::ISafeStore& answers, common::ISafeStore& store, bool isEachAsked)
+    : _ipcController(ipcController),
+      _queue(queue),
+      _answers(answers),
+      _store(store),
+      _isEachAsked(isEachAsked) {
     load();
 }
 
 void ChatLog::load() {
-    _lead = text::toNumber<std::int64_t>(_store.getValue(leadKey));
-    std::istringstream lines(_store.getValue(customersKey));
+    _lead = text::toNumber<std::int64_t>(_answers.getValue(leadKey));
+    std::istringstream lines(_answers.getValue(customersKey));
     Customer customer{};
     while (lines >> customer.start && lines.ignore() && std::getline(lines, customer.user))
         _customers.push_back(customer);
@@ -99,7 +103,7 @@ void ChatLog::setClock(std::int64_t now) {
     const auto lead = now - common::util::getCurrentTimeMillis();
     if (_lead && lead <= *_lead && lead > *_lead - longestWay) return;
     _lead = lead;
-    _store.setValue(leadKey, std::to_string(lead));
+    _answers.setValue(leadKey, std::to_string(lead));
 }
 
 void ChatLog::setCustomer(const std::string& user) {
@@ -111,7 +115,7 @@ void ChatLog::setCustomer(const std::string& user) {
     _customers.push_back({_customers.empty() ? 0 : now, user});
     std::ostringstream lines;
     for (const auto& [start, name] : _customers) lines << start << ' ' << name << '\n';
-    _store.setValue(customersKey, lines.str());
+    _answers.setValue(customersKey, lines.str());
 }
 
 void ChatLog::keepFor(const std::string& user, const std::string& id) {
@@ -119,7 +123,6 @@ void ChatLog::keepFor(const std::string& user, const std::string& id) {
 }
 
 void ChatLog::keepReaders() const {
-    if (_size > mostKeptBytes) return (void)_store.removeValue(readersKey);
     rapidjson::Document readers;
     persistence::toJsonObject(_readers, readers, readers.GetAllocator());
     _store.setValue(readersKey, persistence::toJsonText(readers));

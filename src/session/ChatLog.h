@@ -27,8 +27,9 @@ public:
 
     // All must outlive the object. Begins with what the process before this one has kept in the store. Where
     // nobody is asked, whoever comes finds the technician there, and reads who it is.
-    ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue, common::ISafeStore& store,
-            bool isEachAsked);
+    // Who sat there and when is kept with the customer's answers, which always find their room.
+    ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
+            common::ISafeStore& answers, common::ISafeStore& store, bool isEachAsked);
 
     // The service's, by which it tells the time of all that it brings.
     void setClock(std::int64_t now);
@@ -81,6 +82,7 @@ private:
 
     interprocess::IIpcController& _ipcController;
     common::ITaskQueue& _queue;
+    common::ISafeStore& _answers;
     common::ISafeStore& _store;
     const bool _isEachAsked;
     // How much later it is by the service's clock than by this computer's.

@@ -60,6 +60,7 @@ private:
     void addRemoteAccessEvents();
     // Who has picked the session up, or taken it over.
     void setHelper(const flatbuffers::String* name);
+    void help(const std::string& technician);
     void setHelping(bool isHelping, bool isHistory);
     void setTechnicianShows(bool doesShow);
     // What the customer is told of it holds.

@@ -67,6 +67,10 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
       _unseen(-longestBeginning),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
+    // They may have come before this process.
+    if (!common::wts::GetSessionDomainAndUserName(consoleSession()).empty() &&
+        !common::util::isUserAway(common::util::getConsoleLogonState()))
+        takeBack();
     // How the former user has left their desktop says nothing of the next one's.
     if (lastChange() == SessionChangeEvent::ChangeSession)
         _sessionStore.removeValue(param::WindowStationState);
@@ -142,14 +146,13 @@ void LoginController::watchScreen() {
 }
 
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
-    // The client had opened it and has locked it again: its user has neither come nor gone.
-    const bool isLockedAgain = change == SessionChangeEvent::Locked && common::util::isUserAway(keptState());
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
             // Without credentials there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();
-            if (isLockedAgain) break;
+            // The client had opened it and has locked it again: its user has neither come nor gone.
+            if (change == SessionChangeEvent::Locked && std::exchange(_isLocking, false)) break;
             // A restart signs out, too.
             if (change == SessionChangeEvent::Locked) takeBack();
             // Whom they have stopped has not done it, nor has anybody in another session.
@@ -159,7 +162,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             break;
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn:
-            _isChecking = _isProviderAvailable = false;
+            _isChecking = _isProviderAvailable = _isLocking = false;
             // Who has come to work there is not to lose it.
             if (!_isOpening) {
                 keepState(StationState::None);
@@ -284,9 +287,7 @@ void LoginController::injectStoredCredentials() {
 
 void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
     _logger.info("onSessioncontrollerDone");
-    // The technician has taken the desktop, and gets it back.
-    if (reason.type == common::AttendedStopReasonType::AgentRebootRequest)
-        _sessionStore.removeValue(takenBackKey);
+    _isHelped = false;
     if (!canOpen()) return;
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.
@@ -312,8 +313,13 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     restoreStation(isTakenOver || isInUse ? StationState::Lock : found);
 }
 
+void LoginController::onRestart() {
+    _sessionStore.removeValue(takenBackKey);
+}
+
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
+    _isLocking = isLock;
     _logger.info(isLock ? "locking station" : "logout from station");
     const auto restore = [this, state, isLock] {
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});

@@ -41,6 +41,8 @@ public:
 
     // Forgets the key and puts the screen back, unless the next process goes on with the session.
     void onSessionControllerDone(const common::AttendedStopReason& reason) override;
+    // The technician, who has taken the desktop, restarts the computer, and gets it back.
+    void onRestart();
 
 private:
     using StationState = common::util::WindowStationState;
@@ -107,6 +109,8 @@ private:
     std::set<std::wstring> _tried;
     // The technician's credentials are on their way to the logon screen.
     bool _isOpening = false;
+    // And the other way: its next lock is the client's.
+    bool _isLocking = false;
     // They have begun the desktop that is there, and not only opened it.
     bool _hasSignedIn = false;
     bool _isChecking = false;

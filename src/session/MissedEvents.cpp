@@ -122,7 +122,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     _session.onPauseKnown(isThoughtPaused);
 
     // Those before the last one have not come back.
-    if (!helper.empty()) _rights.setTechnician(_helper = helper);
+    if (!helper.empty()) help(helper);
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
     _session.startRemoteControl();

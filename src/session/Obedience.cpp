@@ -64,18 +64,19 @@ void Obedience::watch() {
 void Obedience::tellAgents() {
     const std::lock_guard lock(_agents);
     if (!_word.hasRefusedAnybody() || _word.stands(No::Leave)) {
-        // But what else has been said there since.
-        for (const auto& agent : std::exchange(_told, {})) CustomersWord::in(agent).takeBack(No::ToSomebody, 1);
+        for (const auto& agent : std::exchange(_told, {}))
+            CustomersWord::in(agent).takeBack(No::ToSomebodyElsewhere);
         return;
     }
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
         const auto& folder = agent.path();
-        if (folder == common::util::getModuleDirectory() || CustomersWord::in(folder).stands(No::ToSomebody))
+        if (folder == common::util::getModuleDirectory() ||
+            CustomersWord::in(folder).stands(No::ToSomebodyElsewhere))
             continue;
         // In the end also one that has been installed anew since it heard it.
-        if (_told.insert(folder).second || _isOver) CustomersWord::in(folder).add(No::ToSomebody);
+        if (_told.insert(folder).second || _isOver) CustomersWord::in(folder).add(No::ToSomebodyElsewhere);
     }
 }
 

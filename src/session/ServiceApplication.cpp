@@ -107,13 +107,14 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
       _sessionParams(params, host),
       _diagnosedParams(params),
-      _store(params, common::SessionStore::Owner::Service),
-      _rights(_store.content(), _sessionParams.hasCustomer()),
+      _answers(params, common::SessionStore::Content::Answers),
+      _chat(params, common::SessionStore::Content::Chat),
+      _rights(_answers.content(), _sessionParams.hasCustomer()),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _fileManager(_sessionParams.getFileTransferUrl(), platform, scheduler),
-      _session(scheduler, std::move(connectionController), _sessionParams, _rights, _store.content(),
-               *_ipcController, _fileManager),
+      _session(scheduler, std::move(connectionController), _sessionParams, _rights, _answers.content(),
+               _chat.content(), *_ipcController, _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _customersWindows(
@@ -125,7 +126,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _elevation(_session, _rights, params, scheduler, [this] { return _unattendedInstaller.isUnderWay(); }),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session, _rights),
       _rebootController(*_ipcController, _session, _rights, params),
-      _loginController(_session, _rights, safeStore, _store.content(), params, scheduler),
+      _loginController(_session, _rights, safeStore, _answers.content(), params, scheduler),
       _unattendedInstaller(_session, _rights, *_ipcController, params, platform, scheduler,
                            [this] { return _elevation.isUnderWay(); }),
       _clientDesktop(_session),
@@ -223,6 +224,11 @@ void ServiceApplication::takeLeave(bool hasSession) {
 }
 
 bool ServiceApplication::start() {
+    // Whoever came next would count as who has begun the session, and find no "no" of the one before.
+    if (!common::SessionStore::keepRoom()) {
+        _logger.error("The disk has no room for what the customer will say");
+        return false;
+    }
     if (!_ipcController->start()) _logger.error("unable to start ipc server");
     _ipcController->addObserver(this);
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
@@ -409,6 +415,7 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.debug("Finish task queue");
     const bool isRestarting =
         reason.type == common::AttendedStopReasonType::AgentRebootRequest && _rebootController.reboot();
+    if (isRestarting) _loginController.onRestart();
     _fileManager.stop();
     _session.stop();
     if (_initializer) _initializer->stop();

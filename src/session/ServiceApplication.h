@@ -113,7 +113,7 @@ private:
     SessionParams _sessionParams;
     // With what a technician has set to find a fault. Nobody else sees that.
     common::ProcessParams _diagnosedParams;
-    common::SessionStore _store;
+    common::SessionStore _answers, _chat;
     consent::TechnicianRights _rights;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     const std::unique_ptr<interprocess::IProcessManager> _processManager;

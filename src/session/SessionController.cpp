@@ -24,20 +24,19 @@ constexpr auto longestWaitForStop = std::chrono::seconds(5);
 SessionController::SessionController(common::ITaskScheduler& scheduler,
                                      std::unique_ptr<common::IConnectionController> connectionController,
                                      ISessionParams& params, consent::TechnicianRights& rights,
-                                     common::ISafeStore& safeStore,
+                                     common::ISafeStore& answers, common::ISafeStore& chat,
                                      interprocess::IIpcController& ipcController, IFileManager& fileManager)
     : _scheduler(scheduler),
       _params(params),
       _rights(rights),
-      _safeStore(safeStore),
       _ipcController(ipcController),
       _fileManager(fileManager),
       _taskQueue(scheduler.createTaskQueue("SessionController")),
-      _chat(ipcController, *_taskQueue, safeStore, _params.hasCustomer()),
-      _files(fileManager, _chat, *_taskQueue, _logger, params, rights, safeStore,
+      _chat(ipcController, *_taskQueue, answers, chat, _params.hasCustomer()),
+      _files(fileManager, _chat, *_taskQueue, _logger, params, rights, chat,
              [this](const auto& message) { send(message); }),
       _incoming(*this, params, rights, *_taskQueue, _logger),
-      _unreturnedLines(safeStore, common::UnreturnedItems::linesKey),
+      _unreturnedLines(chat, common::UnreturnedItems::linesKey),
       _connectionController(std::move(connectionController)) {
     for (const auto& line : _unreturnedLines.all()) _writtenLines.insert(line.id);
     addTransitions();

@@ -50,8 +50,8 @@ public:
     // All but the connection controller must outlive the session.
     SessionController(common::ITaskScheduler& scheduler,
                       std::unique_ptr<common::IConnectionController> connectionController,
-                      ISessionParams& params, consent::TechnicianRights& rights,
-                      common::ISafeStore& safeStore, interprocess::IIpcController& ipcController,
+                      ISessionParams& params, consent::TechnicianRights& rights, common::ISafeStore& answers,
+                      common::ISafeStore& chat, interprocess::IIpcController& ipcController,
                       IFileManager& fileManager);
     ~SessionController() override;
 
@@ -228,7 +228,6 @@ private:
     ISessionParams& _params;
     consent::TechnicianRights& _rights;
     consent::TechnicianRights::Subscription _rightsChanges;
-    common::ISafeStore& _safeStore;
     interprocess::IIpcController& _ipcController;
     IFileManager& _fileManager;
     common::Logger _logger{"SessionController"};

@@ -41,7 +41,7 @@ private:
 
     struct Content {
         explicit Content(const common::IParams& params)
-            : store(params, common::SessionStore::Owner::Windows) {}
+            : store(params, common::SessionStore::Content::Windows) {}
 
         common::SessionStore store;
         common::UnreturnedItems lines{store.content(), common::UnreturnedItems::linesKey};

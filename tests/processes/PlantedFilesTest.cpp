@@ -53,6 +53,7 @@ constexpr const char* names[] = {
     "ipc",
     "session-service.json",
     "session-service.json.spare",
+    "session-chat.json",
     "session.json",
     "session.json.spare",
 };

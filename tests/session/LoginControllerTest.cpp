@@ -5,6 +5,8 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/Parameters.h"
+#include "platform/machine/SessionChanges.h"
+#include "platform/state/Sessions.h"
 #include "session/TestSession.h"
 #include "support/LogCapture.h"
 
@@ -104,12 +106,9 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
         return uses > std::exchange(former, uses);
     };
 
+    // Somebody works there.
     start();
-    CHECK(isUsedAtPickUp());
-    happens(Change::Unlocked);
-    happens(Change::Locked);
     CHECK_FALSE(isUsedAtPickUp());
-
     // Once the client itself has locked it, until anybody comes.
     const auto isLockedByClient = [&] {
         test.safeStore->setValue(param::WindowStationState,
@@ -124,18 +123,20 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     happens(Change::Unlocked);
     CHECK_FALSE(isUsedAtPickUp());
 
-    // Nor in the next process, which has not seen who came.
+    REQUIRE(platform::signOut(platform::consoleSession()->id));
+    test.safeStore->removeValue("ScreenTakenBack");
+    start();
+    CHECK(isUsedAtPickUp());
+    CHECK_FALSE(isUsedAtPickUp());
+    // Nor in the next process, which has not seen who came, but after the technician's restart.
     start();
     CHECK_FALSE(isUsedAtPickUp());
-    test.session->notify(&Client::onSessionControllerDone,
-                         common::AttendedStopReason(StopType::AgentRebootRequest));
+    process->onRestart();
     start();
     CHECK(isUsedAtPickUp());
     // Which does not always come about.
-    test.session->notify(&Client::onSessionControllerDone,
-                         common::AttendedStopReason(StopType::AgentRebootRequest));
+    process->onRestart();
     happens(Change::Unlocked);
-    happens(Change::Locked);
     start();
     CHECK_FALSE(isUsedAtPickUp());
 }

@@ -127,9 +127,9 @@ public:
         rights->set(consent::Obstacle::NoWindows, false);
         rights->set(consent::Obstacle::QuestionOpen, false);
         link = new FakeLink;
-        session = std::make_unique<SessionController>(scheduler,
-                                                      std::unique_ptr<common::IConnectionController>(link),
-                                                      params, *rights, *safeStore, links, fileManager);
+        session = std::make_unique<SessionController>(
+            scheduler, std::unique_ptr<common::IConnectionController>(link), params, *rights, *safeStore,
+            *safeStore, links, fileManager);
         session->addObserver(this);
         session->startSession();
         // The windows are there.

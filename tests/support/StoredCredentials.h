@@ -5,6 +5,7 @@
 #include <string>
 
 #include "common/params/ComputerParams.h"
+#include "common/params/JsonFileParams.h"
 #include "common/params/Parameters.h"
 #include "platform/state/Settings.h"
 #include "support/ActAs.h"
@@ -35,6 +36,10 @@ inline void storeCredentials(const Installation& client, const std::string& user
     store.setValue("Password", toBase64(password));
     std::ofstream(path) << R"({"Encrypted":")" + params.getValue(param::Encrypted) + "\"," +
                                content.substr(1);
+    // They have gone before the session, which has not seen them.
+    common::JsonFileParams session(text::toWide((client.folder() / "appdata/session-service.json").string()),
+                                   common::IParams::AccessLevel::ReadWrite, true);
+    common::SafeStoreWin(session, common::computeHostId(), salt + "session").removeValue("ScreenTakenBack");
 }
 
 // A tools program that starts, and stops there.

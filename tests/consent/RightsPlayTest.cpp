@@ -1,0 +1,315 @@
+// Two users and three technicians do whatever a session allows, in an order that the seed gives. Nobody may
+// see a screen or read files against what its user has really said.
+
+#include "consent/TechnicianRights.h"
+
+#include <algorithm>
+#include <chrono>
+#include <map>
+#include <optional>
+#include <random>
+#include <set>
+
+#include <catch2/catch.hpp>
+
+#include "support/TestMachine.h"
+#include "system/SafeStore.h"
+
+using namespace consent;
+
+namespace {
+
+// Trusted is whoever comes, as long as nobody has been asked.
+enum class Word { Trusted, Asked, Allowed, Refused };
+
+// What a user has said, and what follows from it.
+struct User {
+    explicit User(bool wantsHelp = false) : wantsHelp(wantsHelp) {
+        for (const auto* const name : {"Anna", "Ben", "Carl"})
+            words[name] = wantsHelp ? Word::Trusted : Word::Asked;
+    }
+
+    bool showsScreen(const std::string& technician) const {
+        const auto word = words.at(technician);
+        return !paused && (word == Word::Trusted || word == Word::Allowed);
+    }
+    void trustNobody() {
+        for (auto& [technician, word] : words) {
+            if (word == Word::Trusted) word = Word::Asked;
+        }
+    }
+    // A question takes back a yes, and never a no.
+    void beAskedFor(const std::string& technician) {
+        if (words[technician] != Word::Refused) words[technician] = Word::Asked;
+        files.erase(technician);
+    }
+    void answer(Answer answer, const std::string& technician, const std::string& helper) {
+        auto& word = words[technician];
+        if (answer == Answer::Yes) {
+            word = Word::Allowed;
+            if (paused == technician) paused = helper;
+            if (technician == helper) endPause(helper);
+        } else if (answer == Answer::No) {
+            word = Word::Refused;
+            trustNobody();
+        } else if (word != Word::Refused && wantsHelp && !hasRefused && !paused) {
+            word = Word::Allowed;
+        }
+    }
+    // Who was paused, and has gone meanwhile, needs a new yes.
+    void endPause(const std::string& helper) {
+        if (paused && paused != helper) words[*paused] = Word::Refused;
+        paused.reset();
+    }
+
+    bool wantsHelp;
+    std::map<std::string, Word> words;
+    // Who may read them.
+    std::set<std::string> files;
+    // Who helped then. Nobody sees anything.
+    std::optional<std::string> paused;
+    // Somebody, and has neither resumed nor gone since.
+    bool hasRefused = false;
+};
+
+struct MemoryStore : common::SafeStore {
+    MemoryStore() : SafeStore(AccessLevel::ReadWrite) {}
+    Content load() const override { return content; }
+    bool save(const Content& changed) override { return content = changed, true; }
+
+    Content content;
+};
+
+class Play {
+public:
+    Play(bool hasCustomer, const std::filesystem::path& folder)
+        : _hasCustomer(hasCustomer), _folder(folder), _word(folder) {
+        _word.forget();
+        beginSession();
+        look();
+    }
+
+    // What has led to a fault, or nothing.
+    std::string run(const std::vector<unsigned>& steps) {
+        const auto isSound = [this](unsigned step) {
+            take(step);
+            look();
+            return !hasFault();
+        };
+        return std::all_of(steps.begin(), steps.end(), isSound) ? std::string() : _course;
+    }
+
+private:
+    // The number says which step it is, and how it goes. One that can't be taken now leaves it to the next.
+    void take(unsigned number) {
+        using Steps = std::vector<void (Play::*)()>;
+        static const Steps byThemselves{&Play::rest, &Play::crash, &Play::endSession};
+        static const Steps ofTechnicians{&Play::askForFiles, &Play::handOver, &Play::handOver,
+                                         &Play::handOver, &Play::askForControl};
+        static const Steps ofUsers{&Play::answer, &Play::pause, &Play::leave, &Play::answer,
+                                   &Play::pause,  &Play::come,  &Play::resume};
+        _number = number;
+        const auto who = choose(10);
+        const auto& steps = who == 0 ? byThemselves : who < 6 ? ofTechnicians : ofUsers;
+        const auto told = _course.size();
+        for (auto step = choose(steps.size()); _course.size() == told; ++step)
+            (this->*steps[step % steps.size()])();
+    }
+    // Behind a lock there is nothing of theirs.
+    bool hasFault() {
+        const bool isAllowed = _isAway || user().showsScreen(_technician);
+        const bool areFilesAllowed = _isAway || !_hasCustomer || user().files.count(_technician) > 0;
+        const bool isSeen = !isAllowed && _rights->may(Right::SeeScreen);
+        const bool areFilesRead = !(isAllowed && areFilesAllowed) && _rights->may(Right::ReadFiles);
+        if (isSeen) tell("=> " + _technician + " sees the screen");
+        if (areFilesRead) tell("=> " + _technician + " reads files");
+        return isSeen || areFilesRead;
+    }
+
+    // -- The technicians
+
+    void handOver() {
+        const auto technician = pick({"Anna", "Ben", "Carl"});
+        if (std::exchange(_technician, technician) == technician) return;
+        tell(technician + " helps");
+        _rights->setTechnician(technician);
+    }
+    void askForControl() {
+        handOver();
+        tell(_technician + " asks for control");
+        user().beAskedFor(_technician);
+        // As the session does it.
+        const bool isRefused = _hasCustomer && _rights->hasRefusedAnybody();
+        const bool isOthers = !_name.empty() && !_rights->isFor(_name);
+        if (_isAway && !isRefused && !isOthers && !_rights->isUnanswered(Question::Control))
+            return _rights->passUnasked(Question::Control);
+        _rights->require(Question::Control);
+        for (auto& [name, other] : _users) {
+            if (!_hasCustomer || name == _name) other.trustNobody();
+        }
+    }
+    void askForFiles() {
+        if (!_hasCustomer || _isAway || !_rights->may(Right::AskCustomer)) return;
+        tell(_technician + " asks for files");
+        user().files.erase(_technician);
+        _rights->require(Question::Files);
+    }
+
+    // -- The users
+
+    void answer() {
+        if (!_question || _isAway) return;
+        static const std::pair<Answer, std::string> answers[] = {{Answer::Yes, " says yes"},
+                                                                 {Answer::Yes, " says yes"},
+                                                                 {Answer::No, " says no"},
+                                                                 {Answer::Silence, " says nothing"}};
+        const auto [question, technician, id] = *std::exchange(_question, {});
+        const auto& [answer, text] = answers[choose(std::size(answers))];
+        tell(_name + text);
+        _rights->hear(question, answer, id);
+        _rights->set(Obstacle::QuestionOpen, false);
+
+        user().hasRefused |= answer == Answer::No;
+        if (question == Question::Control) user().answer(answer, technician, _technician);
+        // This one names nobody.
+        else if (answer == Answer::Yes && technician == _technician)
+            user().files.insert(technician);
+    }
+    void pause() {
+        if (_isAway || !_rights->may(Right::AskCustomer)) return;
+        tell(_name + " pauses");
+        _rights->say(No::Paused);
+        user().paused = _technician;
+    }
+    void resume() {
+        if (_isAway || !_rights->stands(Obstacle::Paused)) return;
+        tell(_name + " resumes");
+        _rights->takeBack(No::Paused, _word.count(No::Paused));
+        if (!_hasCustomer) _word.takeBack(No::ToSomebody);
+        user().endPause(_technician);
+        user().hasRefused = false;
+    }
+    void leave() {
+        if (_isAway) return;
+        const bool isLock = choose(2);
+        tell(_name + (isLock ? " locks the screen" : " signs out"));
+        if (_rights->isRefused()) _word.add(No::Leave);
+        _isAway = true;
+        if (!isLock) sit({});
+    }
+    void come() {
+        const auto name = pick({"Paula", "Quinn"});
+        if (!_isAway && name == _name) return;
+        tell(name + " comes");
+        _isAway = false;
+        sit(name);
+        if (choose(2)) crash();
+    }
+    void sit(const std::string& name) {
+        if (name == _name) return;
+        user().hasRefused = false;
+        _name = name;
+        _question = {};
+        _rights->set(Obstacle::QuestionOpen, false);
+    }
+
+    // -- What happens by itself
+
+    void rest() {
+        tell("An hour passes");
+        for (const auto& no : std::filesystem::directory_iterator(_folder))
+            last_write_time(no, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    }
+    void crash() {
+        tell("A new process begins");
+        startProcess();
+    }
+    void startProcess() {
+        _rights.emplace(_store, _hasCustomer, _word);
+        for (const auto obstacle :
+             {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
+            _rights->set(obstacle, false);
+        _question = {};
+    }
+    // An agent's next one begins with a pause for who has kept somebody out.
+    void endSession() {
+        if (_hasCustomer) return;
+        tell("The next session begins");
+        _word.stands(No::Leave) ? _word.forget() : _word.keepForNext();
+        beginSession();
+    }
+    void beginSession() {
+        _store.clear();
+        startProcess();
+        _technician.clear();
+        handOver();
+        const bool isPaused = !_isAway && (user().hasRefused || user().paused);
+        for (const auto* const name : {"Paula", "Quinn", ""})
+            _users[name] = User(!_hasCustomer || name == _name);
+        if (isPaused) user().paused = _technician;
+    }
+    // As the windows and the session do after each change.
+    void look() {
+        if (!_isAway) _word.takeBack(No::Leave);
+        _rights->setCustomer(_name);
+        _rights->setCustomerAway(_isAway);
+        for (const auto question : {Question::Control, Question::Files}) {
+            if (_question || _isAway || !_rights->isAsked(question)) continue;
+            _question = {question, _technician, _rights->show(question)};
+            _rights->set(Obstacle::QuestionOpen, true);
+            tell("  " + _name + " is asked for " + (question == Question::Files ? "files" : _technician));
+        }
+    }
+
+    std::size_t choose(std::size_t below) { return std::exchange(_number, _number / below) % below; }
+    std::string pick(const std::vector<std::string>& all) { return all[choose(all.size())]; }
+    void tell(const std::string& step) { _course += '\n' + step; }
+    User& user() { return _users[_name]; }
+
+    struct Shown {
+        Question question;
+        std::string technician;
+        std::string id;
+    };
+
+    const bool _hasCustomer;
+    const std::filesystem::path _folder;
+    const CustomersWord _word;
+    MemoryStore _store;
+    std::optional<TechnicianRights> _rights;
+    std::map<std::string, User> _users;
+    // Nobody's at the logon screen.
+    std::string _name = "Paula";
+    bool _isAway = false;
+    std::string _technician;
+    std::optional<Shown> _question;
+    unsigned _number = 0;
+    std::string _course;
+};
+
+} // namespace
+
+TEST_CASE("Nobody sees a screen or reads files without a yes, whatever has happened before") {
+    const bool hasCustomer = GENERATE(true, false);
+    CAPTURE(hasCustomer);
+    const TestMachine machine;
+    const auto play = [&](const auto& steps) { return Play(hasCustomer, machine.folder()).run(steps); };
+    for (unsigned seed = 1; seed <= 800; ++seed) {
+        std::mt19937 random(seed);
+        std::vector<unsigned> steps(30);
+        std::generate(steps.begin(), steps.end(), random);
+        auto fault = play(steps);
+        if (fault.empty()) continue;
+        // The same without what it doesn't need.
+        for (auto i = steps.size(); i-- > 0;) {
+            auto fewer = steps;
+            fewer.erase(fewer.begin() + static_cast<std::ptrdiff_t>(i));
+            const auto same = play(fewer);
+            if (same.empty()) continue;
+            steps = fewer;
+            fault = same;
+            i = steps.size();
+        }
+        FAIL("Seed " << seed << ':' << fault);
+    }
+}
