@@ -245,6 +245,8 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
     // The servers may have removed the agent that is there, which has not heard of it yet. This one is to
     // stay.
     if (fs::exists(folder / common::agentFile)) values[param::InstalledAnew.name] = "1";
+    // What they no longer say is over, too.
+    for (const auto* const flag : {&param::NoUpdate, &param::Offline}) values[flag->name] = "0";
     for (const auto& key : fresh->keys()) {
         values[key] = fresh->getValue(key);
         registry.removeValue(key);

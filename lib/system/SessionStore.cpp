@@ -25,7 +25,11 @@ SessionStore::SessionStore(const IParams& params, Content content)
           // Until an elevation. The system account stays what it is, and others who sign in have this file.
           content != Content::Windows && !params.getBool(param::Service, false)
               ? SafeStoreWin::Reader::Machine
-              : SafeStoreWin::Reader::Account) {}
+              : SafeStoreWin::Reader::Account) {
+    if (!_file.isOutdated()) return;
+    _content.clear();
+    _content.setValue(lostKey, "1");
+}
 
 bool SessionStore::keepRoom() {
     const auto path = filePath(Content::Answers);
@@ -37,12 +41,14 @@ bool SessionStore::keepRoom() {
 void SessionStore::remove() {
     const auto answers = filePath(Content::Answers);
     std::error_code ignored;
+    std::filesystem::remove(answers.string() + ".outdated", ignored);
     if (!replaceFileFromSpare(text::toWide(answers.string()), "{}"))
         std::filesystem::remove(answers, ignored);
     for (const auto content : {Content::Chat, Content::Windows}) {
         const auto path = filePath(content);
         std::filesystem::remove(path, ignored);
         std::filesystem::remove(text::toUtf8(spareOf(text::toWide(path.string()))), ignored);
+        std::filesystem::remove(path.string() + ".outdated", ignored);
     }
 }
 

@@ -20,6 +20,9 @@ public:
     SessionStore(const IParams& params, Content content);
 
     ISafeStore& content() { return _content; }
+    // Stands alone in a store that could not be written. Whoever sits there now may be another one than
+    // before.
+    static constexpr char lostKey[] = "Lost";
 
     // For a session that begins when somebody else has filled the disk. False when that is so already.
     static bool keepRoom();

@@ -17,6 +17,7 @@
 #include "system/AgentPrograms.h"
 #include "system/Services.h"
 #include "system/SessionStore.h"
+#include "system/Sessions.h"
 #include "system/SystemInformation.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -59,6 +60,7 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     params->setValue(param::ApplicationType, std::to_string(static_cast<int>(this->type)));
     if (isAgent(type)) findCompany();
     if (isFirstStart) {
+        params->setValue(param::StartedBy, text::toUtf8(wts::GetServedUserName()));
         addMandatoryLayer();
         SessionStore::keepRoom();
     }

@@ -1,5 +1,6 @@
 #include "consent/Answers.h"
 
+#include "system/SessionStore.h"
 #include "text/Random.h"
 
 namespace consent {
@@ -157,8 +158,12 @@ bool Answers::isUnanswered(Question question) const {
     return !_store.getValue(unansweredKey(keyOf(question))).empty();
 }
 
+bool Answers::hasRefused() const {
+    return _store.hasValue(refusedKey) || _store.hasValue(common::SessionStore::lostKey);
+}
+
 bool Answers::isKnown(Question question) const {
-    return _store.hasValue(knownKey(question));
+    return _store.hasValue(knownKey(question)) || _store.hasValue(common::SessionStore::lostKey);
 }
 
 bool Answers::hasKeyWith(const std::string& prefix) const {

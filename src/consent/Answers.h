@@ -65,7 +65,7 @@ public:
     // Whether the customer has been asked, in whoever's name, and has not answered that yet.
     bool isUnanswered(Question question) const;
     // Whether anybody has ever been kept out, also if they were allowed later.
-    bool hasRefused() const { return _store.hasValue(refusedKey); }
+    bool hasRefused() const;
     // Whether anybody has ever been asked, or has allowed it.
     bool isKnown(Question question) const;
 

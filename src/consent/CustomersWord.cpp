@@ -9,11 +9,11 @@
 namespace consent {
 namespace {
 
+constexpr char heardPrefix[] = "customer-refused-by-";
 constexpr const char* names[] = {
-    "customer-declined",          "customer-paused",       "customer-ended",
-    "customer-leaving",           "customer-no-control",   "customer-no-files",
-    "customer-no-agent",          "customer-no-elevation", "customer-refused",
-    "customer-refused-elsewhere", "customer-left",
+    "customer-declined",   "customer-paused",   "customer-ended",    "customer-leaving",
+    "customer-no-control", "customer-no-files", "customer-no-agent", "customer-no-elevation",
+    "customer-refused",    "customer-left",
 };
 
 } // namespace
@@ -37,7 +37,7 @@ std::int64_t CustomersWord::count(No no) const {
 
 std::filesystem::file_time_type CustomersWord::lastRefusal() const {
     auto last = std::filesystem::file_time_type::min();
-    for (const auto no : {No::Declined, No::Paused, No::Ended}) {
+    for (const auto no : {No::Declined, No::Paused, No::Ended, No::ToSomebody}) {
         std::error_code missing;
         const auto time = std::filesystem::last_write_time(fileOf(no), missing);
         if (!missing) last = std::max(last, time);
@@ -73,7 +73,29 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
     return true;
 }
 
+// Each client has a file of its own.
+void CustomersWord::hear(const std::filesystem::path& client, bool hasRefused) const {
+    const auto file = _folder / (heardPrefix + std::to_string(hash_value(client)));
+    std::error_code ignored;
+    hasRefused ? (void)std::ofstream(file) : (void)std::filesystem::remove(file, ignored);
+}
+
+std::vector<std::filesystem::path> CustomersWord::heard() const {
+    std::vector<std::filesystem::path> files;
+    std::error_code missing;
+    for (const auto& entry : std::filesystem::directory_iterator(_folder, missing)) {
+        if (entry.path().filename().string().rfind(heardPrefix, 0) == 0) files.push_back(entry.path());
+    }
+    return files;
+}
+
+void CustomersWord::forgetHeard() const {
+    std::error_code ignored;
+    for (const auto& file : heard()) std::filesystem::remove(file, ignored);
+}
+
 void CustomersWord::forget() const {
+    forgetHeard();
     for (std::size_t no = 0; no < std::size(names); ++no) takeBack(static_cast<No>(no));
 }
 

@@ -3,7 +3,9 @@
 #include <cstdint>
 #include <filesystem>
 #include <optional>
+#include <string>
 #include <utility>
+#include <vector>
 
 #include "common/Folders.h"
 
@@ -24,8 +26,6 @@ enum class No {
     // To somebody, here or in another session. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
-    // The same in another client, which alone takes it back.
-    ToSomebodyElsewhere,
     // By going: they have locked the screen or signed out while no technician could have done it for them.
     Leave,
 };
@@ -47,7 +47,7 @@ public:
     bool refuses() const { return stands(No::Declined) || stands(No::Paused) || stands(No::Ended); }
     // Or somebody else was, or the customer was about to send them away.
     bool hasRefusedAnybody() const {
-        return refuses() || stands(No::Leaving) || stands(No::ToSomebody) || stands(No::ToSomebodyElsewhere);
+        return refuses() || stands(No::Leaving) || stands(No::ToSomebody) || !heard().empty();
     }
     // When they last said so; the earliest time where none of it stands.
     std::filesystem::file_time_type lastRefusal() const;
@@ -58,6 +58,9 @@ public:
     bool isFresh(No no) const;
     // False when it has been said again since somebody counted: a yes may be heard long after it was said.
     bool takeBack(No no, std::optional<std::int64_t> known = {}) const;
+    // That somebody was refused in another client, which takes it back when that is over.
+    void hear(const std::filesystem::path& client, bool hasRefused) const;
+    void forgetHeard() const;
     // At the end of the session.
     void forget() const;
     // The same while somebody still sits there: who has said any no begins the next session with a pause,
@@ -65,6 +68,7 @@ public:
     void keepForNext() const;
 
 private:
+    std::vector<std::filesystem::path> heard() const;
     std::filesystem::path fileOf(No no) const;
 
     const std::filesystem::path _folder;

@@ -128,6 +128,10 @@ void TechnicianRights::setCustomer(const std::string& user) {
     _changed();
 }
 
+void TechnicianRights::setFirstCustomer(const std::string& user) {
+    if (_answers.lastCustomer().empty()) setCustomer(user);
+}
+
 void TechnicianRights::setTechnician(const std::string& name) {
     if (name == _answers.technician()) return;
     const bool isOther = !_answers.technician().empty();

@@ -80,6 +80,8 @@ public:
     // What others have written down of it since.
     void heed();
 
+    // Who has begun the session. They may have left before it could ask who sits there.
+    void setFirstCustomer(const std::string& user);
     // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them.
     void setCustomer(const std::string& user);
     void setTechnician(const std::string& name);

@@ -6,6 +6,7 @@
 
 #include "common/Clock.h"
 #include "common/logging/Logger.h"
+#include "system/SessionStore.h"
 #include "text/Number.h"
 #include "text/json/JsonRecord.h"
 
@@ -48,6 +49,9 @@ void ChatLog::load() {
     Customer customer{};
     while (lines >> customer.start && lines.ignore() && std::getline(lines, customer.user))
         _customers.push_back(customer);
+    // Nobody knows for whom the lines so far were.
+    const bool isLost = _customers.empty() && _answers.hasValue(common::SessionStore::lostKey);
+    if (_store.removeValue(common::SessionStore::lostKey) || isLost) _customers = {{0, "?"}};
     rapidjson::Document readers;
     if (const auto known = _store.getValue(readersKey);
         !known.empty() && !persistence::readJson(known, readers))

@@ -6,6 +6,7 @@
 #include "system/ClientProcess.h"
 #include "system/Commands.h"
 #include "system/SessionProcesses.h"
+#include "system/SessionStore.h"
 #include "system/Sessions.h"
 #include "text/Base64.h"
 #include "text/Quoting.h"
@@ -22,6 +23,7 @@ constexpr char userKey[] = "VDKV4Username";
 constexpr char passwordKey[] = "VDKV4Password";
 constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
 constexpr char takenBackKey[] = "ScreenTakenBack";
+constexpr char restartedKey[] = "RestartedByTechnician";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
@@ -63,14 +65,16 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
       _safeStore(safeStore),
       _sessionStore(sessionStore),
       _params(params),
-      _isLeftToUs(!sessionStore.hasValue(takenBackKey)),
       _unseen(-longestBeginning),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
-    // They may have come before this process.
-    if (!common::wts::GetSessionDomainAndUserName(consoleSession()).empty() &&
-        !common::util::isUserAway(common::util::getConsoleLogonState()))
-        takeBack();
+    // Whoever has come since a restart has not left it to us, though they have gone by now.
+    const bool hasUser = !common::wts::GetSessionDomainAndUserName(consoleSession()).empty();
+    _isLeftToUs =
+        sessionStore.hasValue(restartedKey)
+            ? !hasUser
+            : !sessionStore.hasValue(takenBackKey) && !sessionStore.hasValue(common::SessionStore::lostKey);
+    if (hasUser && !common::util::isUserAway(common::util::getConsoleLogonState())) takeBack();
     // How the former user has left their desktop says nothing of the next one's.
     if (lastChange() == SessionChangeEvent::ChangeSession)
         _sessionStore.removeValue(param::WindowStationState);
@@ -116,6 +120,7 @@ void LoginController::onSessionControllerPickedUp() {
 
 void LoginController::takeBack() {
     _isLeftToUs = false;
+    _sessionStore.removeValue(restartedKey);
     if (!_sessionStore.hasValue(takenBackKey)) _sessionStore.setValue(takenBackKey, "1");
 }
 
@@ -170,6 +175,9 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             }
             _hasSignedIn |= std::exchange(_isOpening, false) && change == SessionChangeEvent::SignedIn;
             _unseen = -longestBeginning;
+            break;
+        case SessionChangeEvent::EndSession:
+            if (_isRestarting) _sessionStore.setValue(restartedKey, "1");
             break;
         default:
             break;
@@ -314,7 +322,7 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
 }
 
 void LoginController::onRestart() {
-    _sessionStore.removeValue(takenBackKey);
+    _isRestarting = true;
 }
 
 void LoginController::restoreStation(StationState state) {

@@ -100,7 +100,9 @@ private:
     // A stored sign-in may open the screen: for who begins a session, has restarted the computer, or has
     // looked away for a while. Who has come or gone there since has not left it to us, nor does a cable that
     // is back.
-    bool _isLeftToUs;
+    bool _isLeftToUs = false;
+    // The system has taken the order, which an open document may still prevent.
+    bool _isRestarting = false;
     // The service has told on this link that somebody helps.
     bool _isHelped = false;
     // For how many seconds the technician has not seen the screen. Below zero, the windows that let them are

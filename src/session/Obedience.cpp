@@ -63,20 +63,20 @@ void Obedience::watch() {
 
 void Obedience::tellAgents() {
     const std::lock_guard lock(_agents);
+    const auto client = common::util::getModuleDirectory();
     if (!_word.hasRefusedAnybody() || _word.stands(No::Leave)) {
-        for (const auto& agent : std::exchange(_told, {}))
-            CustomersWord::in(agent).takeBack(No::ToSomebodyElsewhere);
+        for (const auto& [agent, time] : std::exchange(_told, {}))
+            CustomersWord::in(agent).hear(client, false);
         return;
     }
+    const auto last = _word.lastRefusal();
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
         const auto& folder = agent.path();
-        if (folder == common::util::getModuleDirectory() ||
-            CustomersWord::in(folder).stands(No::ToSomebodyElsewhere))
-            continue;
         // In the end also one that has been installed anew since it heard it.
-        if (_told.insert(folder).second || _isOver) CustomersWord::in(folder).add(No::ToSomebodyElsewhere);
+        if (folder != client && (std::exchange(_told[folder], last) != last || _isOver))
+            CustomersWord::in(folder).hear(client, true);
     }
 }
 

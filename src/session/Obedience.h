@@ -4,8 +4,8 @@
 #include <chrono>
 #include <condition_variable>
 #include <filesystem>
+#include <map>
 #include <mutex>
-#include <set>
 #include <thread>
 
 #include "common/tasks/ITaskQueue.h"
@@ -43,8 +43,8 @@ private:
     std::filesystem::file_time_type _heeded = _word.lastRefusal();
 
     std::mutex _agents;
-    // Those that know it from here. Others may have heard it before, from somebody else.
-    std::set<std::filesystem::path> _told;
+    // Those that know it from here, and how new the no was that they have heard.
+    std::map<std::filesystem::path, std::filesystem::file_time_type> _told;
 
     std::mutex _mutex;
     std::condition_variable _end;

@@ -133,6 +133,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _crashCollector(params),
       _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }),
       _obedience(*_taskQueue, _rights) {
+    if (_sessionParams.hasCustomer()) _rights.setFirstCustomer(params.getValue(param::StartedBy));
     _processManager->start({});
     reportStart();
     setProxyHandlers();

@@ -177,8 +177,8 @@ void SessionController::customerScreenShareStateChanged(ScreenShare change) {
     _rights.takeBack(consent::No::Paused, change.pauses);
     // With an agent it lets in whoever comes; a yes to a colleague does not.
     if (_params.hasCustomer()) return;
-    for (const auto no : {consent::No::ToSomebody, consent::No::ToSomebodyElsewhere})
-        consent::CustomersWord().takeBack(no);
+    consent::CustomersWord().takeBack(consent::No::ToSomebody);
+    consent::CustomersWord().forgetHeard();
 }
 
 // Sharing goes on when somebody may see the screen again: the chat then says who.

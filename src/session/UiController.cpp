@@ -96,6 +96,11 @@ void UiController::onSessionControllerConnected(const std::string&, std::uint16_
     if (std::exchange(_connection, Connection::Connected) != Connection::Connected) tellConnection();
 }
 
+void UiController::onSessionControllerDone(const common::AttendedStopReason& reason) {
+    _isOver = reason.type == common::AttendedStopReasonType::TechnicianClose;
+    tellAccess();
+}
+
 // What it means for the customer is no part of the chat: it is said while it lasts.
 void UiController::tellConnection() {
     const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
@@ -147,7 +152,8 @@ void UiController::tellAccess() {
     using consent::Right;
     const bool isPaused = _rights.stands(Obstacle::Paused);
     _hasBeenHelped |= _rights.may(Right::AskCustomer);
-    const bool isThere = _hasBeenHelped && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
+    const bool isThere =
+        !_isOver && _hasBeenHelped && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
     sendIfThere(TechnicianAccess{isPaused || isThere, _rights.mayWithout(Obstacle::Paused, Right::SeeScreen),
                                  isPaused, !_rights.isSilenceYes()});
 }

@@ -27,6 +27,7 @@ private:
     void onSessionControllerConnecting(bool isReconnecting) override;
     void onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                       const std::string&) override;
+    void onSessionControllerDone(const common::AttendedStopReason& reason) override;
     void onSessionControllerRemoteControlPermissionRequest(const std::string& technician) override;
     void onSessionControllerFileBrowserPermissionRequest() override;
     void onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) override;
@@ -58,6 +59,8 @@ private:
     const std::shared_ptr<const network::INetworkConnectivity> _way;
     // As the customer was told.
     network::Hindrance _hindrance = network::Hindrance::None;
+    // The customer still reads that files are lost.
+    bool _isOver = false;
     // In the process before this one, too.
     bool _hasBeenHelped = !_rights.technician().empty();
     // As the technician wants it, and as the user interface was told; nothing before that.

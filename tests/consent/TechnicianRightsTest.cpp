@@ -10,6 +10,7 @@
 
 #include "common/params/JsonFileParams.h"
 #include "support/TestMachine.h"
+#include "system/SessionStore.h"
 
 using namespace consent;
 
@@ -186,6 +187,19 @@ TEST_CASE("A locked screen gives no technician what another one was asked for, o
     gate.rights->setTechnician("Anna");
     CHECK(gate.allowed() == "control files");
     CHECK(gate.rights->isUnanswered(Question::Control));
+}
+
+TEST_CASE("Where the answers could not be kept, everybody is asked for") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.allowed() == "control ");
+    gate.store->clear();
+    gate.store->setValue(common::SessionStore::lostKey, "1");
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->isAsked(Question::Control));
+    CHECK_FALSE(gate.rights->isSilenceYes());
 }
 
 TEST_CASE("Only who has said no has a rest, a longer one each time") {

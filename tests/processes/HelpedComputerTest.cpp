@@ -158,7 +158,7 @@ TEST_CASE("Who ends a session while unattended access is being installed is not 
     CHECK(session.isRemoved());
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
     // It may have been too late.
-    CHECK((!std::filesystem::exists(agent) || consent::CustomersWord(agent).stands(consent::No::ToSomebody)));
+    CHECK((!std::filesystem::exists(agent) || consent::CustomersWord(agent).hasRefusedAnybody()));
 }
 
 TEST_CASE("The agents hear of a no before its user is signed out") {
@@ -171,8 +171,7 @@ TEST_CASE("The agents hear of a no before its user is signed out") {
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     consent::CustomersWord(session.client.folder() / "appdata").add(consent::No::ToSomebody);
     session.client.play("sign-out");
-    CHECK(
-        Installation::waitFor([&] { return consent::CustomersWord(agent).stands(consent::No::ToSomebody); }));
+    CHECK(Installation::waitFor([&] { return consent::CustomersWord(agent).hasRefusedAnybody(); }));
 }
 
 TEST_CASE("Unattended access that waits for an administrator's consent outlives the session") {

@@ -132,11 +132,12 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     start();
     CHECK_FALSE(isUsedAtPickUp());
     process->onRestart();
+    happens(Change::EndSession);
     start();
     CHECK(isUsedAtPickUp());
     // Which does not always come about.
     process->onRestart();
-    happens(Change::Unlocked);
+    happens(Change::SignedOut);
     start();
     CHECK_FALSE(isUsedAtPickUp());
 }

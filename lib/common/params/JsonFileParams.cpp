@@ -18,6 +18,7 @@
 namespace common {
 namespace {
 
+constexpr char outdated[] = ".outdated";
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
 // No file that others may have written comes near them.
@@ -152,6 +153,11 @@ bool JsonFileParams::setValues(const std::map<std::string, std::string>& values)
     return _isSaved || save();
 }
 
+bool JsonFileParams::isOutdated() const {
+    std::error_code unknown;
+    return std::filesystem::exists(text::toUtf8(_path) + outdated, unknown);
+}
+
 void JsonFileParams::keepOnly(const std::function<bool(const std::string& key)>& isKept) {
     for (auto it = _texts.begin(); it != _texts.end();)
         it = isKept(it->first) ? std::next(it) : _texts.erase(it);
@@ -203,6 +209,12 @@ bool JsonFileParams::save() {
     json.Put('\n');
     std::string text(json.GetString(), json.GetSize());
     _isSaved = _hasSpare ? replaceFileFromSpare(_path, std::move(text)) : replaceFile(_path, text);
+    // An empty file has room on a full disk, too.
+    if (_hasSpare && _isSaved != !isOutdated()) {
+        const auto mark = text::toUtf8(_path) + outdated;
+        std::error_code ignored;
+        _isSaved ? (void)std::filesystem::remove(mark, ignored) : (void)std::ofstream(mark);
+    }
     if (_isSaved) return true;
     _logger.error("Cannot save content into file: %s", text::toUtf8(_path).c_str());
     return false;

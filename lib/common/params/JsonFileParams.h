@@ -34,6 +34,8 @@ public:
 
     // Sets all of them and writes the file once.
     bool setValues(const std::map<std::string, std::string>& values);
+    // With a spare file: the last process could not write all that it had. What the file says is older.
+    bool isOutdated() const;
     // Forgets all else. The file is as it was until something is set.
     void keepOnly(const std::function<bool(const std::string& key)>& isKept);
 
