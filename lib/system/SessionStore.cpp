@@ -27,7 +27,8 @@ SessionStore::SessionStore(const IParams& params, Content content)
               ? SafeStoreWin::Reader::Machine
               : SafeStoreWin::Reader::Account) {
     if (!_file.isOutdated()) return;
-    _content.clear();
+    // An old answer could let somebody in. An old line is one that the customer has written.
+    if (content == Content::Answers) _content.clear();
     _content.setValue(lostKey, "1");
 }
 
@@ -41,9 +42,9 @@ bool SessionStore::keepRoom() {
 void SessionStore::remove() {
     const auto answers = filePath(Content::Answers);
     std::error_code ignored;
-    std::filesystem::remove(answers.string() + ".outdated", ignored);
     if (!replaceFileFromSpare(text::toWide(answers.string()), "{}"))
         std::filesystem::remove(answers, ignored);
+    std::filesystem::remove(answers.string() + ".outdated", ignored);
     for (const auto content : {Content::Chat, Content::Windows}) {
         const auto path = filePath(content);
         std::filesystem::remove(path, ignored);

@@ -20,8 +20,8 @@ public:
     SessionStore(const IParams& params, Content content);
 
     ISafeStore& content() { return _content; }
-    // Stands alone in a store that could not be written. Whoever sits there now may be another one than
-    // before.
+    // Stands in a store that could not be written, and alone in that of the answers. Whoever sits there now
+    // may be another one than before.
     static constexpr char lostKey[] = "Lost";
 
     // For a session that begins when somebody else has filled the disk. False when that is so already.

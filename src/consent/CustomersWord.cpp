@@ -25,7 +25,7 @@ std::filesystem::path CustomersWord::fileOf(No no) const {
 // On a full disk, too, there is room for an empty file.
 bool CustomersWord::stands(No no) const {
     std::error_code unknown;
-    return std::filesystem::exists(fileOf(no), unknown);
+    return std::filesystem::exists(symlink_status(fileOf(no), unknown));
 }
 
 std::int64_t CustomersWord::count(No no) const {

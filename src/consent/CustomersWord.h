@@ -23,7 +23,7 @@ enum class No {
     ToFiles,
     ToUnattendedAccess,
     ToElevation,
-    // To somebody, here or in another session. That may be who begins the next one, and a yes to a colleague
+    // To somebody. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
     // By going: they have locked the screen or signed out while no technician could have done it for them.

@@ -73,7 +73,9 @@ void TechnicianRights::setOpenedUnattended(bool isOpened) {
 
 void TechnicianRights::say(No no) {
     if (!_word.stands(no)) _word.add(no);
-    heed();
+    // Also where there is no room for a file.
+    if (no == No::Paused) _answers.pause();
+    set(obstacleOf(no), true);
 }
 
 void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
@@ -149,13 +151,15 @@ void TechnicianRights::setTechnician(const std::string& name) {
 
 void TechnicianRights::applyAnswers() {
     const auto control = _answers.latest(Question::Control);
+    // Until somebody comes.
+    const bool isUnasked = control == Answer::Unasked && _isCustomerAway;
     // Who sits there now, and has not been asked.
-    const bool isNew = !_isOpenedUnattended && (!control || (control == Answer::Unasked && !_isCustomerAway));
+    const bool isNew = !_isOpenedUnattended && (!control || (control == Answer::Unasked && !isUnasked));
     // Nobody has to be asked. But who has been is not the only one.
-    const bool isAsked =
-        !_answers.customer().empty() &&
-        (_answers.wasPaused() || (_answers.isKnown(Question::Control) &&
-                                  (isNew || control == Answer::No || _answers.isOpen(Question::Control))));
+    const bool isAsked = !_answers.customer().empty() &&
+                         ((_answers.wasPaused() && !isUnasked) ||
+                          (_answers.isKnown(Question::Control) &&
+                           (isNew || control == Answer::No || _answers.isOpen(Question::Control))));
     const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
     change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::FilesNotAllowed))) |
            (isAsked ? bit(Obstacle::Asked) : 0) | (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)));

@@ -23,7 +23,8 @@ constexpr char userKey[] = "VDKV4Username";
 constexpr char passwordKey[] = "VDKV4Password";
 constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
 constexpr char takenBackKey[] = "ScreenTakenBack";
-constexpr char restartedKey[] = "RestartedByTechnician";
+// Until the technician has restarted the computer.
+constexpr char restarted[] = "restarted";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
@@ -68,12 +69,13 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
       _unseen(-longestBeginning),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
+    const bool isLost = sessionStore.hasValue(common::SessionStore::lostKey);
+    // It may be open for the technician alone.
+    if (isLost && !sessionStore.hasValue(param::WindowStationState)) keepState(StationState::Lock);
     // Whoever has come since a restart has not left it to us, though they have gone by now.
     const bool hasUser = !common::wts::GetSessionDomainAndUserName(consoleSession()).empty();
-    _isLeftToUs =
-        sessionStore.hasValue(restartedKey)
-            ? !hasUser
-            : !sessionStore.hasValue(takenBackKey) && !sessionStore.hasValue(common::SessionStore::lostKey);
+    const auto takenBack = sessionStore.getValue(takenBackKey);
+    _isLeftToUs = takenBack == restarted ? !hasUser : takenBack.empty() && !isLost;
     if (hasUser && !common::util::isUserAway(common::util::getConsoleLogonState())) takeBack();
     // How the former user has left their desktop says nothing of the next one's.
     if (lastChange() == SessionChangeEvent::ChangeSession)
@@ -119,9 +121,8 @@ void LoginController::onSessionControllerPickedUp() {
 }
 
 void LoginController::takeBack() {
-    _isLeftToUs = false;
-    _sessionStore.removeValue(restartedKey);
-    if (!_sessionStore.hasValue(takenBackKey)) _sessionStore.setValue(takenBackKey, "1");
+    _isLeftToUs = _isRestarting = false;
+    if (_sessionStore.getValue(takenBackKey) != "1") _sessionStore.setValue(takenBackKey, "1");
 }
 
 void LoginController::keepState(StationState state) {
@@ -177,7 +178,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             _unseen = -longestBeginning;
             break;
         case SessionChangeEvent::EndSession:
-            if (_isRestarting) _sessionStore.setValue(restartedKey, "1");
+            if (_isRestarting) _sessionStore.setValue(takenBackKey, restarted);
             break;
         default:
             break;

@@ -202,6 +202,20 @@ TEST_CASE("Where the answers could not be kept, everybody is asked for") {
     CHECK_FALSE(gate.rights->isSilenceYes());
 }
 
+TEST_CASE("A no counts, also where there is no room to write it down") {
+    Gate gate;
+    gate.rights.emplace(*gate.store, true, CustomersWord(gate.machine.folder() / "missing"));
+    for (const auto obstacle :
+         {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
+        gate.rights->set(obstacle, false);
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.allowed() == "control ");
+    gate.rights->say(No::Paused);
+    CHECK(gate.allowed() == "");
+    gate.rights->say(No::Ended);
+    CHECK(gate.allowed() == "");
+}
+
 TEST_CASE("Only who has said no has a rest, a longer one each time") {
     using namespace std::chrono_literals;
     Gate gate;

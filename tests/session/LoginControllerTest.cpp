@@ -9,6 +9,7 @@
 #include "platform/state/Sessions.h"
 #include "session/TestSession.h"
 #include "support/LogCapture.h"
+#include "system/SessionStore.h"
 
 using namespace testsession;
 
@@ -140,4 +141,38 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     happens(Change::SignedOut);
     start();
     CHECK_FALSE(isUsedAtPickUp());
+    // Or comes later, by whoever has been there since.
+    process->onRestart();
+    happens(Change::Unlocked);
+    happens(Change::Locked);
+    happens(Change::EndSession);
+    start();
+    CHECK_FALSE(isUsedAtPickUp());
+}
+
+TEST_CASE("An opened screen is locked, also where nobody knows any more how it was found") {
+    using State = common::util::WindowStationState;
+    using Client = ISessionControllerClient;
+    const bool isLost = GENERATE(false, true);
+    CAPTURE(isLost);
+    const LogCapture log;
+    TestSession test;
+    common::AutologonCredentials(*test.safeStore).keep(L"VM\\anna", L"Sesam");
+    for (const auto obstacle : {consent::Obstacle::Asked, consent::Obstacle::NobodyHelps})
+        test.rights->set(obstacle, false);
+    common::ComputerParams kept;
+    const auto answers = common::createSafeStore(kept);
+    answers->setValue("ScreenTakenBack", "1");
+    answers->setValue(param::WindowStationState, std::to_string(static_cast<int>(State::Lock)));
+    if (isLost) {
+        answers->clear();
+        answers->setValue(common::SessionStore::lostKey, "1");
+    }
+    // The next process, while the screen is open for the technician.
+    const LoginController controller(*test.session, *test.rights, *test.safeStore, *answers, test.values,
+                                     test.scheduler);
+    test.session->notify(&Client::onSessionControllerPickedUp);
+    test.session->notify(&Client::onSessionControllerConnecting, true);
+    test.advance(60'000);
+    CHECK_FALSE(log.find("locking station").empty());
 }

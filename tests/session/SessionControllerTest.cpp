@@ -635,3 +635,30 @@ TEST_CASE("A session goes on after messages that make no sense") {
         REQUIRE_FALSE(test.end);
     }
 }
+
+TEST_CASE("An agent's technician who was paused once can come while nobody is there") {
+    TestSession test(SessionHost::Agent);
+    test.connect();
+    test.receive(accepted({}));
+    const auto asks = [&](const std::string& name) {
+        Builder question;
+        const auto technician = question.CreateString(name);
+        test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, technician)));
+    };
+    test.receive(servicemessages::pickedUp("1", 1, "Anna").live());
+    CHECK(test.rights->may(consent::Right::Control));
+    test.session->customerScreenShareStateChanged({ScreenShareState::CustomerPaused});
+    test.receive(servicemessages::pickedUp("2", 2, "Ben").live());
+    test.session->customerScreenShareStateChanged({ScreenShareState::CustomerResumed, 9});
+    consent::CustomersWord(test.machine.folder()).takeBack(consent::No::ToSomebody);
+    CHECK(test.rights->may(consent::Right::Control));
+    common::events::EventBus::instance().post(
+        std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Locked));
+    test.rights->setCustomerAway(true);
+    test.settle();
+    CHECK(test.rights->may(consent::Right::Control));
+    test.receive(hold("3", 3).live());
+    asks("Anna");
+    test.receive(servicemessages::pickedUp("4", 4, "Anna").live());
+    CHECK(test.rights->may(consent::Right::Control));
+}

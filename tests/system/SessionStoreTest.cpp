@@ -1,0 +1,46 @@
+#include "system/SessionStore.h"
+
+#include <filesystem>
+
+#include <catch2/catch.hpp>
+
+#include "common/Folders.h"
+#include "common/params/ComputerParams.h"
+#include "common/params/Parameters.h"
+#include "support/TestMachine.h"
+
+TEST_CASE("What the customer has written outlives a later write that fails, and an answer does not") {
+    const TestMachine machine;
+    common::ComputerParams params;
+    params.setValue(param::HostId, "host");
+    params.setValue(param::Salt, "salt");
+    const auto folder = common::util::getAppDataFolder();
+    std::filesystem::create_directories(folder);
+    using common::SessionStore;
+    constexpr struct {
+        SessionStore::Content content;
+        const char* name;
+        bool isKept;
+    } stores[] = {
+        {SessionStore::Content::Answers, "session-service.json", false},
+        {SessionStore::Content::Chat, "session-chat.json", true},
+    };
+    for (const auto& [content, name, isKept] : stores) {
+        INFO(name);
+        const auto path = folder / name;
+        {
+            SessionStore store(params, content);
+            REQUIRE(store.content().setValue("Earlier", "1"));
+            // What no longer can be written: the spare file is out of reach.
+            const auto spare = path.string() + ".spare";
+            std::filesystem::remove(spare);
+            std::filesystem::create_directory(spare);
+            CHECK_FALSE(store.content().setValue("Later", "1"));
+            std::filesystem::remove(spare);
+        }
+        SessionStore next(params, content);
+        CHECK(next.content().hasValue("Earlier") == isKept);
+        CHECK(next.content().hasValue(SessionStore::lostKey));
+        next.content().clear();
+    }
+}
