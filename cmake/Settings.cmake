@@ -31,7 +31,9 @@ if(WARNINGS_AS_ERRORS)
   add_compile_options(-Werror)
 endif()
 if(SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  # Undefined behaviour traps, and the address sanitizer says where (see ./test): the texts for each place would be two
+  # million relocations at the start of every program.
+  add_compile_options(-fsanitize=address,undefined -fsanitize-undefined-trap-on-error -fno-omit-frame-pointer)
   # GCC takes what the sanitizers add for a use of uninitialized variables, in std::regex above all.
   add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-maybe-uninitialized>)
   add_link_options(-fsanitize=address,undefined)

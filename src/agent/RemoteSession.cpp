@@ -26,7 +26,7 @@ RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)),
 }
 
 void RemoteSession::keepWord(bool isScreenPutBack) {
-    // Without it, a session that is over would go on.
+    // A session whose file is still there needs it: one that is over would go on without.
     if (hasParameters()) return;
     // Who begins the sessions wants them.
     if (_host.params.getBool(param::Offline, false)) return consent::CustomersWord().forget();

@@ -34,13 +34,16 @@ constexpr const char* programs[] = {
 #include "ProgramNames.inc"
 };
 
+bool isForPrograms(const fs::path& folder) {
+    const auto place = folder.lexically_relative(util::agentsFolder().parent_path());
+    return !place.empty() && place != "." && *place.begin() != "..";
+}
+
 // At the session's end the folder goes with all that is in it, and until then its programs may load what lies
 // beside them. So it is one that the client has made, or lies where the computer's programs are: nobody keeps
 // anything else there. And nobody else puts files there, and the client can.
 bool isOwnPlace(const fs::path& folder) {
-    const auto place = folder.lexically_relative(util::agentsFolder().parent_path());
-    const bool isForPrograms = !place.empty() && place != "." && *place.begin() != "..";
-    return (isForPrograms || folder.parent_path() == util::appletBaseFolder()) &&
+    return (isForPrograms(folder) || folder.parent_path() == util::appletBaseFolder()) &&
            !platform::isSharedFolder(folder) && !util::createPrivateDirectory(folder / "appdata");
 }
 
@@ -120,7 +123,9 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 
 bool isAgentHere() {
     const auto here = util::getModuleDirectory();
-    return here.parent_path() == util::agentsFolder() || platform::isOwnFile(here / agentFile);
+    // A download can bring that file, too.
+    return here.parent_path() == util::agentsFolder() ||
+           (isForPrograms(here) && platform::isOwnFile(here / agentFile));
 }
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {

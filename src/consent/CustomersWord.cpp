@@ -22,7 +22,7 @@ std::filesystem::path CustomersWord::fileOf(No no) const {
     return _folder / names[static_cast<int>(no)];
 }
 
-// On a full disk, too, there is room for an empty file.
+// A link that leads nowhere counts, too: it is in the way of the file.
 bool CustomersWord::stands(No no) const {
     std::error_code unknown;
     return std::filesystem::exists(symlink_status(fileOf(no), unknown));

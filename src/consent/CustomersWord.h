@@ -32,7 +32,8 @@ enum class No {
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its
 // start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
-// process that holds the session takes one back: it has heard the yes from the customer.
+// process that holds the session takes one back: it has heard the yes from the customer. The windows do so
+// where they have asked themselves, whether to end the session.
 class CustomersWord {
 public:
     explicit CustomersWord(std::filesystem::path folder = common::util::getAppDataFolder())

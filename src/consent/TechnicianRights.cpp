@@ -195,7 +195,7 @@ const std::string& TechnicianRights::show(Question question) {
 }
 
 bool TechnicianRights::hear(Question question, Answer answer, const std::optional<std::string>& id) {
-    // It would allow the one, and refuses everything else.
+    // To this question it is a yes, and to all others a no.
     if (question == Question::Control && answer == Answer::Silence && (_isCustomerAway || !isSilenceYes()))
         return false;
     const bool wasDue = isAnswerDue(question);

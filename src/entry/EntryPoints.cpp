@@ -52,6 +52,8 @@ int SV_UnattendedWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLi
                           makeApplication<solvane::unattended::UnattendedApplication>);
 }
 int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+    // It lies in every download, too, and removes its folder with all that is kept there.
+    if (!common::isAgentHere()) return ERROR_FILE_NOT_FOUND;
     return solvane::unattended::unattendedRemoverMain();
 }
 int SV_ProcessCheckerWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {

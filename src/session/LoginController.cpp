@@ -306,9 +306,8 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     if (hasKeyCredentials()) forgetKeyCredentials();
 
     const auto found = keptState();
-    if (found == StationState::Unknown || found == common::util::getConsoleLogonState())
+    if (!common::util::isUserAway(found) || found == common::util::getConsoleLogonState())
         return _logger.info("No need to restore session state.");
-    if (found != StationState::Lock && found != StationState::Logon) return;
     if (_params.hasValue(param::SessionEnded)) {
         return _logger.warning("No need to restore session state: %s again, session was ended",
                                toString(found));

@@ -205,6 +205,8 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     trustAuthority();
     servers.tell("open 123456");
     servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
+    // Servers that somebody else holds would make it an agent.
+    std::ofstream(client.folder() / "unattended.json") << R"({"CompanyId":"1001"})";
     auto files = namesIn(client.folder());
     const auto half = common::util::appletBaseFolder() / "QDM0007.tmp";
     fs::create_directory(half);
@@ -223,6 +225,7 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     servers.tell("end 1");
     const auto journal = [&] { return client.play("journal"); };
     CHECK(Installation::waitFor([&] { return contains(journal(), "removed the installation"); }));
+    CHECK(client.waitForExit(client.start("VeyradeskUnattendedRemover.exe")) != 0u);
     CHECK(namesIn(client.folder()) == files);
 }
 

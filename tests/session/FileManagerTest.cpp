@@ -43,8 +43,12 @@ TEST_CASE("The client's own files, which hold its tokens, go to no technician") 
     const auto folder = common::util::getModuleDirectory(), data = common::util::getAppDataFolder();
     const auto link = platform.folder() / "link";
     std::filesystem::create_symlink(folder / "FileManagerTest.JSON", link);
-    for (const auto& file : {folder / "FileManagerTest.json.spare", link, data / "FileManagerTest",
-                             platform.folder() / "a.json"}) {
+    const auto other = platform.folder() / "other";
+    std::filesystem::create_directories(other / "appdata");
+    std::ofstream(other / "VeyradeskService.exe") << "another client";
+    for (const auto& file :
+         {folder / "FileManagerTest.json.spare", link, data / "FileManagerTest", other / "params.json",
+          other / "appdata/CachedEvents.log", platform.folder() / "a.json"}) {
         INFO(file);
         std::ofstream(file) << "{}";
         std::optional<common::FileProblem> problem;

@@ -55,8 +55,14 @@ bool isClientsOwn(const std::filesystem::path& file) {
             place = place.parent_path();
         return place.has_relative_path();
     };
+    // Another client's, too: who has its session's number is its customer to the servers.
+    const auto hasClient = [&](const std::filesystem::path& folder) {
+        return std::filesystem::exists(folder / "VeyradeskService.exe", unknown);
+    };
+    const auto place = path.parent_path();
     const bool isSetting = common::toLowerAscii(path.filename().string()).find(".json") != std::string::npos;
-    return isIn(common::util::getAppDataFolder()) ||
+    return isIn(common::util::getAppDataFolder()) || (isSetting && hasClient(place)) ||
+           (place.filename() == "appdata" && hasClient(place.parent_path())) ||
            (isSetting && (isIn(common::util::getModuleDirectory()) || isIn(common::util::agentsFolder())));
 }
 
