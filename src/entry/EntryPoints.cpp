@@ -57,6 +57,10 @@ int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return solvane::unattended::unattendedRemoverMain();
 }
 int SV_ProcessCheckerWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
+    // Whoever starts it for its own work says for what. Clicked, it would go on where it lies, and remove
+    // that.
+    if (!common::isAgentHere() && common::util::getCommandLineArguments().size() == 1)
+        return SV_ServiceWinMain(instance, previous, commandLine, show);
     return solvane::processchecker::processCheckerMain(instance, previous, commandLine, show);
 }
 int SV_LoggerProcessMain(HINSTANCE, HINSTANCE, LPSTR, int) {

@@ -205,16 +205,21 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     trustAuthority();
     servers.tell("open 123456");
     servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
-    // Servers that somebody else holds would make it an agent.
+    // Servers that somebody else holds would make it an agent, or have it begin here.
     std::ofstream(client.folder() / "unattended.json") << R"({"CompanyId":"1001"})";
+    std::ofstream(client.folder() / "mandatory.json") << R"({"ApplicationType":1})";
     auto files = namesIn(client.folder());
     const auto half = common::util::appletBaseFolder() / "QDM0007.tmp";
     fs::create_directory(half);
     std::ofstream(half / "VeyradeskUi.exe") << "left by a start that was killed";
     fs::last_write_time(half, fs::file_time_type::clock::now() - std::chrono::hours(2));
     // Who takes the other one for the start gets the session, too.
-    const auto clicked = GENERATE(as<std::string>(), service, "VeyradeskCustomerAttendedApp.exe");
-    REQUIRE(client.waitForExit(client.start(clicked, {"-regsvc"})) == 0u);
+    using Arguments = Installation::Arguments;
+    const auto [clicked, arguments] =
+        GENERATE(table<std::string, Arguments>({{service, {"-regsvc"}},
+                                                {"VeyradeskCustomerAttendedApp.exe", {"-regsvc"}},
+                                                {"VeyradeskProcessChecker.exe", {}}}));
+    REQUIRE(client.waitForExit(client.start(clicked, arguments)) == 0u);
     REQUIRE(Installation::waitFor([&] { return contains(servers.tell("customers"), "arrived"); }));
     CHECK(namesIn(client.folder()) == files);
     CHECK_FALSE(fs::exists(half));
