@@ -1,8 +1,10 @@
 // What the process checker hears, and what it makes of it: the table of its states.
 
 #include <csignal>
+#include <filesystem>
 
 #include "common/logging/Masking.h"
+#include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "process-checker/ProcessCheckerApplication.h"
 #include "system/Cleanup.h"
@@ -149,18 +151,22 @@ State ProcessCheckerApplication::OnMediaCreated() {
 State ProcessCheckerApplication::OnUpdateStarted() {
     _pauseChecking = true;
     _logger.trace("OnUpdateStarted _pauseChecking:%d", _pauseChecking);
-    _taskQueue->push(
-        [this, update = ++_update] {
+    repeat(
+        [this, update = ++_update](int) {
             if (update == _update) _machine.raiseEvent(Event::UpdateFailed);
+            return update == _update;
         },
         longestUpdate);
     return _machine.state();
 }
 
 State ProcessCheckerApplication::OnUpdateFailed() {
-    ++_update;
     _pauseChecking = false;
     _logger.trace("OnUpdateFailed _pauseChecking:%d", _pauseChecking);
+    // A technician who is here by now would lose the picture for some seconds. The next time limit comes.
+    std::error_code unknown;
+    if (std::filesystem::exists(common::sessionFile, unknown)) return _machine.state();
+    ++_update;
     stopProcesses(false);
     return _machine.state();
 }

@@ -1,6 +1,8 @@
 #include "process-checker/StarterProcess.h"
 
+#include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "system/SessionProcesses.h"
 
 namespace solvane::processchecker {
 
@@ -9,6 +11,9 @@ void waitForStarterProcess(DWORD processId, common::ILogger& logger) {
     if (processId == 0) return;
     const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
     if (!process.isValid()) return;
+    // It may have gone, and another program have its number.
+    if (common::wts::GetProcessImagePath(processId).parent_path() != common::util::getModuleDirectory())
+        return;
     logger.debug("Start waiting for starter process finished");
     if (WaitForSingleObject(process.get(), longestWait) == WAIT_TIMEOUT) {
         TerminateProcess(process.get(), 0);

@@ -79,6 +79,18 @@ TEST_CASE("A launcher ends by itself, though it is the main process's program") 
     client.waitForProcess(mainProcess, launcher);
 }
 
+TEST_CASE("Whoever has the number of a launcher that has gone is not taken for it") {
+    const Installation client;
+    replace(client, mainProcess, "");
+    const auto games = client.folder().parent_path() / "games";
+    std::filesystem::create_directory(games);
+    std::filesystem::copy_file("/bin/sleep", games / "Game.exe");
+    const auto game = client.start("../games/Game.exe", {"1000"});
+    client.start(processChecker, {"-ApplicationType", "1", "-starterpid", std::to_string(game)});
+    client.waitForProcess(mainProcess);
+    CHECK_FALSE(client.waitForExit(game, std::chrono::seconds(0)));
+}
+
 TEST_CASE("A process checker that is closed takes the client along") {
     const Installation client;
     client.writeOwn(std::string(R"("InstallationId":"here",)") + Installation::session);
@@ -221,11 +233,21 @@ TEST_CASE("An agent stays where it died at the end of a session") {
     client.waitForProcess(agent, first);
 }
 
-TEST_CASE("An agent whose update has failed is started again") {
+TEST_CASE("An agent whose update has failed is started again, but not during a session") {
     const Installation client;
     constexpr auto agent = "VeyradeskUnattended.exe";
     replace(client, agent, R"(say {"message":{"status":1,"$":"UpdateStatusChanged"}})");
+    const bool isInSession = GENERATE(true, false);
+    if (!isInSession) std::filesystem::remove(client.folder() / "params.json");
     client.start(processChecker, {"-ApplicationType", "4"});
+    if (isInSession) {
+        REQUIRE(client.waitForLog(processChecker, "will do event 'UpdateFailed'"));
+        const auto isAskedToQuit = [&] {
+            return client.log(agent).find("Asked to quit") != std::string::npos;
+        };
+        CHECK_FALSE(Installation::waitFor(isAskedToQuit, std::chrono::seconds(3)));
+        return;
+    }
     // The first one may live for a moment only, but its log has its id.
     REQUIRE(client.waitForLog(agent, "Asked to quit"));
     client.waitForProcess(agent, writerOf(client.log(agent), "Asked to quit"));
