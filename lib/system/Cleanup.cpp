@@ -10,6 +10,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
+#include "system/CredentialProviderInstaller.h"
 #include "system/ProgramStart.h"
 #include "system/RestartAfterReboot.h"
 #include "system/Services.h"
@@ -44,6 +45,13 @@ void removeRegistryEntries(const std::string& companyId, Logger& logger) {
     }
     // Stays while another company's agent has entries there.
     RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentsKey, KEY_WOW64_64KEY, 0);
+}
+
+// Leaves it to the agents of other companies.
+void removeCredentialProvider(IParams& params) {
+    CredentialProviderInstaller(params, std::make_unique<Logger>("CredentialProvider"),
+                                CredentialProviderInstaller::createMutex())
+        .uninstall();
 }
 
 // In the system's folder, where the file finds the programs that it names.
@@ -110,6 +118,7 @@ void removeStarts() {
 
 bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     Logger logger("common::util::cleanUpApplicationFiles");
+    if (isAgent) removeCredentialProvider(params);
     if (params.getBool(param::NoDel, false)) {
         logger.info("NoDel is true, skipping cleanup");
         return true;
@@ -138,7 +147,9 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     return true;
 }
 
-bool decideRemoval(const IParams& params, const std::wstring& service) {
+bool decideRemoval(IParams& params, const std::wstring& service) {
+    // Once it is decided, only the folder is sure to go. An agent that stays after all installs it again.
+    removeCredentialProvider(params);
     if (params.getBool(param::NoDel, false) || !serviceutils::turnInto(service, removalOf(service)))
         return false;
     removeStarts();

@@ -26,7 +26,7 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 // start on, it deletes the running program's folder and then itself. That takes no room on the disk, and
 // nobody else does it, who might still be at it when the next agent comes. False where there is no such
 // service, or "NoDel" is set.
-bool decideRemoval(const IParams& params, const std::wstring& service);
+bool decideRemoval(IParams& params, const std::wstring& service);
 // The service of the running program's folder, also when it already removes that; empty when there is none.
 std::wstring findAgentsService();
 // For a service that does not run.

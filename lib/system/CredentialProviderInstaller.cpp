@@ -6,6 +6,7 @@
 #include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
 #include "system/Computer.h"
+#include "system/FileVersion.h"
 #include "system/ObjectOwner.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
@@ -127,10 +128,7 @@ bool CredentialProviderInstaller::tryInstall() {
         _logger->warning("unable to lock credential provider mutex for install");
         return true;
     }
-    std::error_code unknown;
-    const bool isThere = _params.getBool(param::CredentialProviderInstalled, false) &&
-                         fs::exists(installedProvider(), unknown);
-    if (!isThere && !copyProvider()) return false;
+    if (!copyProvider()) return false;
     if (!registerProvider()) {
         _logger->warning("unable to register credential provider");
         return false;
@@ -147,14 +145,20 @@ fs::path CredentialProviderInstaller::findProvider() const {
     return {};
 }
 
+// Each update may bring a newer one, and another company's agent may have that already. While the logon
+// screen uses the older one, that does.
 bool CredentialProviderInstaller::copyProvider() {
-    const auto source = findProvider();
     const auto target = installedProvider();
+    std::error_code unknown;
+    const bool isThere = fs::exists(target, unknown);
+    const auto versionOf = [](const fs::path& file) { return getFileVersion(text::toWide(file.string())); };
+    if (isThere && !isOlderVersion(versionOf(target), versionOf(_folder / providerFile()))) return true;
+    const auto source = findProvider();
     _logger->info("installing credential provider: '%s' => '%s'", source.c_str(), target.c_str());
     if (CopyFileW(text::toWide(source.string()).c_str(), text::toWide(target.string()).c_str(), FALSE))
         return true;
     _logger->warning("unable to install credential provider: %u", GetLastError());
-    return false;
+    return isThere;
 }
 
 void CredentialProviderInstaller::uninstall() {

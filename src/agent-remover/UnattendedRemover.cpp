@@ -13,7 +13,6 @@
 #include "qt-platform/QtCorePlatform.h"
 #include "system/ApplicationLauncher.h"
 #include "system/Cleanup.h"
-#include "system/CredentialProviderInstaller.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/Users.h"
@@ -47,13 +46,6 @@ void endProcesses() {
         helper::sendRequestKillApplication(type);
 }
 
-// Leaves the provider to the agents of other companies.
-void removeCredentialProvider(common::Params& params) {
-    common::CredentialProviderInstaller(params, std::make_unique<common::Logger>("CredentialProvider"),
-                                        common::CredentialProviderInstaller::createMutex())
-        .uninstall();
-}
-
 // Whether it has begun.
 bool uninstall(common::Params& params, common::Logger& logger) {
     const bool isFromPackage = params.getBool(param::msiuninstall, false);
@@ -71,7 +63,6 @@ bool uninstall(common::Params& params, common::Logger& logger) {
     const bool isDecided = common::util::decideRemoval(params, service);
     if (!isDecided) common::util::removeStarts();
     endProcesses();
-    removeCredentialProvider(params);
     if (!isFromPackage) common::util::removePackage(params);
     if (!isDecided) return common::util::cleanUpApplicationFiles(params, true);
     common::util::forgetAgent(params);

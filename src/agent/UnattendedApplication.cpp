@@ -75,10 +75,7 @@ UnattendedApplication::UnattendedApplication(
                     _link->onRemoteSessionEnded();
                     setSessionIsRunning(false);
                 },
-                [this] { giveWayToService(); }}),
-      _credentialProvider(std::make_unique<common::CredentialProviderInstaller>(
-          params, std::make_unique<common::Logger>("CredentialProvider"),
-          common::CredentialProviderInstaller::createMutex())) {
+                [this] { giveWayToService(); }}) {
     _params.setValue(param::Uuid, text::toUtf8(common::util::getSystemUUID()));
     reportStart();
     addMessages();
@@ -95,7 +92,9 @@ UnattendedApplication::UnattendedApplication(
     checkPublicKey();
     makeLink(std::move(connectionController));
     answerProxies();
-    _credentialProvider->install();
+    common::CredentialProviderInstaller(_params, std::make_unique<common::Logger>("CredentialProvider"),
+                                        common::CredentialProviderInstaller::createMutex())
+        .install();
 }
 
 UnattendedApplication::~UnattendedApplication() {
@@ -252,7 +251,6 @@ void UnattendedApplication::letGo() {
     _platform.setProxyCredentialsRequestHandler({});
     _session.release();
     if (_stopReason.uninstall) {
-        _credentialProvider->uninstall();
         RemoteSession::forget(_logger);
         _safeStore.clear();
     }

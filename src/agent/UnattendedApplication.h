@@ -11,7 +11,6 @@
 #include "common/logging/MetricsCollector.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "interprocess/launch/IProcessManager.h"
-#include "system/ICredentialProviderInstaller.h"
 
 namespace solvane::unattended {
 
@@ -76,7 +75,6 @@ private:
     std::unique_ptr<IUserInterfaceController> _tray;
     std::unique_ptr<ISessionController> _link;
     RemoteSession _session;
-    const std::unique_ptr<common::ICredentialProviderInstaller> _credentialProvider;
 
     StopReason _stopReason;
     bool _isQuitting = false;

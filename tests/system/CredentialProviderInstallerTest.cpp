@@ -1,8 +1,10 @@
 #include <dlfcn.h>
 
 #include <catch2/catch.hpp>
+#include <fstream>
 
 #include "common/AccessList.h"
+#include "common/Constants.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
@@ -13,7 +15,9 @@
 #include "support/LogCapture.h"
 #include "support/TestMachine.h"
 #include "system/AgentPrograms.h"
+#include "system/Cleanup.h"
 #include "system/CredentialProviderInstaller.h"
+#include "system/FileVersion.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "text/Quoting.h"
@@ -127,7 +131,7 @@ TEST_CASE("The last of several agents removes the provider, whatever another use
     CHECK_FALSE(isOnMachine());
 }
 
-TEST_CASE("An agent's start brings back what is missing of the provider") {
+TEST_CASE("An agent's start brings back what is missing of the provider, and what an update has brought") {
     const TestMachine machine;
     const ActAs service(platform::systemIdentity());
     Agent agent("one");
@@ -140,11 +144,26 @@ TEST_CASE("An agent's start brings back what is missing of the provider") {
     SECTION("its file") {
         fs::remove(installedFile());
     }
+    SECTION("its newer version") {
+        std::ofstream(installedFile()) << "of an earlier agent";
+    }
     SECTION("its registration") {
         REQUIRE(RegDeleteKeyExW(HKEY_LOCAL_MACHINE, providerKey, KEY_WOW64_64KEY, 0) == ERROR_SUCCESS);
     }
     Agent("one").installer.install();
     CHECK(isOnMachine());
+    CHECK(getFileVersion(text::toWide(installedFile().string())) == clientVersion);
+}
+
+TEST_CASE("An agent whose removal is decided leaves no provider, whatever becomes of its processes") {
+    const TestMachine machine;
+    const ActAs service(platform::systemIdentity());
+    Agent agent("one");
+    agent.installer.install();
+    REQUIRE(isOnMachine());
+    addService(L"VDKRemoteSupport_1001", util::getModuleDirectory());
+    CHECK(util::decideRemoval(agent.params, L"VDKRemoteSupport_1001"));
+    CHECK_FALSE(isOnMachine());
 }
 
 TEST_CASE("A failed installation is taken back") {
