@@ -68,17 +68,31 @@ bool isTaken(const std::string& company) {
     return name == "attended" || name.find("_onetime") != name.npos;
 }
 
-// Names a service, a key of the registry and a folder.
-std::string companyIn(const std::string& settings) {
+rapidjson::Document read(const std::string& settings) {
     rapidjson::Document document;
     if (!persistence::parseJson(settings, document) || !document.IsObject())
         throw std::runtime_error("These are no settings");
+    return document;
+}
+
+// Names a service, a key of the registry and a folder.
+std::string companyIn(const std::string& settings) {
+    const auto document = read(settings);
     const auto it = document.FindMember("CompanyId");
     const std::string company =
         it != document.MemberEnd() && it->value.IsString() ? it->value.GetString() : "";
     if (company.empty() || !param::CompanyId.accepts(company) || isTaken(company))
         throw std::runtime_error("The settings name no company");
     return company;
+}
+
+bool isForCustomersAlone(const std::string& settings) {
+    const auto document = read(settings);
+    const auto it = document.FindMember(param::Offline.name);
+    if (it == document.MemberEnd()) return false;
+    const auto& value = it->value;
+    return value.IsString() ? param::Parameter::numberIn(value.GetString()).value_or(0) != 0
+                            : value.IsInt() && value.GetInt() != 0;
 }
 
 std::wstring serviceNameOf(const std::string& company, bool legacy = false,
@@ -344,9 +358,13 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     const auto settings = fetchSettings(settingsUrl);
     const auto company = companyIn(settings);
     const auto folder = common::util::agentsFolder() / company;
-    const auto serviceName = serviceNameOf(company);
     takeTurn(folder);
     checkOrder(starter);
+    // The company's agent for customers alone can have another service, in the same folder.
+    const auto customersService = serviceNameOf(company, false, helper::ApplicationType::CustomerAttendedApp);
+    const auto serviceName = isForCustomersAlone(settings) && isInstalled(customersService, folder)
+                                 ? customersService
+                                 : serviceNameOf(company);
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
         try {
@@ -361,10 +379,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     const bool isNew =
         !isInstalled(serviceName, folder) && !isInstalled(serviceNameOf(company, true), folder);
     if (isNew) {
-        // The company's agent for customers alone is another service, in the same folder: two would take each
-        // other's links, icons and files away.
-        common::serviceutils::stopAndDeleteService(
-            serviceNameOf(company, false, helper::ApplicationType::CustomerAttendedApp));
+        // Two would take each other's links, icons and files away.
+        common::serviceutils::stopAndDeleteService(customersService);
         if (!endRemoval(serviceName)) waitForRemoval(folder);
         checkOrder(starter);
         clear(folder);

@@ -415,11 +415,20 @@ TEST_CASE("A company has one agent, also where it was one for customers alone be
     const Reach reach;
     reach.service.tell(R"(give "Offline":1)");
     reach.install("1001");
-    REQUIRE(contains(reach.machine.play("services"), "VDKRemoteSupport_1001_onetime"));
+    const auto isForCustomers = [&] {
+        return contains(reach.machine.play("services"), "VDKRemoteSupport_1001_onetime");
+    };
+    REQUIRE(isForCustomers());
+    // It stays where the next package fails.
+    const auto old = copyAsVersion(built("tools/unattended-updater.exe"), "4.01.0.2250",
+                                   reach.machine.machine().folder() / "old.exe");
+    CHECK_FALSE(reach.installs("1001", old));
+    CHECK(isForCustomers());
+    reach.install("1001");
+    CHECK(isForCustomers());
     reach.service.tell(R"(give "Offline":0)");
     reach.install("1001");
-    CHECK(Installation::waitFor(
-        [&] { return !contains(reach.machine.play("services"), "VDKRemoteSupport_1001_onetime"); }));
+    CHECK(Installation::waitFor([&] { return !isForCustomers(); }));
     CHECK(reach.lists({"Windows 10"}));
 }
 
