@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "common/Clock.h"
 #include "common/params/Parameters.h"
 
 namespace solvane::service {
@@ -10,22 +11,26 @@ namespace {
 
 constexpr std::int64_t shortestPauseMs = 500;
 constexpr int mostDoublings = 10;
+// As long as the longest pause.
+constexpr std::int64_t memoryMs = shortestPauseMs << mostDoublings;
 
 } // namespace
 
+// What is kept is when the last of them is forgotten, in that measure.
 void Guesses::take(std::function<void()> guess) {
     if (std::exchange(_next, std::move(guess))) return;
-    const int guesses = _params.getInt(param::PasswordGuesses, 0);
-    _params.setValue(param::PasswordGuesses, std::to_string(guesses + 1));
+    const auto now = static_cast<int>(common::util::getCurrentTimeMillis() / memoryMs);
+    const int guesses = std::clamp(_params.getInt(param::PasswordGuesses, 0) - now, 0, mostDoublings);
+    _params.setValue(param::PasswordGuesses, std::to_string(now + guesses + 1));
     _queue.push(
         [this] {
             if (const auto next = std::exchange(_next, nullptr)) next();
         },
-        guesses ? shortestPauseMs << std::min(guesses, mostDoublings) : 0);
+        guesses ? shortestPauseMs << guesses : 0);
 }
 
 void Guesses::forgive() {
-    _params.removeValue(param::PasswordGuesses);
+    _params.setValue(param::PasswordGuesses, std::to_string(_params.getInt(param::PasswordGuesses, 1) - 1));
 }
 
 } // namespace solvane::service

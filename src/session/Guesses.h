@@ -7,8 +7,9 @@
 
 namespace solvane::service {
 
-// Whoever sends a password may be guessing, and crash this process after each guess. So each waits for its
-// turn, longer with every one since the last that was right.
+// Whoever sends a password may be guessing, crash this process after each guess, and know another one that is
+// right. So each waits for its turn, longer with every wrong one. Only time forgives these, one after the
+// other.
 class Guesses {
 public:
     // Both must outlive the object.
@@ -18,7 +19,7 @@ public:
     void take(std::function<void()> guess);
     bool isOneWaiting() const { return _next != nullptr; }
     void forgetWaiting() { _next = nullptr; }
-    // It was right.
+    // The last one was right, which says nothing of the others.
     void forgive();
 
 private:

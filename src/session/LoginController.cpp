@@ -9,6 +9,7 @@
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
 #include "text/Base64.h"
+#include "text/Number.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -23,8 +24,6 @@ constexpr char userKey[] = "VDKV4Username";
 constexpr char passwordKey[] = "VDKV4Password";
 constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
 constexpr char takenBackKey[] = "ScreenTakenBack";
-// Until the technician has restarted the computer.
-constexpr char restarted[] = "restarted";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
@@ -41,6 +40,10 @@ constexpr int longestBeginning = 30;
 DWORD consoleSession() {
     const auto session = WTSGetActiveConsoleSessionId();
     return GetLastError() == ERROR_APP_WRONG_OS ? 0 : session;
+}
+
+bool hasUser() {
+    return !common::wts::GetSessionDomainAndUserName(consoleSession()).empty();
 }
 
 bool isLogonScreenShown() {
@@ -73,13 +76,13 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
     // It may be open for the technician alone.
     if (isLost && !sessionStore.hasValue(param::WindowStationState)) keepState(StationState::Lock);
     // Whoever has come since a restart has not left it to us, though they have gone by now.
-    const bool hasUser = !common::wts::GetSessionDomainAndUserName(consoleSession()).empty();
-    const auto takenBack = sessionStore.getValue(takenBackKey);
-    _isLeftToUs = takenBack == restarted ? !hasUser : takenBack.empty() && !isLost;
-    if (hasUser && !common::util::isUserAway(common::util::getConsoleLogonState())) takeBack();
-    // How the former user has left their desktop says nothing of the next one's.
-    if (lastChange() == SessionChangeEvent::ChangeSession)
-        _sessionStore.removeValue(param::WindowStationState);
+    _isLeftToUs =
+        GetTickCount64() < awaitedRestart() ? !hasUser() : !isLost && !sessionStore.hasValue(takenBackKey);
+    // Nor has who works there. This asks for every process.
+    _worker.run([] { return hasUser() && !common::util::isUserAway(common::util::getConsoleLogonState()); },
+                [this](bool isInUse) {
+                    if (isInUse) takeBack();
+                });
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
     _worker.queue().push(
@@ -88,11 +91,6 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
             if (runAgain) watchScreen();
         },
         1000);
-}
-
-SessionChangeEvent LoginController::lastChange() const {
-    return static_cast<SessionChangeEvent>(
-        _params.getInt(param::LogonSessionChangeEvent, static_cast<int>(SessionChangeEvent::None)));
 }
 
 LoginController::~LoginController() {
@@ -109,7 +107,7 @@ void LoginController::onSessionControllerPickedUp() {
     if (!_sessionStore.hasValue(param::WindowStationState) || isClosedSince) keepState(state);
     const bool isLeftToUs = _isLeftToUs;
     takeBack();
-    if (isLeftToUs && mayUseAutologon() && !_credentials.all().empty()) {
+    if (isLeftToUs && mayOpen() && !_credentials.all().empty()) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
         if (isLogonScreenShown()) {
@@ -120,9 +118,13 @@ void LoginController::onSessionControllerPickedUp() {
     }
 }
 
-void LoginController::takeBack() {
-    _isLeftToUs = _isRestarting = false;
-    if (_sessionStore.getValue(takenBackKey) != "1") _sessionStore.setValue(takenBackKey, "1");
+void LoginController::takeBack(std::uint64_t restart) {
+    _isLeftToUs = false;
+    _sessionStore.setValue(takenBackKey, std::to_string(restart));
+}
+
+std::uint64_t LoginController::awaitedRestart() const {
+    return text::toNumber<std::uint64_t>(_sessionStore.getValue(takenBackKey)).value_or(0);
 }
 
 void LoginController::keepState(StationState state) {
@@ -160,7 +162,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             // The client had opened it and has locked it again: its user has neither come nor gone.
             if (change == SessionChangeEvent::Locked && std::exchange(_isLocking, false)) break;
             // A restart signs out, too.
-            if (change == SessionChangeEvent::Locked) takeBack();
+            takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());
             // Whom they have stopped has not done it, nor has anybody in another session.
             if (_rights.isRefused() && helper::findNeighbours().empty())
                 consent::CustomersWord().add(consent::No::Leave);
@@ -177,8 +179,10 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             _hasSignedIn |= std::exchange(_isOpening, false) && change == SessionChangeEvent::SignedIn;
             _unseen = -longestBeginning;
             break;
-        case SessionChangeEvent::EndSession:
-            if (_isRestarting) _sessionStore.setValue(takenBackKey, restarted);
+        case SessionChangeEvent::ChangeSession:
+            takeBack(awaitedRestart());
+            // How the former user has left their desktop says nothing of the next one's.
+            _sessionStore.removeValue(param::WindowStationState);
             break;
         default:
             break;
@@ -193,19 +197,6 @@ bool LoginController::mayOpen() const {
     const auto lastTouch = _hand.GetLastLocalTick();
     return _rights.may(consent::Right::Control) &&
            (lastTouch == 0 || GetTickCount64() - lastTouch > longestHesitationMs);
-}
-
-// Whoever has just signed out, or gone to another session, has not left the computer to us. Nor has who keeps
-// the technician out.
-bool LoginController::mayUseAutologon() {
-    if (!mayOpen()) {
-        _logger.info("No autologon against the customer's will");
-        return false;
-    }
-    const auto last = lastChange();
-    if (last != SessionChangeEvent::SignedOut && last != SessionChangeEvent::ChangeSession) return true;
-    _logger.info("No need to use autologon, last session change: %s", common::toString(last));
-    return false;
 }
 
 // Whoever has locked the computer finds nobody else signed in.
@@ -267,7 +258,7 @@ void LoginController::injectWhenProviderIsReady() {
 
 // Seconds have passed since the pick-up.
 void LoginController::injectStoredCredentials() {
-    if (!mayUseAutologon()) return;
+    if (!mayOpen()) return;
     const auto credentials = findCredentials();
     if (!credentials) return;
     const auto salt = _params.getValue(param::Salt);
@@ -321,10 +312,6 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     restoreStation(isTakenOver || isInUse ? StationState::Lock : found);
 }
 
-void LoginController::onRestart() {
-    _isRestarting = true;
-}
-
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _isLocking = isLock;
@@ -337,7 +324,8 @@ void LoginController::restoreStation(StationState state) {
         return isDone;
     };
     using Event = ISessionController::AutologonEvent;
-    _worker.run(restore, [this, isLock](bool) {
+    _worker.run(restore, [this, isLock](bool isDone) {
+        _isLocking &= isDone;
         _session.autologon(isLock ? Event::StationLocked : Event::UserLoggedOff);
     });
 }
@@ -365,12 +353,9 @@ void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>
 void LoginController::onSessionControllerInjectV4Credentials() {
     if (!mayOpen()) return _session.sendVDKV4AutoLoginUnavailable();
     const auto credentials = std::make_shared<SignIn>();
-    const auto read = [this](const char* key) {
-        return common::util::base64DecodeToWString(_safeStore.getValue(key));
-    };
-    credentials->domain = read(domainKey);
-    credentials->user = read(userKey);
-    credentials->password = read(passwordKey);
+    credentials->domain = readKeyCredential(domainKey);
+    credentials->user = readKeyCredential(userKey);
+    credentials->password = readKeyCredential(passwordKey);
     // They work from another computer, and would lose their desktop to the console.
     if (common::wts::IsAtRemoteDesktop(credentials->domain + L'\\' + credentials->user))
         return _session.sendVDKV4AutoLoginUnavailable();
@@ -385,6 +370,10 @@ void LoginController::keepKeyCredentials(const SignIn& credentials) {
     _safeStore.setValue(userKey, common::util::base64Encode(credentials.user));
     _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password));
     _safeStore.setValue(credentialsStoredKey, "1");
+}
+
+std::wstring LoginController::readKeyCredential(const char* key) const {
+    return common::util::base64DecodeToWString(_safeStore.getValue(key));
 }
 
 void LoginController::forgetKeyCredentials() {
@@ -426,10 +415,7 @@ bool LoginController::checkProvider() {
 
 void LoginController::tellAvailability() {
     if (!_isProviderAvailable || !hasKeyCredentials() || !isLogonScreenShown()) return;
-    const auto read = [this](const char* key) {
-        return common::util::base64DecodeToWString(_safeStore.getValue(key));
-    };
-    _session.sendVDKV4AutoLoginAvailable(read(domainKey), read(userKey));
+    _session.sendVDKV4AutoLoginAvailable(readKeyCredential(domainKey), readKeyCredential(userKey));
 }
 
 } // namespace solvane::service

@@ -41,8 +41,9 @@ public:
 
     // Forgets the key and puts the screen back, unless the next process goes on with the session.
     void onSessionControllerDone(const common::AttendedStopReason& reason) override;
-    // The technician, who has taken the desktop, restarts the computer, and gets it back.
-    void onRestart();
+    // The technician, who has taken the desktop, restarts the computer, and gets it back. That may still not
+    // come about.
+    void onRestart() { takeBack(GetTickCount64()); }
 
 private:
     using StationState = common::util::WindowStationState;
@@ -54,8 +55,9 @@ private:
     void onSessionControllerInjectV4Credentials() override;
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
-    void takeBack();
-    common::SessionChangeEvent lastChange() const;
+    // Until a restart that was asked for when the computer had run for so long.
+    void takeBack(std::uint64_t restart = 0);
+    std::uint64_t awaitedRestart() const;
     // How people have left the screen, which is how the session leaves it.
     void keepState(StationState state);
     StationState keptState() const;
@@ -64,7 +66,6 @@ private:
 
     // With stored credentials.
     bool mayOpen() const;
-    bool mayUseAutologon();
     // Of whom the screen waits for.
     std::optional<common::AutologonCredentials::Entry> findCredentials();
     void useStoredCredentials();
@@ -77,6 +78,7 @@ private:
     bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
     void retrieveCredentials(const std::shared_ptr<EncryptedString>& key);
     void keepKeyCredentials(const SignIn& credentials);
+    std::wstring readKeyCredential(const char* key) const;
     void forgetKeyCredentials();
     void startCheckingProvider();
     // Whether it has changed since the last time.
@@ -97,12 +99,10 @@ private:
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t _start = GetTickCount64();
 
-    // A stored sign-in may open the screen: for who begins a session, has restarted the computer, or has
-    // looked away for a while. Who has come or gone there since has not left it to us, nor does a cable that
-    // is back.
+    // A stored sign-in may open the screen: where nobody has come or gone since the session's beginning,
+    // where the technician's restart has really happened, or where the client has just locked it. That is for
+    // one time: a cable that is back opens nothing.
     bool _isLeftToUs = false;
-    // The system has taken the order, which an open document may still prevent.
-    bool _isRestarting = false;
     // The service has told on this link that somebody helps.
     bool _isHelped = false;
     // For how many seconds the technician has not seen the screen. Below zero, the windows that let them are

@@ -8,6 +8,7 @@
 #include "platform/machine/SessionChanges.h"
 #include "platform/state/Sessions.h"
 #include "session/TestSession.h"
+#include "support/Installation.h"
 #include "support/LogCapture.h"
 #include "system/SessionStore.h"
 
@@ -91,6 +92,7 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     common::AutologonCredentials(*test.safeStore).keep(L"VM\\anna", L"Sesam");
     for (const auto obstacle : {consent::Obstacle::Asked, consent::Obstacle::NobodyHelps})
         test.rights->set(obstacle, false);
+    auto& session = *test.scheduler.queue;
     std::optional<LoginController> process;
     const auto start = [&] {
         process.reset();
@@ -109,19 +111,33 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
 
     // Somebody works there.
     start();
+    REQUIRE(Installation::waitFor([&] {
+        test.settle();
+        return test.safeStore->hasValue("ScreenTakenBack");
+    }));
     CHECK_FALSE(isUsedAtPickUp());
     // Once the client itself has locked it, until anybody comes.
-    const auto isLockedByClient = [&] {
+    const auto clientLocks = [&] {
         test.safeStore->setValue(param::WindowStationState,
                                  std::to_string(static_cast<int>(common::util::WindowStationState::Lock)));
         test.session->notify(&Client::onSessionControllerConnecting, true);
         test.advance(60'000);
-        happens(Change::Locked);
     };
-    isLockedByClient();
+    clientLocks();
+    happens(Change::Locked);
     CHECK(isUsedAtPickUp());
-    isLockedByClient();
+    clientLocks();
+    happens(Change::Locked);
     happens(Change::Unlocked);
+    CHECK_FALSE(isUsedAtPickUp());
+    // That fails, as there is no tools program, and whoever sits there does it later.
+    clientLocks();
+    REQUIRE(Installation::waitFor([&] {
+        test.settle();
+        session.settle();
+        return log.find("drop event 'Autologon'").size() == log.find("locking station").size();
+    }));
+    happens(Change::Locked);
     CHECK_FALSE(isUsedAtPickUp());
 
     REQUIRE(platform::signOut(platform::consoleSession()->id));
@@ -129,25 +145,60 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     start();
     CHECK(isUsedAtPickUp());
     CHECK_FALSE(isUsedAtPickUp());
-    // Nor in the next process, which has not seen who came, but after the technician's restart.
+    // Nor in the next process, which has not seen who came.
     start();
     CHECK_FALSE(isUsedAtPickUp());
+    // Who goes or switches before the first pick-up has been there.
+    for (const auto change : {Change::SignedOut, Change::ChangeSession}) {
+        test.safeStore->removeValue("ScreenTakenBack");
+        start();
+        happens(change);
+        start();
+        CHECK_FALSE(isUsedAtPickUp());
+    }
+
+    // The technician's restart brings them back, once it has come about.
+    const auto restarts = [&] {
+        const auto mark = test.safeStore->getValue("ScreenTakenBack");
+        // All that this process can have run until then is less.
+        if (mark != "0") test.safeStore->setValue("ScreenTakenBack", mark + "0");
+        start();
+    };
     process->onRestart();
     happens(Change::EndSession);
     start();
-    CHECK(isUsedAtPickUp());
-    // Which does not always come about.
+    CHECK_FALSE(isUsedAtPickUp());
     process->onRestart();
     happens(Change::SignedOut);
-    start();
-    CHECK_FALSE(isUsedAtPickUp());
+    happens(Change::ChangeSession);
+    restarts();
+    CHECK(isUsedAtPickUp());
     // Or comes later, by whoever has been there since.
     process->onRestart();
     happens(Change::Unlocked);
-    happens(Change::Locked);
-    happens(Change::EndSession);
-    start();
+    restarts();
     CHECK_FALSE(isUsedAtPickUp());
+}
+
+TEST_CASE("Who knows one password waits as long as others when they guess the next one") {
+    common::ComputerParams store;
+    ManualTaskQueue queue;
+    Guesses guesses(store, queue);
+    std::int64_t waited = 0;
+    const auto tries = [&](bool isRight) {
+        guesses.take([&] {
+            if (isRight) guesses.forgive();
+        });
+        waited = queue.nextDelay();
+        queue.advance(waited);
+    };
+    for (int right = 0; right < 20; ++right) tries(true);
+    CHECK(waited == 0);
+    for (int wrong = 0; wrong < 8; ++wrong) {
+        tries(false);
+        tries(true);
+    }
+    CHECK(waited >= 60'000);
 }
 
 TEST_CASE("An opened screen is locked, also where nobody knows any more how it was found") {
