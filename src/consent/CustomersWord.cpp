@@ -9,7 +9,7 @@
 namespace consent {
 namespace {
 
-constexpr char heardPrefix[] = "customer-refused-by-";
+constexpr char prefix[] = "customer-";
 constexpr const char* names[] = {
     "customer-declined",   "customer-paused",   "customer-ended",    "customer-leaving",
     "customer-no-control", "customer-no-files", "customer-no-agent", "customer-no-elevation",
@@ -35,12 +35,11 @@ std::int64_t CustomersWord::count(No no) const {
     return missing ? 0 : size == 0 ? 2 : static_cast<std::int64_t>(size);
 }
 
-std::filesystem::file_time_type CustomersWord::lastRefusal() const {
-    auto last = std::filesystem::file_time_type::min();
-    for (const auto no : {No::Declined, No::Paused, No::Ended, No::ToSomebody}) {
-        std::error_code missing;
-        const auto time = std::filesystem::last_write_time(fileOf(no), missing);
-        if (!missing) last = std::max(last, time);
+std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<No> noes) const {
+    std::optional<Time> last;
+    for (const auto no : noes) {
+        std::error_code unknown;
+        if (stands(no)) last = std::max(last, std::optional(last_write_time(fileOf(no), unknown)));
     }
     return last;
 }
@@ -73,36 +72,47 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
     return true;
 }
 
-// Each client has a file of its own.
-void CustomersWord::hear(const std::filesystem::path& client, bool hasRefused) const {
-    const auto file = _folder / (heardPrefix + std::to_string(hash_value(client)));
-    std::error_code ignored;
-    hasRefused ? (void)std::ofstream(file) : (void)std::filesystem::remove(file, ignored);
-}
-
-std::vector<std::filesystem::path> CustomersWord::heard() const {
-    std::vector<std::filesystem::path> files;
+// Each client has a file of its own, as old as its last no. That tells a new one, whatever the clock says.
+void CustomersWord::hear(const std::filesystem::path& client, std::optional<Time> refusal) const {
+    const auto file = _folder / (prefix + std::to_string(hash_value(client)) + heard);
+    const auto answered = std::filesystem::path(file).replace_extension();
     std::error_code missing;
-    for (const auto& entry : std::filesystem::directory_iterator(_folder, missing)) {
-        if (entry.path().filename().string().rfind(heardPrefix, 0) == 0) files.push_back(entry.path());
+    for (const auto& known : {file, answered}) {
+        const auto time = last_write_time(known, missing);
+        if (!missing && time == refusal) return;
     }
-    return files;
+    if (!refusal) {
+        remove(file, missing);
+    } else if (std::ofstream(file)) {
+        last_write_time(file, *refusal, missing);
+    }
+    remove(answered, missing);
 }
 
 void CustomersWord::forgetHeard() const {
     std::error_code ignored;
-    for (const auto& file : heard()) std::filesystem::remove(file, ignored);
+    for (const auto& file : files(heard))
+        rename(file, std::filesystem::path(file).replace_extension(), ignored);
+}
+
+std::vector<std::filesystem::path> CustomersWord::files(const std::string& part) const {
+    std::vector<std::filesystem::path> files;
+    std::error_code missing;
+    for (const auto& entry : std::filesystem::directory_iterator(_folder, missing)) {
+        if (entry.path().filename().string().find(part) != std::string::npos) files.push_back(entry.path());
+    }
+    return files;
 }
 
 void CustomersWord::forget() const {
-    forgetHeard();
-    for (std::size_t no = 0; no < std::size(names); ++no) takeBack(static_cast<No>(no));
+    std::error_code ignored;
+    for (const auto& file : files(prefix)) std::filesystem::remove_all(file, ignored);
 }
 
 void CustomersWord::keepForNext() const {
-    if (hasRefusedAnybody()) {
-        if (!stands(No::Paused)) add(No::Paused);
-        add(No::ToSomebody);
+    const bool hasRefused = hasRefusedAnybody();
+    for (const auto no : {No::Paused, No::ToSomebody}) {
+        if (hasRefused && !stands(no)) add(no);
     }
     for (const auto no : {No::Declined, No::Ended, No::Leaving}) takeBack(no);
 }

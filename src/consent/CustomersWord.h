@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <filesystem>
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <utility>
@@ -36,6 +38,8 @@ enum class No {
 // where they have asked themselves, whether to end the session.
 class CustomersWord {
 public:
+    using Time = std::filesystem::file_time_type;
+
     explicit CustomersWord(std::filesystem::path folder = common::util::getAppDataFolder())
         : _folder(std::move(folder)) {}
     // That of another installation, such as an agent.
@@ -44,14 +48,15 @@ public:
     }
 
     bool stands(No no) const;
-    // Whether the technician is to stay out.
-    bool refuses() const { return stands(No::Declined) || stands(No::Paused) || stands(No::Ended); }
-    // Or somebody else was, or the customer was about to send them away.
-    bool hasRefusedAnybody() const {
-        return refuses() || stands(No::Leaving) || stands(No::ToSomebody) || !heard().empty();
+    // When they last kept the technician out; nothing where that does not stand.
+    std::optional<Time> lastRefusal() const { return lastOf({No::Declined, No::Paused, No::Ended}); }
+    // Or somebody else, or were about to send them away.
+    std::optional<Time> lastToAnybody() const {
+        return std::max(lastRefusal(), lastOf({No::Leaving, No::ToSomebody}));
     }
-    // When they last said so; the earliest time where none of it stands.
-    std::filesystem::file_time_type lastRefusal() const;
+    bool refuses() const { return lastRefusal().has_value(); }
+    // Also in another client.
+    bool hasRefusedAnybody() const { return lastToAnybody() || !files(heard).empty(); }
     void add(No no) const;
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;
@@ -59,8 +64,9 @@ public:
     bool isFresh(No no) const;
     // False when it has been said again since somebody counted: a yes may be heard long after it was said.
     bool takeBack(No no, std::optional<std::int64_t> known = {}) const;
-    // That somebody was refused in another client, which takes it back when that is over.
-    void hear(const std::filesystem::path& client, bool hasRefused) const;
+    // When somebody was last refused in another client; nothing when that is over. It may be told any number
+    // of times: what the customer has gone on from here is no news.
+    void hear(const std::filesystem::path& client, std::optional<Time> refusal) const;
     void forgetHeard() const;
     // At the end of the session.
     void forget() const;
@@ -69,7 +75,11 @@ public:
     void keepForNext() const;
 
 private:
-    std::vector<std::filesystem::path> heard() const;
+    static constexpr char heard[] = ".refused";
+
+    std::optional<Time> lastOf(std::initializer_list<No> noes) const;
+    // Those with this in their name.
+    std::vector<std::filesystem::path> files(const std::string& part) const;
     std::filesystem::path fileOf(No no) const;
 
     const std::filesystem::path _folder;

@@ -39,14 +39,14 @@ void Obedience::stop() {
 
 bool Obedience::wait(std::chrono::milliseconds time) {
     std::unique_lock lock(_mutex);
-    return !_end.wait_for(lock, time, [this] { return _isOver.load(); });
+    return !_end.wait_for(lock, time, [this] { return _isOver; });
 }
 
 void Obedience::watch() {
     while (wait(lookPeriod)) {
         tellAgents();
         const auto said = _word.lastRefusal();
-        if (std::exchange(_heeded, said) == said || !_word.refuses()) continue;
+        if (std::exchange(_heeded, said) == said || !said) continue;
         // Ready also when the task is dropped: the process is on its way down then.
         auto turn = std::make_shared<std::promise<void>>();
         const auto hasTurned = turn->get_future();
@@ -62,21 +62,15 @@ void Obedience::watch() {
 }
 
 void Obedience::tellAgents() {
-    const std::lock_guard lock(_agents);
+    const std::lock_guard lock(_mutex);
+    const auto said = _word.stands(No::Leave) ? std::nullopt : _word.lastToAnybody();
+    // Who has never known of any takes nothing back: the session may be over.
+    if (!std::exchange(_hasTold, said.has_value()) && !said) return;
     const auto client = common::util::getModuleDirectory();
-    if (!_word.hasRefusedAnybody() || _word.stands(No::Leave)) {
-        for (const auto& [agent, time] : std::exchange(_told, {}))
-            CustomersWord::in(agent).hear(client, false);
-        return;
-    }
-    const auto last = _word.lastRefusal();
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
-        const auto& folder = agent.path();
-        // In the end also one that has been installed anew since it heard it.
-        if (folder != client && (std::exchange(_told[folder], last) != last || _isOver))
-            CustomersWord::in(folder).hear(client, true);
+        if (agent.path() != client) CustomersWord::in(agent.path()).hear(client, said);
     }
 }
 

@@ -1,11 +1,9 @@
 #pragma once
 
-#include <atomic>
 #include <chrono>
 #include <condition_variable>
-#include <filesystem>
-#include <map>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "common/tasks/ITaskQueue.h"
@@ -40,15 +38,12 @@ private:
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;
     const consent::CustomersWord _word;
-    std::filesystem::file_time_type _heeded = _word.lastRefusal();
-
-    std::mutex _agents;
-    // Those that know it from here, and how new the no was that they have heard.
-    std::map<std::filesystem::path, std::filesystem::file_time_type> _told;
+    std::optional<consent::CustomersWord::Time> _heeded = _word.lastRefusal();
+    bool _hasTold = false;
 
     std::mutex _mutex;
     std::condition_variable _end;
-    std::atomic_bool _isOver = false;
+    bool _isOver = false;
     std::thread _thread{&Obedience::watch, this};
     // Before a technician who may go on can end every process that knows of a no.
     consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { tellAgents(); })};

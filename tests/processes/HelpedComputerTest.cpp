@@ -161,7 +161,7 @@ TEST_CASE("Who ends a session while unattended access is being installed is not 
     CHECK((!std::filesystem::exists(agent) || consent::CustomersWord(agent).hasRefusedAnybody()));
 }
 
-TEST_CASE("The agents hear of a no before its user is signed out") {
+TEST_CASE("The agents hear of each no once, also before its user is signed out") {
     const SupportSession session;
     const auto agent =
         session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001/appdata";
@@ -169,9 +169,19 @@ TEST_CASE("The agents hear of a no before its user is signed out") {
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-    consent::CustomersWord(session.client.folder() / "appdata").add(consent::No::ToSomebody);
+    const consent::CustomersWord said(session.client.folder() / "appdata"), heard(agent);
+    const auto isHeard = [&] { return heard.hasRefusedAnybody(); };
+    said.add(consent::No::ToSomebody);
+    REQUIRE(Installation::waitFor(isHeard));
+    // The customer goes on there, whatever begins anew here.
+    heard.forgetHeard();
+    const auto service = session.client.waitForProcess("VeyradeskService.exe");
+    kill(static_cast<pid_t>(service), SIGKILL);
+    session.client.waitForProcess("VeyradeskService.exe", service);
+    CHECK_FALSE(Installation::waitFor(isHeard, std::chrono::seconds(3)));
+    said.add(consent::No::ToSomebody);
     session.client.play("sign-out");
-    CHECK(Installation::waitFor([&] { return consent::CustomersWord(agent).hasRefusedAnybody(); }));
+    CHECK(Installation::waitFor(isHeard));
 }
 
 TEST_CASE("Unattended access that waits for an administrator's consent outlives the session") {
