@@ -80,6 +80,10 @@ std::wstring spareOf(const std::wstring& path) {
     return path + L".spare";
 }
 
+std::filesystem::path outdatedMarkOf(const std::wstring& path) {
+    return text::toUtf8(path) + ".outdated";
+}
+
 bool keepSpare(const std::wstring& path) {
     const auto spare = spareOf(path);
     return sizeOf(spare) >= spareSize || fillSpare(spare, {}, false);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -20,6 +21,8 @@ bool keepSpare(const std::wstring& path);
 // Removes the file, and lets nobody else have its room before there is a whole spare one.
 std::error_code removeIntoSpare(const std::wstring& path);
 std::wstring spareOf(const std::wstring& path);
+// Stands beside a file as long as it is older than what should be in it.
+std::filesystem::path outdatedMarkOf(const std::wstring& path);
 
 // Removes what processes have left beside the file that were killed while they replaced it.
 void removeUnfinished(const std::wstring& path);

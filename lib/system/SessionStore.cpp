@@ -40,16 +40,14 @@ bool SessionStore::keepRoom() {
 }
 
 void SessionStore::remove() {
-    const auto answers = filePath(Content::Answers);
     std::error_code ignored;
-    if (!replaceFileFromSpare(text::toWide(answers.string()), "{}"))
-        std::filesystem::remove(answers, ignored);
-    std::filesystem::remove(answers.string() + ".outdated", ignored);
-    for (const auto content : {Content::Chat, Content::Windows}) {
+    for (const auto content : {Content::Answers, Content::Chat, Content::Windows}) {
         const auto path = filePath(content);
-        std::filesystem::remove(path, ignored);
-        std::filesystem::remove(text::toUtf8(spareOf(text::toWide(path.string()))), ignored);
-        std::filesystem::remove(path.string() + ".outdated", ignored);
+        const auto name = text::toWide(path.string());
+        const bool keepsRoom = content == Content::Answers;
+        if (!keepsRoom) std::filesystem::remove(text::toUtf8(spareOf(name)), ignored);
+        if (!keepsRoom || !replaceFileFromSpare(name, "{}")) std::filesystem::remove(path, ignored);
+        std::filesystem::remove(outdatedMarkOf(name), ignored);
     }
 }
 

@@ -18,7 +18,6 @@
 namespace common {
 namespace {
 
-constexpr char outdated[] = ".outdated";
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
 // No file that others may have written comes near them.
@@ -155,7 +154,7 @@ bool JsonFileParams::setValues(const std::map<std::string, std::string>& values)
 
 bool JsonFileParams::isOutdated() const {
     std::error_code unknown;
-    return std::filesystem::exists(text::toUtf8(_path) + outdated, unknown);
+    return std::filesystem::exists(outdatedMarkOf(_path), unknown);
 }
 
 void JsonFileParams::keepOnly(const std::function<bool(const std::string& key)>& isKept) {
@@ -211,7 +210,7 @@ bool JsonFileParams::save() {
     _isSaved = _hasSpare ? replaceFileFromSpare(_path, std::move(text)) : replaceFile(_path, text);
     // An empty file has room on a full disk, too.
     if (_hasSpare && _isSaved != !isOutdated()) {
-        const auto mark = text::toUtf8(_path) + outdated;
+        const auto mark = outdatedMarkOf(_path);
         std::error_code ignored;
         _isSaved ? (void)std::filesystem::remove(mark, ignored) : (void)std::ofstream(mark);
     }
