@@ -1,111 +1,115 @@
 #include "consent/Answers.h"
 
+#include <algorithm>
+
 #include "system/SessionStore.h"
 #include "text/Random.h"
+#include "text/json/JsonRecord.h"
 
 namespace consent {
+
+JSON_RECORD(Answers::Said, user, technician, question, answer)
+JSON_RECORD(Answers::Record, technician, firstCustomer, lastCustomer, isOnlyCustomer, isAnybodyWelcome,
+            isAnybodyAsked, hasRefused, paused, unanswered, said)
+
 namespace {
 
-constexpr char technicianKey[] = "Technician";
-constexpr char customerKey[] = "Customer";
-constexpr char firstCustomerKey[] = "FirstCustomer";
-// Another one for each time that somebody else comes to help.
-constexpr char visitKey[] = "Visit";
-// No user's name has a line break.
-constexpr char toTechnician[] = "\nto ";
+constexpr char storeKey[] = "Consent";
+constexpr char member[] = "record";
 
-std::string nameOf(Question question) {
-    static constexpr const char* names[] = {"Control", "Files", "UnattendedAccess", "Elevation"};
-    return names[static_cast<std::size_t>(question)];
+bool contains(const std::vector<std::string>& users, const std::string& user) {
+    return std::find(users.begin(), users.end(), user) != users.end();
 }
 
-// Whatever becomes of the answers.
-std::string knownKey(Question question) {
-    return "Known " + nameOf(question);
+void setIn(std::vector<std::string>& users, const std::string& user, bool isIn) {
+    users.erase(std::remove(users.begin(), users.end(), user), users.end());
+    if (isIn) users.push_back(user);
 }
 
-// For the question of an answer's key: without the technician, who may change while it is open.
-std::string unansweredKey(const std::string& key) {
-    return "Unanswered " + key.substr(0, key.find('\n'));
-}
-
-std::string pausedKeyOf(const std::string& key) {
-    return "Paused " + key;
-}
-
-// What is kept for a question: that it is open, or its answer.
-constexpr char open[] = "1";
-
-std::string textOf(Answer answer) {
-    return std::to_string(2 + static_cast<int>(answer));
+auto isAbout(const std::string& user, const std::string& technician, Question question) {
+    return [&, question](const Answers::Said& said) {
+        return said.user == user && said.technician == technician && said.question == question;
+    };
 }
 
 } // namespace
 
-Answers::Answers(common::ISafeStore& store) : _store(store), _technician(store.getValue(technicianKey)) {}
+Answers::Answers(common::ISafeStore& store, bool hasCustomer) : _store(store), _hasCustomer(hasCustomer) {
+    const auto kept = store.getValue(storeKey);
+    const bool isRead = kept.empty() || persistence::deserializeUnder(member, kept, _record);
+    // Where it was lost, everybody is asked for.
+    if (!isRead || store.hasValue(common::SessionStore::lostKey))
+        _record.isAnybodyAsked = _record.hasRefused = true;
+}
+
+void Answers::save() {
+    _store.setValue(storeKey, persistence::serializeUnder(member, _record));
+}
 
 void Answers::setCustomer(const std::string& user) {
     _customer = user;
-    if (lastCustomer().empty()) _store.setValue(firstCustomerKey, user);
-    if (!user.empty() && user != lastCustomer()) _store.setValue(customerKey, user);
-}
-
-std::string Answers::lastCustomer() const {
-    return _store.getValue(customerKey);
-}
-
-std::string Answers::firstCustomer() const {
-    return _store.getValue(firstCustomerKey);
+    if (user.empty() || user == lastCustomer()) return;
+    if (!lastCustomer().empty()) {
+        _record.isOnlyCustomer = false;
+    } else {
+        _record.firstCustomer = user;
+        // From before anybody was seen.
+        std::replace(_record.paused.begin(), _record.paused.end(), std::string(), user);
+        if (_hasCustomer && !_record.isAnybodyAsked) _record.isAnybodyWelcome = _record.isAnybodyAsked = true;
+    }
+    _record.lastCustomer = user;
+    save();
 }
 
 void Answers::setTechnician(const std::string& name) {
-    if (name == _technician) return;
-    _technician = name;
-    _store.setValue(technicianKey, name);
-    _store.setValue(visitKey, common::util::generateUuid());
+    const auto former = technician();
+    if (name == former) return;
+    _record.technician = name;
+    // Who leaves before the end of a pause needs a new yes from everybody who has made one.
+    for (const auto& user : _record.paused) {
+        if (former.empty()) break;
+        if (find(user, former, Question::Control) != Answer::No)
+            set(user, former, Question::Control, Answer::Open);
+        _record.hasRefused = true;
+    }
+    save();
 }
 
-std::string Answers::keyForEverybody(Question question, const std::string& user) const {
-    return "Answer " + nameOf(question) + ' ' + user;
+void Answers::setPaused(bool isPaused) {
+    if (isPaused == this->isPaused()) return;
+    setIn(_record.paused, lastCustomer(), isPaused);
+    save();
 }
 
-std::string Answers::keyOf(Question question, const std::string& user) const {
-    return keyForEverybody(question, user) + toTechnician + _technician;
+bool Answers::isPaused() const {
+    return contains(_record.paused, lastCustomer());
 }
 
 void Answers::require(Question question, bool isResting) {
-    _store.removeValue(keyForEverybody(question));
-    _store.setValue(knownKey(question), "1");
-    _store.setValue(keyOf(question), isResting ? textOf(Answer::No) : open);
-    if (!isResting) _store.setValue(unansweredKey(keyOf(question)), "1");
+    set(_customer, technician(), question, isResting ? Answer::No : Answer::Open);
+    if (question == Question::Control) {
+        _record.isAnybodyAsked = true;
+        endWelcome(_customer);
+        if (!isResting) setIn(_record.unanswered, _customer, true);
+        set(_customer, technician(), Question::Files, Answer::None);
+    }
+    save();
 }
 
-void Answers::forget(Question question) {
-    _store.removeValue(keyOf(question));
-}
-
-// By who has just left, too.
-std::string Answers::pausedKey() const {
-    return pausedKeyOf(keyOf(Question::Control, lastCustomer()));
-}
-
-void Answers::pause() {
-    if (!_store.hasValue(pausedKey())) _store.setValue(pausedKey(), _store.getValue(visitKey));
-}
-
-void Answers::resume() {
-    if (!wasPaused()) _store.removeValue(pausedKey());
-}
-
-bool Answers::wasPaused() const {
-    const auto visit = _store.getValue(visitKey);
-    return _store.getValue(pausedKey(), visit) != visit;
+void Answers::pass() {
+    _record.isAnybodyAsked = true;
+    set(_customer, technician(), Question::Control, Answer::Unasked);
+    set(_customer, technician(), Question::Files, Answer::None);
+    save();
 }
 
 const std::string& Answers::show(Question question, bool isCustomerThere) {
+    if (question == Question::Control && isCustomerThere && !isUnanswered()) {
+        setIn(_record.unanswered, _customer, true);
+        save();
+    }
     auto& shown = _shown[question];
-    shown = {common::util::generateUuid(), keyOf(question)};
-    if (isCustomerThere) _store.setValue(unansweredKey(shown.key), "1");
+    shown = {common::util::generateUuid(), _customer, technician()};
     return shown.id;
 }
 
@@ -113,63 +117,46 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     const auto shown = _shown.find(question);
     const bool isShown = shown != _shown.end() && id == shown->second.id;
     if (!isShown && answer != Answer::No) return false;
-    const auto key = isShown ? shown->second.key : keyOf(question);
+    const auto [_, user, asker] = isShown ? shown->second : Shown{{}, _customer, technician()};
     if (isShown) _shown.erase(shown);
     // This one names nobody, and is read as that of who helps by now.
-    if (question == Question::Files && answer == Answer::Yes && key != keyOf(question)) return false;
-    _store.setValue(knownKey(question), "1");
-    _store.setValue(key, textOf(answer));
-    _store.removeValue(unansweredKey(key));
-    if (answer == Answer::Yes) _store.removeValue(pausedKeyOf(key));
-    // Who keeps one out no longer wants to be helped by whoever comes.
-    if (answer == Answer::No) {
-        _store.removeValue(keyForEverybody(question));
-        if (question == Question::Control || question == Question::Files) _store.setValue(refusedKey, "1");
+    if (question == Question::Files && answer == Answer::Yes && asker != technician()) return false;
+    set(user, asker, question, answer);
+    if (question == Question::Control) {
+        _record.isAnybodyAsked = true;
+        setIn(_record.unanswered, user, false);
+        if (answer == Answer::No) endWelcome(user);
     }
+    if (answer == Answer::No && (question == Question::Control || question == Question::Files))
+        _record.hasRefused = true;
+    save();
     return true;
 }
 
-void Answers::allowEverybody(Question question) {
-    _store.setValue(knownKey(question), "1");
-    _store.setValue(keyForEverybody(question), textOf(Answer::Yes));
+Answer Answers::latest(Question question) const {
+    const auto answer = find(_customer, technician(), question);
+    const bool isWelcome = _record.isAnybodyWelcome && _customer == firstCustomer();
+    return answer == Answer::None && question == Question::Control && isWelcome ? Answer::Yes : answer;
 }
 
-void Answers::leave(bool isPaused) {
-    _store.setValue(leftPrefix + lastCustomer(), isPaused ? "paused" : "sharing");
+bool Answers::isUnanswered() const {
+    return contains(_record.unanswered, _customer);
 }
 
-bool Answers::wasLeftPaused() const {
-    return _store.getValue(leftPrefix + _customer) == "paused";
+Answer Answers::find(const std::string& user, const std::string& technician, Question question) const {
+    const auto& all = _record.said;
+    const auto said = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
+    return said == all.end() ? Answer::None : said->answer;
 }
 
-std::optional<Answer> Answers::latest(Question question) const {
-    const auto state = _store.getValue(keyOf(question), _store.getValue(keyForEverybody(question)));
-    for (const auto answer : {Answer::Yes, Answer::No, Answer::Silence, Answer::Unasked}) {
-        if (state == textOf(answer)) return answer;
-    }
-    return {};
+void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer) {
+    auto& all = _record.said;
+    all.erase(std::remove_if(all.begin(), all.end(), isAbout(user, technician, question)), all.end());
+    if (answer != Answer::None) all.push_back({user, technician, question, answer});
 }
 
-bool Answers::isOpen(Question question) const {
-    return _store.getValue(keyOf(question)) == open;
-}
-
-bool Answers::isUnanswered(Question question) const {
-    return !_store.getValue(unansweredKey(keyOf(question))).empty();
-}
-
-bool Answers::hasRefused() const {
-    return _store.hasValue(refusedKey) || _store.hasValue(common::SessionStore::lostKey);
-}
-
-bool Answers::isKnown(Question question) const {
-    return _store.hasValue(knownKey(question)) || _store.hasValue(common::SessionStore::lostKey);
-}
-
-bool Answers::hasKeyWith(const std::string& prefix) const {
-    const auto keys = _store.keys();
-    const auto first = keys.lower_bound(prefix);
-    return first != keys.end() && first->rfind(prefix, 0) == 0;
+void Answers::endWelcome(const std::string& user) {
+    if (user == firstCustomer()) _record.isAnybodyWelcome = false;
 }
 
 } // namespace consent

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "system/ISafeStore.h"
 
@@ -12,6 +12,10 @@ namespace consent {
 // What the customer is asked in a technician's name.
 enum class Question { Control, Files, UnattendedAccess, Elevation };
 enum class Answer {
+    // Never asked.
+    None,
+    // An answer is wanted.
+    Open,
     Yes,
     No,
     // The question's time was over.
@@ -20,73 +24,87 @@ enum class Answer {
     Unasked,
 };
 
-// What each user of the computer has answered each technician. Whoever is new to the other begins without an
-// answer. It outlives the process, which a technician can have crash.
+// All that has been said in the session, by each user of the computer to each technician. Whoever is new to
+// the other begins without an answer. It is written whole at each change, and outlives the process, which a
+// technician can have crash.
 class Answers {
 public:
-    // The store must outlive the object.
-    explicit Answers(common::ISafeStore& store);
+    // The store must outlive the object. Where somebody has to sit, who begins the session wants to be helped
+    // by whoever comes.
+    Answers(common::ISafeStore& store, bool hasCustomer);
 
     // Between whom the questions are from now on: nobody has to sit there, or to have a name. The servers
     // don't repeat who has asked, so the next process finds the technician here.
     void setCustomer(const std::string& user);
     void setTechnician(const std::string& name);
     const std::string& customer() const { return _customer; }
+    const std::string& technician() const { return _record.technician; }
     // Also while nobody is there, and in a process before this one.
-    std::string lastCustomer() const;
+    const std::string& lastCustomer() const { return _record.lastCustomer; }
     // Who has begun the session.
-    std::string firstCustomer() const;
-    const std::string& technician() const { return _technician; }
+    const std::string& firstCustomer() const { return _record.firstCustomer; }
+    // Nobody else has sat there.
+    bool isOnlyCustomer() const { return _record.isOnlyCustomer; }
+
+    // That of who sits there, or has just left. Each user has a pause of their own, and finds it again.
+    void setPaused(bool isPaused);
+    bool isPaused() const;
 
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
-    void forget(Question question);
-    // The customer's pause is for who helps meanwhile. Whoever has gone before its end needs a new yes.
-    void pause();
-    void resume();
-    bool wasPaused() const;
+    // Nobody is there to give one for the control.
+    void pass();
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
     const std::string& show(Question question, bool isCustomerThere);
     // Whether the answer counts. A no always does.
     bool take(Question question, const std::optional<std::string>& id, Answer answer);
-    // Without a question: who begins a session wants to be helped by whoever comes.
-    void allowEverybody(Question question);
 
-    // How the customer has left the session, and finds it again whoever has sat there in between.
-    void leave(bool isPaused);
-    bool wasLeftPaused() const;
-    // Nobody has left it to somebody else.
-    bool isOnlyCustomer() const { return !hasKeyWith(leftPrefix); }
-
-    // The latest one; none while the question is open.
-    std::optional<Answer> latest(Question question) const;
-    bool isOpen(Question question) const;
-    // Whether the customer has been asked, in whoever's name, and has not answered that yet.
-    bool isUnanswered(Question question) const;
+    Answer latest(Question question) const;
+    // Whether the customer has been asked for the control, in whoever's name, and has not answered that yet.
+    bool isUnanswered() const;
     // Whether anybody has ever been kept out, also if they were allowed later.
-    bool hasRefused() const;
+    bool hasRefused() const { return _record.hasRefused; }
     // Whether anybody has ever been asked, or has allowed it.
-    bool isKnown(Question question) const;
+    bool isAnybodyAsked() const { return _record.isAnybodyAsked; }
+
+    // What is written down.
+    struct Said {
+        // Who was asked, for whom, and for what.
+        std::string user;
+        std::string technician;
+        Question question = {};
+        Answer answer = {};
+    };
+    struct Record {
+        std::string technician;
+        std::string firstCustomer;
+        std::string lastCustomer;
+        bool isOnlyCustomer = true;
+        // To the first customer, until anybody asks them, or they keep one out.
+        bool isAnybodyWelcome = false;
+        bool isAnybodyAsked = false;
+        bool hasRefused = false;
+        std::vector<std::string> paused;
+        std::vector<std::string> unanswered;
+        std::vector<Said> said;
+    };
 
 private:
-    static constexpr char leftPrefix[] = "Left ";
-    static constexpr char refusedKey[] = "Refused";
-
-    bool hasKeyWith(const std::string& prefix) const;
-    std::string pausedKey() const;
-    std::string keyForEverybody(Question question, const std::string& user) const;
-    std::string keyForEverybody(Question question) const { return keyForEverybody(question, _customer); }
-    std::string keyOf(Question question, const std::string& user) const;
-    std::string keyOf(Question question) const { return keyOf(question, _customer); }
+    Answer find(const std::string& user, const std::string& technician, Question question) const;
+    void set(const std::string& user, const std::string& technician, Question question, Answer answer);
+    void endWelcome(const std::string& user);
+    void save();
 
     common::ISafeStore& _store;
+    const bool _hasCustomer;
+    Record _record;
     std::string _customer;
-    std::string _technician;
     // Those on the screen: their ids, and whose answer they want.
     struct Shown {
         std::string id;
-        std::string key;
+        std::string user;
+        std::string technician;
     };
     std::map<Question, Shown> _shown;
 };

@@ -5,8 +5,9 @@
 namespace consent {
 namespace {
 
+// The pause is one of the answers.
 constexpr Obstacle obstacleOf(No no) {
-    return no == No::Declined ? Obstacle::Declined : no == No::Paused ? Obstacle::Paused : Obstacle::Ended;
+    return no == No::Declined ? Obstacle::Declined : Obstacle::Ended;
 }
 
 constexpr No noTo(Question question) {
@@ -74,57 +75,47 @@ void TechnicianRights::setOpenedUnattended(bool isOpened) {
 void TechnicianRights::say(No no) {
     if (!_word.stands(no)) _word.add(no);
     // Also where there is no room for a file.
-    if (no == No::Paused) _answers.pause();
-    set(obstacleOf(no), true);
+    if (no != No::Paused) return set(obstacleOf(no), true);
+    _answers.setPaused(true);
+    applyAnswers();
 }
 
 void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
     if (!_word.takeBack(no, known)) return;
-    const bool goesOn = no == No::Paused && stands(Obstacle::Paused);
-    set(obstacleOf(no), false);
-    if (!goesOn) return;
-    _answers.resume();
-    applyAnswers();
+    if (no != No::Paused) return set(obstacleOf(no), false);
+    if (!_answers.isPaused()) return;
+    _answers.setPaused(false);
     // Their rest is over, and they are asked now for whoever had to spare them that.
     _word.takeBack(No::ToControl);
-    if (stands(Obstacle::Ended) || _answers.latest(Question::Control) != Answer::No) return;
-    require(Question::Control);
-    takeBack(No::Declined);
-    _changed();
+    if (!stands(Obstacle::Ended) && _answers.latest(Question::Control) == Answer::No) {
+        _answers.require(Question::Control, false);
+        takeBack(No::Declined);
+    }
+    applyAnswers();
 }
 
 void TechnicianRights::heed() {
-    if (_word.stands(No::Paused)) _answers.pause();
-    for (const auto no : {No::Declined, No::Paused, No::Ended}) {
+    if (_word.stands(No::Paused)) _answers.setPaused(true);
+    for (const auto no : {No::Declined, No::Ended}) {
         if (_word.stands(no)) set(obstacleOf(no), true);
     }
+    applyAnswers();
 }
 
 // -- What the customer is asked
 
 void TechnicianRights::setCustomer(const std::string& user) {
-    if (user == _answers.customer()) return;
-    if (!_answers.customer().empty()) _isOpenedUnattended = false;
+    if (user == customer()) return;
+    if (!customer().empty()) _isOpenedUnattended = false;
     const auto former = _answers.lastCustomer();
-    const bool isAnother = !user.empty() && !former.empty() && former != user;
-    if (isAnother) _answers.leave(_word.stands(No::Paused));
     _answers.setCustomer(user);
-    // Each has a pause of their own.
-    const bool isPaused = _answers.wasLeftPaused();
-    if (isAnother && isPaused) say(No::Paused);
-    if (_hasCustomer && !user.empty() && former.empty() && !_answers.isKnown(Question::Control))
-        _answers.allowEverybody(Question::Control);
-    applyAnswers();
-    // What one has answered keeps nobody out for the next.
-    if (isAnother) {
+    // What one has answered keeps nobody out for the next. Each has a pause of their own.
+    if (!user.empty() && !former.empty() && user != former) {
         for (const auto no :
-             {No::Leaving, No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
+             {No::Declined, No::Leaving, No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
             _word.takeBack(no);
-        takeBack(No::Declined);
-        if (!isPaused) {
-            _word.takeBack(No::Paused);
-            set(Obstacle::Paused, false);
-        }
+        _obstacles &= ~bit(Obstacle::Declined);
+        _answers.isPaused() ? say(No::Paused) : (void)_word.takeBack(No::Paused);
     }
     heed();
     _changed();
@@ -135,13 +126,14 @@ void TechnicianRights::setFirstCustomer(const std::string& user) {
 }
 
 void TechnicianRights::setTechnician(const std::string& name) {
-    if (name == _answers.technician()) return;
-    const bool isOther = !_answers.technician().empty();
+    if (name == technician()) return;
+    // Who leaves before the end of a pause needs a new yes.
+    heed();
+    const bool isOther = !technician().empty();
     // Who was paused can come back, and a yes to the next one ends that pause.
     if (isOther && stands(Obstacle::Paused)) _word.add(No::ToSomebody);
     _isOpenedUnattended = false;
     _answers.setTechnician(name);
-    heed();
     // With an agent nobody is asked for whoever takes over, and that may be the one who was refused.
     if (!_hasCustomer && isOther && _word.hasRefusedAnybody()) say(No::Paused);
     applyAnswers();
@@ -149,40 +141,51 @@ void TechnicianRights::setTechnician(const std::string& name) {
     _changed();
 }
 
+bool TechnicianRights::needsYes() const {
+    if (customer().empty()) return false;
+    switch (_answers.latest(Question::Control)) {
+        case Answer::Open:
+        case Answer::No:
+            return true;
+        // Nobody has to be asked. But who has been is not the only one.
+        case Answer::None:
+            return _answers.isAnybodyAsked() && !_isOpenedUnattended;
+        // Until somebody comes.
+        case Answer::Unasked:
+            return !_isCustomerAway && !_isOpenedUnattended;
+        case Answer::Yes:
+        case Answer::Silence:
+            return false;
+    }
+    return true;
+}
+
 void TechnicianRights::applyAnswers() {
-    const auto control = _answers.latest(Question::Control);
-    // Until somebody comes.
-    const bool isUnasked = control == Answer::Unasked && _isCustomerAway;
-    // Who sits there now, and has not been asked.
-    const bool isNew = !_isOpenedUnattended && (!control || (control == Answer::Unasked && !isUnasked));
-    // Nobody has to be asked. But who has been is not the only one.
-    const bool isAsked = !_answers.customer().empty() &&
-                         ((_answers.wasPaused() && !isUnasked) ||
-                          (_answers.isKnown(Question::Control) &&
-                           (isNew || control == Answer::No || _answers.isOpen(Question::Control))));
     const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
-    change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::FilesNotAllowed))) |
-           (isAsked ? bit(Obstacle::Asked) : 0) | (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)));
+    change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::Paused) | bit(Obstacle::FilesNotAllowed))) |
+           (needsYes() ? bit(Obstacle::Asked) : 0) | (_answers.isPaused() ? bit(Obstacle::Paused) : 0) |
+           (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)));
 }
 
 bool TechnicianRights::require(Question question) {
     const bool isResting = _word.isFresh(noTo(question));
     _answers.require(question, isResting);
-    if (question == Question::Control) _answers.forget(Question::Files);
     applyAnswers();
     return !isResting;
 }
 
-void TechnicianRights::passUnasked(Question question) {
-    _answers.take(question, _answers.show(question, false), Answer::Unasked);
-    if (question == Question::Control) _answers.forget(Question::Files);
+bool TechnicianRights::passUnasked() {
+    const bool isOthers = !customer().empty() && !isFor(customer());
+    if (isOthers || _answers.isUnanswered() || (_hasCustomer && hasRefusedAnybody())) return false;
+    _answers.pass();
     applyAnswers();
+    return true;
 }
 
 // Whoever takes over waits for an answer without having asked.
 bool TechnicianRights::isAnswerDue(Question question) const {
     return question == Question::Control ? stands(Obstacle::Asked) && _answers.latest(question) != Answer::No
-                                         : _answers.isOpen(question);
+                                         : _answers.latest(question) == Answer::Open;
 }
 
 bool TechnicianRights::isAsked(Question question) const {

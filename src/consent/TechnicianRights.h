@@ -47,9 +47,8 @@ public:
     // Knows what the customer has said to the processes before this one. Where nobody has to sit, the files
     // need no answer. The store must outlive the object.
     TechnicianRights(common::ISafeStore& store, bool hasCustomer, CustomersWord word = CustomersWord())
-        : _word(std::move(word)), _hasCustomer(hasCustomer), _answers(store) {
+        : _word(std::move(word)), _hasCustomer(hasCustomer), _answers(store, hasCustomer) {
         heed();
-        applyAnswers();
     }
 
     bool may(Right right) const;
@@ -62,8 +61,7 @@ public:
     bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
     bool isSilenceYes() const {
-        return !hasRefusedAnybody() && !_answers.hasRefused() && !_answers.wasPaused() &&
-               isFor(_answers.customer());
+        return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer());
     }
     // Whether it was all that keeps the technician from it, if anything does.
     bool mayWithout(Obstacle obstacle, Right right) const;
@@ -99,12 +97,12 @@ public:
 
     // The technician wants an answer. What was allowed before holds no more. False when it is still no.
     bool require(Question question);
-    // Nobody is there to give one.
-    void passUnasked(Question question);
+    // For the control, where nobody is there to give one. Not where somebody has gone away from the question,
+    // in whoever's name, or has refused this technician, nor at another user's screen, to which the session
+    // has come.
+    bool passUnasked();
     // Whether it is to be on the screen.
     bool isAsked(Question question) const;
-    // The customer has it before them, or has gone away from it, in whoever's name.
-    bool isUnanswered(Question question) const { return _answers.isUnanswered(question); }
     // The id that the answer has to have.
     const std::string& show(Question question);
     // Whether who helps now has an answer with it: it counts for the one in whose name the question was. No
@@ -119,7 +117,7 @@ public:
                                        : Answer::Yes,
                     response.questionId);
     }
-    std::optional<Answer> latest(Question question) const { return _answers.latest(question); }
+    Answer latest(Question question) const { return _answers.latest(question); }
 
     // Called at once whenever something has changed, for whoever shows or does something that lasts. Ends
     // with the subscription.
@@ -135,6 +133,8 @@ private:
     Obstacles obstaclesTo(Right right) const;
     Obstacles standing() const;
     void change(Obstacles obstacles);
+    // Whether the customer has to let them in first.
+    bool needsYes() const;
     void applyAnswers();
     bool isAnswerDue(Question question) const;
 

@@ -23,7 +23,7 @@ constexpr const char* nameOf(const service::ServiceStatus& status) {
     return names[status.index()];
 }
 
-const char* nameOf(std::optional<Answer> answer) {
+const char* nameOf(Answer answer) {
     return answer == Answer::Silence ? "nouser" : answer == Answer::Yes ? "accepted" : "denied";
 }
 

@@ -251,13 +251,7 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     _isRefusalTold = false;
     // Only who is asked for. A technician who helps could take another one's name, and with it his rights.
     _rights.setTechnician(technician);
-    // Who has locked the screen before an answer has not said yes, in whoever's name the question was. Nor
-    // has who has refused this technician.
-    const bool isRefused = _params.hasCustomer() && _rights.hasRefusedAnybody();
-    // Nor has another user, to whose screen the session has come.
-    const bool isOthers = !_rights.customer().empty() && !_rights.isFor(_rights.customer());
-    if (_logonScreen.isUserAway() && !isRefused && !isOthers && !_rights.isUnanswered(Question::Control)) {
-        _rights.passUnasked(Question::Control);
+    if (_logonScreen.isUserAway() && _rights.passUnasked()) {
         send(ComposeRemoteControlPermissionResponse(true, true));
         return _machine.state();
     }

@@ -138,11 +138,7 @@ private:
         handOver();
         tell(_technician + " asks for control");
         user().beAskedFor(_technician);
-        // As the session does it.
-        const bool isRefused = _hasCustomer && _rights->hasRefusedAnybody();
-        const bool isOthers = !_name.empty() && !_rights->isFor(_name);
-        if (_isAway && !isRefused && !isOthers && !_rights->isUnanswered(Question::Control))
-            return _rights->passUnasked(Question::Control);
+        if (_isAway && _rights->passUnasked()) return;
         _rights->require(Question::Control);
         for (auto& [name, other] : _users) {
             if (!_hasCustomer || name == _name) other.trustNobody();

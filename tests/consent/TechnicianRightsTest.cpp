@@ -109,7 +109,7 @@ TEST_CASE("No time runs out for somebody who has locked the screen before the an
     gate.rights->setCustomerAway(true);
     CHECK_FALSE(gate.answer(Question::Control, Answer::Silence));
     // Nor for the technician who asks once more.
-    CHECK(gate.rights->isUnanswered(Question::Control));
+    CHECK_FALSE(gate.rights->passUnasked());
     CHECK(gate.allowed() == "");
     gate.rights->setCustomerAway(false);
     CHECK(gate.rights->isAsked(Question::Control));
@@ -118,8 +118,7 @@ TEST_CASE("No time runs out for somebody who has locked the screen before the an
     // Who has not been asked before that has nothing to answer.
     gate.meet("Paula", "Ben");
     gate.rights->setCustomerAway(true);
-    CHECK_FALSE(gate.rights->isUnanswered(Question::Control));
-    gate.rights->passUnasked(Question::Control);
+    CHECK(gate.rights->passUnasked());
     CHECK(gate.allowed() == "control files");
     // Until somebody is there.
     gate.rights->setCustomerAway(false);
@@ -130,7 +129,7 @@ TEST_CASE("No time runs out for somebody who has locked the screen before the an
 TEST_CASE("Who signs in where nobody was there to be asked is asked") {
     Gate gate(false);
     gate.meet("", "Anna");
-    gate.rights->passUnasked(Question::Control);
+    gate.rights->passUnasked();
     CHECK(gate.allowed() == "control files");
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "");
@@ -145,7 +144,7 @@ TEST_CASE("Nobody is asked at a screen that a stored password has opened") {
     REQUIRE(gate.answer(Question::Control, Answer::Yes));
     gate.rights->setCustomerAway(true);
     gate.meet(before, "Anna");
-    gate.rights->passUnasked(Question::Control);
+    gate.rights->passUnasked();
     gate.rights->setOpenedUnattended(true);
     gate.rights->setCustomer("Paula");
     gate.rights->setCustomerAway(false);
@@ -180,13 +179,13 @@ TEST_CASE("A locked screen gives no technician what another one was asked for, o
     gate.rights->setCustomerAway(true);
     for (const auto* const name : {"Ben", "Carl"}) {
         gate.rights->setTechnician(name);
-        CHECK(gate.rights->isUnanswered(Question::Control));
+        CHECK_FALSE(gate.rights->passUnasked());
         CHECK(gate.allowed() == "");
     }
     // She has been allowed it. But it can't be had in her name.
     gate.rights->setTechnician("Anna");
     CHECK(gate.allowed() == "control files");
-    CHECK(gate.rights->isUnanswered(Question::Control));
+    CHECK_FALSE(gate.rights->passUnasked());
 }
 
 TEST_CASE("Where the answers could not be kept, everybody is asked for") {
