@@ -209,9 +209,9 @@ private:
 
     void showDialogs() {
         const auto ignore = [](auto&&...) {};
-        FileBrowserPermissionDialog files(ignore, nullptr);
+        FileBrowserPermissionDialog files(technician, ignore, nullptr);
         show(files, "ask-files");
-        UnattendedPermissionDialog unattended(ignore, nullptr);
+        UnattendedPermissionDialog unattended(technician, ignore, nullptr);
         show(unattended, "ask-unattended");
         RemoteControlPermissionDialog control(technician, ignore, nullptr);
         show(control, "ask-control");

@@ -175,8 +175,9 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
     });
 }
 
-void AppletUiProvider::showUnattendedPermissionDialog(std::function<void(bool, bool)> onResult) {
-    later([=] { open(new UnattendedPermissionDialog(onResult, _bottomBar.get())); });
+void AppletUiProvider::showUnattendedPermissionDialog(const std::string& agentName,
+                                                      std::function<void(bool, bool)> onResult) {
+    later([=] { open(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get())); });
 }
 
 void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName,
@@ -187,8 +188,9 @@ void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agen
     });
 }
 
-void AppletUiProvider::showFileBrowserPermissionDialog(std::function<void(bool, bool)> onResult) {
-    later([=] { open(new FileBrowserPermissionDialog(onResult, _bottomBar.get())); });
+void AppletUiProvider::showFileBrowserPermissionDialog(const std::string& agentName,
+                                                       std::function<void(bool, bool)> onResult) {
+    later([=] { open(new FileBrowserPermissionDialog(agentName, onResult, _bottomBar.get())); });
 }
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {

@@ -30,10 +30,12 @@ public:
     void showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring& password,
                                     const std::string& description,
                                     ProxyCredentialsDialog::ResultHandler onResult) override;
-    void showUnattendedPermissionDialog(std::function<void(bool, bool)> onResult) override;
+    void showUnattendedPermissionDialog(const std::string& agentName,
+                                        std::function<void(bool, bool)> onResult) override;
     void showRemoteControlPermissionDialog(const std::string& agentName,
                                            std::function<void(bool, bool)> onResult) override;
-    void showFileBrowserPermissionDialog(std::function<void(bool, bool)> onResult) override;
+    void showFileBrowserPermissionDialog(const std::string& agentName,
+                                         std::function<void(bool, bool)> onResult) override;
     void showEndSessionConfirmationDialog(std::function<void(bool)> onResult) override;
     void setQuestionsHandler(std::function<void(bool areOpen)> handler) override;
     void withdrawQuestions() override;

@@ -29,12 +29,13 @@ public:
         const std::wstring& refusedUser, const std::wstring& password, const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>
             onResult) = 0;
+    // Each names the technician for whom the customer answers.
     virtual void showUnattendedPermissionDialog(
-        std::function<void(bool allowed, bool timedOut)> onResult) = 0;
+        const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showRemoteControlPermissionDialog(
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showFileBrowserPermissionDialog(
-        std::function<void(bool allowed, bool timedOut)> onResult) = 0;
+        const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) = 0;
 
     // Hears whether there are questions on the screen: before each one can be seen, and when it has gone.

@@ -122,7 +122,7 @@ void UiController::onSessionControllerRemoteControlPermissionRequest(const std::
 
 void UiController::onSessionControllerFileBrowserPermissionRequest() {
     _logger.debug("Sending file browser permission request.");
-    ask(FileBrowserPermissionRequest{_rights.show(Question::Files)});
+    ask(FileBrowserPermissionRequest{_rights.technician(), _rights.show(Question::Files)});
 }
 
 // The session asks again when a user interface comes. Until then the technician may have to sign in. The

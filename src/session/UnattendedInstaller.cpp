@@ -93,7 +93,7 @@ void UnattendedInstaller::onSessionControllerMayAskCustomer() {
         return onEnd("Only an administrator can allow it here");
     }
     const interprocess::ipcmessages::UnattendedPermissionRequest question{
-        _rights.show(Question::UnattendedAccess)};
+        _rights.technician(), _rights.show(Question::UnattendedAccess)};
     if (_ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question)))
         _rights.set(consent::Obstacle::QuestionOpen, true);
 }

@@ -81,8 +81,9 @@ void Windows::answer(Question question, const char* dialog) {
         qApp, [=] { press(dialog, role, attempts); }, Qt::QueuedConnection);
 }
 
-void Windows::showFileBrowserPermissionDialog(std::function<void(bool allowed, bool timedOut)> onResult) {
-    _windows.showFileBrowserPermissionDialog(std::move(onResult));
+void Windows::showFileBrowserPermissionDialog(const std::string& agentName,
+                                              std::function<void(bool allowed, bool timedOut)> onResult) {
+    _windows.showFileBrowserPermissionDialog(agentName, std::move(onResult));
     answer(Question::Files, "FileBrowserPermissionDialog");
 }
 

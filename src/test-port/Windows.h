@@ -25,14 +25,16 @@ public:
         override {
         _windows.showProxyCredentialsDialog(user, password, description, std::move(onResult));
     }
-    void showUnattendedPermissionDialog(std::function<void(bool allowed, bool timedOut)> onResult) override {
-        _windows.showUnattendedPermissionDialog(std::move(onResult));
+    void showUnattendedPermissionDialog(const std::string& agentName,
+                                        std::function<void(bool allowed, bool timedOut)> onResult) override {
+        _windows.showUnattendedPermissionDialog(agentName, std::move(onResult));
     }
     void showRemoteControlPermissionDialog(
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) override {
         _windows.showRemoteControlPermissionDialog(agentName, std::move(onResult));
     }
-    void showFileBrowserPermissionDialog(std::function<void(bool allowed, bool timedOut)> onResult) override;
+    void showFileBrowserPermissionDialog(const std::string& agentName,
+                                         std::function<void(bool allowed, bool timedOut)> onResult) override;
     void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) override;
     void setQuestionsHandler(std::function<void(bool areOpen)> handler) override {
         _windows.setQuestionsHandler(std::move(handler));

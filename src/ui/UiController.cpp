@@ -118,7 +118,7 @@ void UiController::heedQuestions(Kind service) {
     });
     _messages.on<UnattendedPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showUnattendedPermissionDialog(
-            [answer, id = request.questionId](bool allowed, bool timedOut) {
+            request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
                 answer(UnattendedPermissionResponse{!allowed, timedOut, id});
             });
     });
@@ -131,7 +131,7 @@ void UiController::heedQuestions(Kind service) {
     });
     _messages.on<FileBrowserPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showFileBrowserPermissionDialog(
-            [answer, id = request.questionId](bool allowed, bool timedOut) {
+            request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
                 answer(FileBrowserPermissionResponse{!allowed, timedOut, id});
             });
     });

@@ -13,7 +13,7 @@ namespace {
 const std::string messages[] = {
     R"({"description":"description","from":"from","$":"ProxyPasswordRequest"})",
     R"({"from":"from","username":"Gü😀","password":"Gü😀","cancelled":true,"description":"description","$":"ProxyPasswordResponse"})",
-    R"({"questionId":"questionId","$":"UnattendedPermissionRequest"})",
+    R"({"agentName":"agentName","questionId":"questionId","$":"UnattendedPermissionRequest"})",
     R"({"decline":true,"timeout":true,"questionId":"questionId","$":"UnattendedPermissionResponse"})",
     R"({"agentName":"agentName","questionId":"questionId","$":"RemoteControlPermissionRequest"})",
     R"({"decline":true,"timeout":true,"questionId":"questionId","$":"RemoteControlPermissionResponse"})",
@@ -32,7 +32,7 @@ const std::string messages[] = {
     R"({"version":"version","$":"ProcessVersionResponse"})",
     R"({"finalQuit":false,"uninstallNecessary":true,"$":"QuitRequest"})",
     R"({"$":"CtrlAltDelRequest"})",
-    R"({"questionId":"questionId","$":"FileBrowserPermissionRequest"})",
+    R"({"agentName":"agentName","questionId":"questionId","$":"FileBrowserPermissionRequest"})",
     R"({"decline":true,"timeout":true,"questionId":"questionId","$":"FileBrowserPermissionResponse"})",
     R"({"path":"path","$":"FileSendRequest"})",
     R"({"filePath":"filePath","fileGuid":"fileGuid","$":"FileTransferFinished"})",

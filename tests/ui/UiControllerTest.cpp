@@ -26,11 +26,11 @@ struct Windows final : IAppletUiProvider {
     void showProxyCredentialsDialog(
         const std::wstring&, const std::wstring&, const std::string&,
         std::function<void(bool, const std::wstring&, const std::wstring&)>) override {}
-    void showUnattendedPermissionDialog(std::function<void(bool, bool)>) override {}
+    void showUnattendedPermissionDialog(const std::string&, std::function<void(bool, bool)>) override {}
     void showRemoteControlPermissionDialog(const std::string&, std::function<void(bool, bool)>) override {
         isAsking = true;
     }
-    void showFileBrowserPermissionDialog(std::function<void(bool, bool)>) override {}
+    void showFileBrowserPermissionDialog(const std::string&, std::function<void(bool, bool)>) override {}
     void showEndSessionConfirmationDialog(std::function<void(bool)>) override {}
     void setQuestionsHandler(std::function<void(bool)>) override {}
     void withdrawQuestions() override { isAsking = false; }

@@ -21,6 +21,8 @@ namespace {
 
 using Answers = std::vector<std::string>;
 
+constexpr char agent[] = "Ann %0 <img src=x>";
+
 struct Question {
     const char* name;
     std::function<std::unique_ptr<Dialog>(Answers&)> create;
@@ -39,18 +41,17 @@ std::vector<Question> permissionQuestions() {
     return {
         {"files",
          [=](Answers& answers) {
-             return std::make_unique<FileBrowserPermissionDialog>(hear(answers), nullptr);
+             return std::make_unique<FileBrowserPermissionDialog>(agent, hear(answers), nullptr);
          },
          "yes", "no", "no, late"},
         {"unattended",
          [=](Answers& answers) {
-             return std::make_unique<UnattendedPermissionDialog>(hear(answers), nullptr);
+             return std::make_unique<UnattendedPermissionDialog>(agent, hear(answers), nullptr);
          },
          "yes", "no", "no, late"},
         {"control",
          [=](Answers& answers) {
-             return std::make_unique<RemoteControlPermissionDialog>("Ann %0 <img src=x>", hear(answers),
-                                                                    nullptr);
+             return std::make_unique<RemoteControlPermissionDialog>(agent, hear(answers), nullptr);
          },
          "yes", "no", "yes, late"},
     };
@@ -89,6 +90,20 @@ TEST_CASE_METHOD(WindowsFixture, "a question is answered once, however it ends")
             QTest::qWait(5);
             CHECK(answers == Answers{expected});
         }
+    }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "every question says for whom the answer is") {
+    for (const auto& question : permissionQuestions()) {
+        INFO(question.name);
+        Answers answers;
+        const auto dialog = question.create(answers);
+        auto words = dialog->windowTitle();
+        for (const auto* const label : dialog->findChildren<QLabel*>()) {
+            CHECK((label->textFormat() == Qt::PlainText || label->text().isEmpty()));
+            words += '|' + label->text();
+        }
+        CHECK(words.replace(QChar::Nbsp, ' ').contains("“Ann %0 <img src=x>” is here to help"));
     }
 }
 

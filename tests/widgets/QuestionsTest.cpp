@@ -32,11 +32,11 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
         return [&, name](bool isYes, auto...) { heard += name + (isYes ? " yes, " : " no, "); };
     };
 
-    windows.showFileBrowserPermissionDialog(answer("files"));
+    windows.showFileBrowserPermissionDialog("Alex", answer("files"));
     CHECK(happens() == "some, ");
     windows.showEndSessionConfirmationDialog(answer("end"));
     // The same one anew takes the former one's place.
-    windows.showFileBrowserPermissionDialog(answer("files again"));
+    windows.showFileBrowserPermissionDialog("Alex", answer("files again"));
     CHECK(happens() == "some, some, ");
     close("FileBrowserPermissionDialog");
     CHECK(happens() == "files again no, some, ");
@@ -44,7 +44,7 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "end no, none, ");
 
     // Who has asked is gone. The customer still wants to leave.
-    windows.showUnattendedPermissionDialog(answer("access"));
+    windows.showUnattendedPermissionDialog("Alex", answer("access"));
     windows.showProxyCredentialsDialog({}, {}, "proxy", [](bool, const auto&, const auto&) {});
     windows.showEndSessionConfirmationDialog(answer("end"));
     CHECK(happens() == "some, some, some, ");
@@ -134,14 +134,14 @@ TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a questi
     CHECK(QTest::qWaitFor([&] { return pages() == "12"; }));
     QTest::qWait(2100);
 
-    windows.showFileBrowserPermissionDialog([](auto...) {});
+    windows.showFileBrowserPermissionDialog("Alex", [](auto...) {});
     windows.openUrl("https://service.test/3");
     CHECK(pages() == "12");
     answer(QDialogButtonBox::AcceptRole);
     CHECK(pages() == "123");
     QTest::qWait(2100);
 
-    windows.showFileBrowserPermissionDialog([](auto...) {});
+    windows.showFileBrowserPermissionDialog("Alex", [](auto...) {});
     windows.openUrl("https://service.test/4");
     CHECK(pages() == "123");
     answer(QDialogButtonBox::RejectRole);

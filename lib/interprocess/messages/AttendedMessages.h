@@ -34,6 +34,7 @@ using QuestionId = std::optional<std::string>;
 
 // May the technician install the unattended access?
 struct UnattendedPermissionRequest {
+    std::string agentName;
     QuestionId questionId;
 };
 struct UnattendedPermissionResponse {
@@ -54,6 +55,7 @@ struct RemoteControlPermissionResponse {
 };
 
 struct FileBrowserPermissionRequest {
+    std::string agentName;
     QuestionId questionId;
 };
 struct FileBrowserPermissionResponse {

@@ -93,15 +93,22 @@ QLabel* Dialog::createLogo() {
     return logo;
 }
 
-QDialogButtonBox* Dialog::createQuestion(const QString& text) {
-    setObjectName(metaObject()->className());
-
+QLabel* Dialog::createText(const char* name, const QString& text) {
     auto* const label = new QLabel(this);
-    label->setObjectName("dialogLabel");
+    label->setObjectName(name);
     label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
     label->setText(text);
     label->setFixedWidth(balancedWidth(*label));
+    return label;
+}
+
+QDialogButtonBox* Dialog::createQuestion(const QString& text, const QString& first) {
+    setObjectName(metaObject()->className());
+
+    auto* const texts = new QVBoxLayout;
+    if (!first.isEmpty()) texts->addWidget(createText("firstLabel", first));
+    texts->addWidget(createText("dialogLabel", text));
 
     auto* const buttonBox = new QDialogButtonBox(this);
     buttonBox->setObjectName("buttonBox");
@@ -114,7 +121,7 @@ QDialogButtonBox* Dialog::createQuestion(const QString& text) {
     layout->setContentsMargins(spacing, spacing, spacing, spacing);
     layout->addWidget(createLogo(), 0, 0);
     layout->setColumnStretch(1, 1);
-    layout->addWidget(label, 0, 1, Qt::AlignLeft | Qt::AlignVCenter);
+    layout->addLayout(texts, 0, 1, Qt::AlignLeft | Qt::AlignVCenter);
     layout->addWidget(buttonBox, 1, 0, 1, 2);
     return buttonBox;
 }

@@ -27,8 +27,9 @@ public:
 
 protected:
     QLabel* createLogo();
-    // Fills the dialog with the logo, a text beside it, and below them a box for the buttons.
-    QDialogButtonBox* createQuestion(const QString& text);
+    // Fills the dialog with the logo, a text beside it, and below them a box for the buttons. What comes
+    // first has lines of its own.
+    QDialogButtonBox* createQuestion(const QString& text, const QString& first = {});
     // One whose yes can't be taken back. So it is never what a hasty Return says.
     void createGraveQuestion(const QString& text, const QString& yes, const QString& no);
 
@@ -36,6 +37,7 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
+    QLabel* createText(const char* name, const QString& text);
     void fit();
     bool isOverWindow() const;
     void findRoom();

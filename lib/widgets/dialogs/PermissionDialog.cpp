@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QKeyEvent>
 
+#include "widgets/Texts.h"
 #include "widgets/dialogs/HurryGuard.h"
 #include "widgets/sharing/InFront.h"
 
@@ -29,6 +30,12 @@ PermissionDialog::PermissionDialog(int seconds, ResultHandler onResult, QWidget*
     connect(this, &QDialog::finished, [this, onResult = std::move(onResult)](int answer) {
         onResult(answer == Accepted, _secondsLeft == 0);
     });
+}
+
+void PermissionDialog::createPermissionQuestion(const QString& text, const std::string& agentName) {
+    const auto agent = nameOf(agentName);
+    const auto arrival = tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
+    _buttonBox = createQuestion(text, agent.isEmpty() ? QString() : fill(arrival, {quote(agent)}));
 }
 
 QPushButton* PermissionDialog::addButton(const QString& text, QDialogButtonBox::ButtonRole role) {

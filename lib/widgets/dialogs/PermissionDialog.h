@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include <QTimer>
 
@@ -27,7 +28,8 @@ protected:
 
     QPushButton* addButton(const QString& text, QDialogButtonBox::ButtonRole role);
     QPushButton* addCountingButton(const QString& text, QDialogButtonBox::ButtonRole role);
-    void createPermissionQuestion(const QString& text) { _buttonBox = createQuestion(text); }
+    // Says first who wants to know, where the text doesn't.
+    void createPermissionQuestion(const QString& text, const std::string& agentName = {});
 
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;

@@ -11,17 +11,19 @@ constexpr int secondsToGrant = 19;
 
 } // namespace
 
-FileBrowserPermissionDialog::FileBrowserPermissionDialog(ResultHandler onResult, QWidget* parent)
+FileBrowserPermissionDialog::FileBrowserPermissionDialog(const std::string& agentName, ResultHandler onResult,
+                                                         QWidget* parent)
     : PermissionDialog(secondsToRefuse, std::move(onResult), parent) {
-    createPermissionQuestion(tr("QMSG_FILEBROWSER_PERMISSION"));
+    createPermissionQuestion(tr("QMSG_FILEBROWSER_PERMISSION"), agentName);
     addButton(tr("QMSG_ALLOW"), QDialogButtonBox::AcceptRole);
     addCountingButton(tr("QMSG_DECLINE"), QDialogButtonBox::RejectRole);
 }
 
-UnattendedPermissionDialog::UnattendedPermissionDialog(ResultHandler onResult, QWidget* parent)
+UnattendedPermissionDialog::UnattendedPermissionDialog(const std::string& agentName, ResultHandler onResult,
+                                                       QWidget* parent)
     : PermissionDialog(secondsToRefuse, std::move(onResult), parent) {
     setWindowTitle(tr("QMSG_UNATTENDED_PERMISSION_TITLE"));
-    createPermissionQuestion(tr("QMSG_UNATTENDED_PERMISSION_TEXT1"));
+    createPermissionQuestion(tr("QMSG_UNATTENDED_PERMISSION_TEXT1"), agentName);
     addButton(tr("QMSG_UNATTENDED_PERMISSION_ALLOW"), QDialogButtonBox::AcceptRole);
     addCountingButton(tr("QMSG_DECLINE"), QDialogButtonBox::RejectRole);
 }

@@ -9,7 +9,7 @@ class FileBrowserPermissionDialog final : public PermissionDialog {
     Q_OBJECT
 
 public:
-    FileBrowserPermissionDialog(ResultHandler onResult, QWidget* parent);
+    FileBrowserPermissionDialog(const std::string& agentName, ResultHandler onResult, QWidget* parent);
 };
 
 // May the technician come back when nobody is at the computer? Silence is a no.
@@ -17,7 +17,7 @@ class UnattendedPermissionDialog final : public PermissionDialog {
     Q_OBJECT
 
 public:
-    UnattendedPermissionDialog(ResultHandler onResult, QWidget* parent);
+    UnattendedPermissionDialog(const std::string& agentName, ResultHandler onResult, QWidget* parent);
 };
 
 // May the technician take control? Asked at a computer where nobody may be: silence is a yes.
