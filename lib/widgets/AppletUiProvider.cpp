@@ -27,6 +27,8 @@ constexpr int pageRestMs = 2000;
 constexpr std::size_t mostWaitingPages = 50, longestAddress = 10'000;
 // Whoever went and came again and again would take the buttons from under the customer's mouse.
 constexpr int departureMs = 5000;
+// Long enough to read a question and to answer it.
+constexpr int answerMs = 10'000;
 // A technician can choose monitors faster than frames are drawn. Only the last one counts.
 constexpr int framesRestMs = 100;
 
@@ -154,6 +156,21 @@ void AppletUiProvider::open(Dialog* dialog) {
     dialog->show();
 }
 
+// It goes when somebody else helps by now, who waits for an answer of their own. But technicians who take
+// turns must keep nobody from answering.
+void AppletUiProvider::ask(PermissionDialog* dialog, const std::string& agentName) {
+    open(dialog);
+    auto* const watch = new QTimer(dialog);
+    QObject::connect(watch, &QTimer::timeout, &_context, [this, dialog, watch, agentName] {
+        watch->setInterval(1000);
+        if (_access.technician.empty() || _access.technician == agentName || !_questions.count(dialog))
+            return;
+        withdraw(dialog);
+        tellQuestions();
+    });
+    watch->start(answerMs);
+}
+
 void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring&,
                                                   const std::string& description,
                                                   ProxyCredentialsDialog::ResultHandler onResult) {
@@ -177,20 +194,20 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
 
 void AppletUiProvider::showUnattendedPermissionDialog(const std::string& agentName,
                                                       std::function<void(bool, bool)> onResult) {
-    later([=] { open(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get())); });
+    later([=] { ask(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get()), agentName); });
 }
 
 void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName,
                                                          std::function<void(bool, bool)> onResult) {
     later([=] {
-        open(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()));
+        ask(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), agentName);
         show();
     });
 }
 
 void AppletUiProvider::showFileBrowserPermissionDialog(const std::string& agentName,
                                                        std::function<void(bool, bool)> onResult) {
-    later([=] { open(new FileBrowserPermissionDialog(agentName, onResult, _bottomBar.get())); });
+    later([=] { ask(new FileBrowserPermissionDialog(agentName, onResult, _bottomBar.get()), agentName); });
 }
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {

@@ -19,6 +19,8 @@
 #include "widgets/sharing/WindowSharingIndicatorFrame.h"
 #include "widgets/theme/ThemeController.h"
 
+class PermissionDialog;
+
 class AppletUiProvider final : public IAppletUiProvider, private QObject {
 public:
     explicit AppletUiProvider(const AppletUiOptions& options);
@@ -53,6 +55,8 @@ private:
     void createWindows();
     // Shows a dialog over the chat, or over the sharing bar where there is none.
     void open(Dialog* dialog);
+    // The same for what a technician wants to know.
+    void ask(PermissionDialog* dialog, const std::string& agentName);
     void withdraw(Dialog* dialog);
     void tellQuestions();
     void showNextPage();

@@ -130,7 +130,8 @@ void SessionController::onRejected() {
 
 // -- The customer's answers
 
-// One question at a time, until it is answered: one that others could replace could never be.
+// One question at a time, until it is answered: one that others could replace could never be. The windows
+// close it after a while if its technician has handed over.
 void SessionController::askCustomer() {
     if (_rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Ended) ||
         _logonScreen.isUserAway())

@@ -155,7 +155,7 @@ void UiController::tellAccess() {
     const bool isThere =
         !_isOver && _hasBeenHelped && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
     sendIfThere(TechnicianAccess{isPaused || isThere, _rights.mayWithout(Obstacle::Paused, Right::SeeScreen),
-                                 isPaused, !_rights.isSilenceYes()});
+                                 isPaused, !_rights.isSilenceYes(), _rights.technician()});
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.

@@ -75,9 +75,10 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     const auto settings =
         common::CommandLineParams(common::util::splitCommandLine(L"installer " + text::toWide(arguments)))
             .getValue(param::settings);
-    Request request{url, L" -settings " + text::quoted(text::toWide(settings)) +
-                             common::CommandLineParams::switchesFor(
-                                 {&param::WtsStartingSessionId, &param::WtsStartingUsername}, _params)};
+    Request request{_rights.technician(), url,
+                    L" -settings " + text::quoted(text::toWide(settings)) +
+                        common::CommandLineParams::switchesFor(
+                            {&param::WtsStartingSessionId, &param::WtsStartingUsername}, _params)};
     _logger.info("UnattendedInstallRequest message received with downloadUrl: '%s', additionalCmdArgs: '%s'",
                  common::maskUrl(url).c_str(),
                  common::util::maskedCommand(L"installer " + request.arguments).c_str());
@@ -87,6 +88,7 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
 
 // Until there are windows the technician may have to sign in. They say when the question is closed.
 void UnattendedInstaller::onSessionControllerMayAskCustomer() {
+    heedTechnician();
     if (!_request) return;
     if (!mayCustomerAllow()) {
         _request.reset();
@@ -164,6 +166,13 @@ UnattendedInstaller::Installer UnattendedInstaller::startInstaller(const std::fi
         common::util::startSignedProgram(path, L" -arguments " + installer.arguments->name(),
                                          common::util::newestAgentVersion(), installer.process.get());
     return installer;
+}
+
+// Nobody else is asked about in their place.
+void UnattendedInstaller::heedTechnician() {
+    if (!_request || _request->technician == _rights.technician()) return;
+    _request.reset();
+    onEnd("Who has asked for it no longer helps");
 }
 
 // It looks there before it begins.

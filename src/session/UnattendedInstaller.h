@@ -45,6 +45,7 @@ public:
 
 private:
     struct Request {
+        std::string technician;
         std::string url;
         // As the installer's command line has them.
         std::wstring arguments;
@@ -65,6 +66,7 @@ private:
     void install(const Request& request);
     // On the worker.
     static Installer startInstaller(const std::filesystem::path& path, const std::wstring& arguments);
+    void heedTechnician();
     void heedRefusal();
     void onInstallerEnded();
     void onEnd(const std::string& failure);
@@ -82,7 +84,10 @@ private:
     Worker _worker;
     Installer _installer;
     common::util::ProcessEnd _installerEnd;
-    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { heedRefusal(); })};
+    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] {
+        heedTechnician();
+        heedRefusal();
+    })};
 };
 
 } // namespace solvane::service

@@ -108,7 +108,7 @@ const std::string messages[] = {
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
-    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"$":"TechnicianAccess"})",
+    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"technician":"Ann","$":"TechnicianAccess"})",
 };
 
 std::string under(const std::string& record) {

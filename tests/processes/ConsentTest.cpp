@@ -37,6 +37,10 @@ bool isQuestionOpen() {
     });
 }
 
+bool isAskedFor(const std::string& name) {
+    return !outputOf("xdotool search --onlyvisible --name '" + name + "' 2> /dev/null").empty();
+}
+
 } // namespace
 
 TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that was not for them") {
@@ -205,9 +209,6 @@ TEST_CASE(
 TEST_CASE("Technicians who ask in turn keep nobody from answering") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
     session.backend.tell("pick-up 1 Anna");
-    const auto isAskedFor = [](const std::string& name) {
-        return !outputOf("xdotool search --onlyvisible --name '" + name + "' 2> /dev/null").empty();
-    };
     session.backend.tell("ask 1 Eve");
     REQUIRE(Installation::waitFor([&] { return isAskedFor("Eve"); }));
     // Longer than it takes to read.
@@ -225,6 +226,16 @@ TEST_CASE("Technicians who ask in turn keep nobody from answering") {
     CHECK(Installation::waitFor([&] { return !isAskedFor("Eve"); }));
     std::this_thread::sleep_for(1s);
     CHECK(isAskedFor("Zoe") == !isNo);
+}
+
+TEST_CASE("Who takes over need not wait for an answer to somebody else") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    session.backend.tell("pick-up 1 Anna");
+    session.backend.tell("ask 1 Eve");
+    REQUIRE(Installation::waitFor([] { return isAskedFor("Eve"); }));
+    session.backend.tell("hand-over 1 Dora");
+    CHECK(Installation::waitFor([] { return isAskedFor("Dora"); }, 15s));
+    CHECK_FALSE(isAskedFor("Eve"));
 }
 
 TEST_CASE("What a technician clicks and types in the customer's chat does nothing there") {

@@ -62,6 +62,33 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     CHECK_FALSE(mayControl());
 }
 
+TEST_CASE("A yes to unattended access brings none for who has handed over, nor for the next one") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    test.receive(pickedUp("2", 2, "Ann").live());
+    RunningPlatform platform;
+    const UiController windows(test.links, *test.session, *test.rights, test.way);
+    UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
+                                  platform.scheduler(), [] { return false; });
+    test.links.toUi.clear();
+    test.session->notify(&ISessionControllerClient::onSessionControllerUnattendedInstallRequest, "", "");
+    REQUIRE_FALSE(test.links.toUi.empty());
+    const auto* const question = std::get_if<UnattendedPermissionRequest>(&test.links.toUi.front());
+    REQUIRE(question);
+    CHECK(question->agentName == "Ann");
+    CHECK(installer.isUnderWay());
+    const auto id = question->questionId;
+    test.receive(pickedUp("3", 3, "Ben").live());
+    CHECK_FALSE(installer.isUnderWay());
+    installer.unattendedPermissionAnswer({false, false, id});
+    CHECK_FALSE(installer.isInstalling());
+    test.links.toUi.clear();
+    test.rights->set(consent::Obstacle::QuestionOpen, false);
+    for (const auto& message : test.links.toUi)
+        CHECK_FALSE(std::holds_alternative<UnattendedPermissionRequest>(message));
+}
+
 TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it the button that ends it") {
     TestSession test;
     test.connect();

@@ -80,6 +80,8 @@ struct TechnicianAccess {
     bool isPaused = false;
     // Only a yes changes that.
     bool isRefused = false;
+    // For whom the customer answers now.
+    std::string technician{};
 };
 
 struct AllPermissionsGranted {};
