@@ -14,6 +14,7 @@
 namespace solvane::service {
 
 using helper::ApplicationType;
+using interprocess::ipcmessages::FatalError;
 using interprocess::ipcmessages::OpenUrlRequest;
 
 namespace {
@@ -62,13 +63,21 @@ void RebootController::onSessionControllerRebootRequest(int mode) {
     // Each session knows only of its own restarts.
     if (GetTickCount64() < longestSignInMs &&
         (_params.isRebooted() || common::util::isUserAway(common::util::getConsoleLogonState())))
-        return _logger.warning("This is refused: nobody can have signed in since the last one");
+        return refuse("The computer has just started. Leave people two minutes to sign in.");
     if (!enableShutdownPrivilege()) {
         _logger.error("GenerateAccessForReboot failed: GetLastError() = %d", GetLastError());
-        return _logger.error("InitiateReboot failed!");
+        _logger.error("InitiateReboot failed!");
+        return refuse("The customer has no right to restart this computer.");
     }
     _params.setRebooted(true);
     _session.stopSession(common::AttendedStopReasonType::AgentRebootRequest);
+}
+
+void RebootController::refuse(const char* reason) {
+    _logger.warning("This is refused: %s", reason);
+    // The one type that says nothing of the picture.
+    _session.reportFatalError({FatalError::Type::EventBlockSenderFailure, FatalError::Component::Unknown,
+                               FatalError::RequiredAction::Nothing, reason});
 }
 
 bool RebootController::reboot() {

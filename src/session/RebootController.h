@@ -33,6 +33,8 @@ private:
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
 
+    // So that the technician knows why nothing happens.
+    void refuse(const char* reason);
     void openChatPage();
 
     interprocess::IIpcController& _ipcController;

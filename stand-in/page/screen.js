@@ -1,7 +1,7 @@
 // The customer's screen, live.
 import {addPanel, make} from "./panels.js";
 import {MediaConnection} from "./media.js";
-import {act, me, onCustomer, watch} from "./sessions.js";
+import {act, isOfScreen, me, onCustomer, watch} from "./sessions.js";
 
 export const {body, actions, show: showPanel} = addPanel("picture", "screen", "Screen");
 export const video = make("video", {autoplay: true, playsinline: true, tabindex: 0, "aria-label": "The customer's screen"});
@@ -82,7 +82,8 @@ function explain() {
         failure ? failure :
         isSeen ? "" :
         session.statuses.RemoteControlState?.state.reason === "PermissionQuestion" ? "The customer is being asked, or their windows open." :
-        session.statuses.ComponentFailure?.message ?? "The screen is on its way …";
+        isOfScreen(session.statuses.ComponentFailure) ? session.statuses.ComponentFailure.message :
+        "The screen is on its way …";
     if (why.textContent !== text) why.textContent = text;
     here.hidden = text !== elsewhere;
     reason.hidden = !text;

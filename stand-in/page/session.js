@@ -4,7 +4,7 @@ import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
 import {filesOf, isOnItsWay} from "./known-files.js";
 import {addPanel, complain, copy, make} from "./panels.js";
-import {act, current, mayChange, me, onCustomer, sessions, watch} from "./sessions.js";
+import {act, current, isOfScreen, mayChange, me, onCustomer, sessions, watch} from "./sessions.js";
 import {shortcut} from "./shortcuts.js";
 
 const {body, actions, show: showPanel} = addPanel("session", "session-panel", "Session");
@@ -55,8 +55,8 @@ async function end() {
 }
 
 // That a locked screen can't be seen is no failure, and shown already.
-onCustomer("ComponentFailure", (session, {message}) => {
-    if (!loginScreenOf(session)) complain(new Error(`${nameOf(session)}: ${message}`));
+onCustomer("ComponentFailure", (session, failure) => {
+    if (!isOfScreen(failure) || !loginScreenOf(session)) complain(new Error(`${nameOf(session)}: ${failure.message}`));
 });
 
 // Whether the user is "Locked" out, or "SignedOut"; empty when neither.

@@ -31,6 +31,9 @@ export function onCustomer(kind, listener) {
 // Some have long names in their schema, of which the last part is enough.
 export const shortName = name => name.split("_").at(-1);
 
+// Of the failures that a client reports, one type has nothing to do with the picture.
+export const isOfScreen = failure => !!failure && failure.type !== 1;
+
 export const isFromCustomer = ({event_type, event}) => event_type === "ChatMessageReceived" && event.source === "Customer";
 
 function unwrap({payload_type, payload}) {

@@ -59,7 +59,7 @@ TEST_CASE("As a service the client is back before anybody signs in, and the page
     CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
     // Whoever restarts it again and again would keep everybody from signing in.
     session.technician("say 1 RebootRequest {}");
-    CHECK(session.client.waitForLog("VeyradeskService.exe", "nobody can have signed in", "srv"));
+    CHECK(session.says("Leave people two minutes"));
     session.client.play("sign-in");
     session.goesOn();
 }
@@ -68,7 +68,7 @@ TEST_CASE("Where the user may not restart the computer, the session stays") {
     const HelpedCustomer session({});
     session.client.play("set people-shut-down no");
     session.technician("say 1 RebootRequest {}");
-    CHECK(session.client.waitForLog("VeyradeskService.exe", "InitiateReboot failed!"));
+    CHECK(session.says("no right to restart"));
     session.technician("chat 1 Still here?");
     CHECK(customer::sees("chat Anna: Still here?"));
 }
