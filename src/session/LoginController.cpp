@@ -110,11 +110,7 @@ void LoginController::onSessionControllerPickedUp() {
     if (isLeftToUs && mayOpen() && !_credentials.all().empty()) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
-        if (isLogonScreenShown()) {
-            startCheckingProvider();
-        } else {
-            _session.sendVDKV4AutoLoginUnavailable();
-        }
+        isLogonScreenShown() ? startCheckingProvider() : _session.sendVDKV4AutoLoginUnavailable();
     }
 }
 
@@ -393,11 +389,7 @@ void LoginController::startCheckingProvider() {
             runAgain = _isChecking && number == _checks;
             if (!runAgain || !checkProvider()) return;
             _logger.debug("V4 credential provider state changed to: %d", _isProviderAvailable);
-            if (_isProviderAvailable) {
-                tellAvailability();
-            } else {
-                _session.sendVDKV4AutoLoginUnavailable();
-            }
+            _isProviderAvailable ? tellAvailability() : _session.sendVDKV4AutoLoginUnavailable();
         },
         providerCheckPeriodMs);
 }
