@@ -90,17 +90,20 @@ TEST_CASE("Stored credentials open the screen for a session, which leaves it as 
     CHECK(session.isRemoved());
 }
 
-TEST_CASE("Who locks the screen during a session has not left it to stored credentials") {
+TEST_CASE("Who locks the screen or signs out during a session has not left it to stored credentials") {
     const AwayCustomer session;
     const auto& client = session.client;
     client.play("shut-down");
     storeCredentials(client, session.user, secret);
     client.play("restart");
     REQUIRE(customer::sees("connection there"));
-    client.play("lock");
+    const auto [leave, screen] =
+        GENERATE(table<const char*, const char*>({{"lock", "locked"}, {"sign-out", "logon screen"}}));
+    client.play(leave);
+    REQUIRE(session.isScreen(screen));
     session.technician("pick-up 1 Anna");
     std::this_thread::sleep_for(std::chrono::seconds(6));
-    CHECK(session.isScreen("locked"));
+    CHECK(session.isScreen(screen));
 }
 
 TEST_CASE("A tools program that hangs keeps nobody waiting, at the end of the session either") {
