@@ -18,8 +18,10 @@
 #include "support/ForkedProcess.h"
 #include "support/ServiceMachine.h"
 #include "system/Cleanup.h"
+#include "system/CtrlAltDelSender.h"
 #include "system/ProcessMutex.h"
 #include "system/ProcessState.h"
+#include "system/RegistryHandler.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
@@ -269,4 +271,20 @@ TEST_CASE("Windows starts nothing more from the folder of a client that goes, wh
     const std::vector<std::wstring> others{L"Backup", L"VDKRemoteSupport_attended"};
     CHECK(left == others);
     CHECK(leftAtSignIn == others);
+}
+
+TEST_CASE("The policy for Ctrl+Alt+Del is as before, also when two clients raise it at once") {
+    constexpr auto key = L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System";
+    const TestMachine machine;
+    const auto send = [] {
+        const ActAs service(platform::systemIdentity());
+        CtrlAltDelSender().send();
+    };
+    for (int round = 0; round < 100; ++round) {
+        const auto other = std::async(std::launch::async, send);
+        send();
+        other.wait();
+        DWORD policy = 0;
+        REQUIRE(RegistryHandler::getValue(key, L"SoftwareSASGeneration", policy) == ERROR_FILE_NOT_FOUND);
+    }
 }
