@@ -2,15 +2,48 @@
 
 #include <cstring>
 
+#include "common/Folders.h"
 #include "common/logging/Logger.h"
+#include "common/params/JsonFileParams.h"
+#include "system/SafeStoreWin.h"
 #include "text/Text.h"
 #include "wincred.h"
 #include "windows.h"
 
 namespace common::credentialstorage {
+namespace {
 
-bool CredentialStorage::save(const std::wstring& target, const std::wstring& user,
-                             const std::wstring& secret) {
+// In the name of a user it acts as that one.
+bool isService() {
+    SID system{};
+    DWORD size = sizeof(system);
+    BOOL isMember = FALSE;
+    return CreateWellKnownSid(WinLocalSystemSid, nullptr, &system, &size) &&
+           CheckTokenMembership(nullptr, &system, &isMember) && isMember;
+}
+
+// Only the system account can read it.
+class ServiceFile {
+public:
+    bool save(const std::wstring& target, const std::wstring& user, const std::wstring& secret) {
+        return _content.setValue(text::toUtf8(target), text::toUtf8(user + L'\n' + secret));
+    }
+    bool load(const std::wstring& target, std::wstring& user, std::wstring& secret) const {
+        const auto both = text::toWide(_content.getValue(text::toUtf8(target)));
+        const auto end = both.find(L'\n');
+        if (end >= both.size() - 1) return false;
+        user = both.substr(0, end);
+        secret = both.substr(end + 1);
+        return true;
+    }
+
+private:
+    JsonFileParams _file{text::toWide((util::getAppDataFolder() / "credentials.json").string()),
+                         IParams::AccessLevel::ReadWrite};
+    SafeStoreWin _content{_file, {}, "credentials"};
+};
+
+bool write(const std::wstring& target, const std::wstring& user, const std::wstring& secret) {
     // What is stored is UTF-16 without a terminator, as on every other computer.
     auto units = text::toUtf16(secret);
 
@@ -21,9 +54,15 @@ bool CredentialStorage::save(const std::wstring& target, const std::wstring& use
     credential.CredentialBlob = reinterpret_cast<BYTE*>(units.data());
     credential.Persist = CRED_PERSIST_LOCAL_MACHINE;
     credential.UserName = const_cast<LPWSTR>(user.c_str());
+    return CredWriteW(&credential, 0);
+}
 
+} // namespace
+
+bool CredentialStorage::save(const std::wstring& target, const std::wstring& user,
+                             const std::wstring& secret) {
     Logger logger("CredentialStorage");
-    if (!CredWriteW(&credential, 0)) {
+    if (!(isService() ? ServiceFile().save(target, user, secret) : write(target, user, secret))) {
         logger.error("Could not save credentials to credential storage.");
         return false;
     }
@@ -32,6 +71,8 @@ bool CredentialStorage::save(const std::wstring& target, const std::wstring& use
 }
 
 bool CredentialStorage::load(const std::wstring& target, std::wstring& user, std::wstring& secret) {
+    const bool isOfService = isService();
+    if (isOfService && ServiceFile().load(target, user, secret)) return true;
     CREDENTIALW* credential = nullptr;
     if (!CredReadW(target.c_str(), CRED_TYPE_GENERIC, 0, &credential)) return false;
 
@@ -44,6 +85,8 @@ bool CredentialStorage::load(const std::wstring& target, std::wstring& user, std
         secret = text::fromUtf16(units);
     }
     CredFree(credential);
+    // An earlier version has left it there.
+    if (complete && isOfService && save(target, user, secret)) write(target, {}, {});
     return complete;
 }
 

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "common/Folders.h"
 #include "support/ActAs.h"
 #include "support/TestMachine.h"
 #include "wincred.h"
@@ -58,6 +59,34 @@ TEST_CASE("a secret is stored as UTF-16 without a terminator") {
     CHECK(std::memcmp(credential->CredentialBlob, u"12\u00e445", 10) == 0);
     CHECK(std::wstring(credential->TargetName) == L"proxy");
     CredFree(credential);
+}
+
+TEST_CASE(
+    "what a service keeps goes with its installation, also what an earlier version has kept elsewhere") {
+    const TestMachine machine;
+    const ActAs services(platform::systemIdentity());
+    const auto file = common::util::getAppDataFolder() / "credentials.json";
+    std::filesystem::remove(file);
+    wchar_t user[] = L"anna", target[] = L"proxy";
+    char16_t secret[] = u"geheim";
+    CREDENTIALW earlier{};
+    earlier.Type = CRED_TYPE_GENERIC;
+    earlier.Persist = CRED_PERSIST_LOCAL_MACHINE;
+    earlier.TargetName = target;
+    earlier.UserName = user;
+    earlier.CredentialBlob = reinterpret_cast<BYTE*>(secret);
+    earlier.CredentialBlobSize = sizeof(secret) - sizeof(*secret);
+    if (GENERATE(true, false))
+        REQUIRE(CredWriteW(&earlier, 0));
+    else
+        REQUIRE(CredentialStorage().save(target, user, L"geheim"));
+    for (int i = 0; i < 2; ++i) {
+        const Loaded loaded(target);
+        CHECK(loaded.user == user);
+        CHECK(loaded.secret == L"geheim");
+    }
+    std::filesystem::remove(file);
+    CHECK_FALSE(Loaded(target).found);
 }
 
 TEST_CASE("credentials belong to one account and lie nowhere in the clear") {
