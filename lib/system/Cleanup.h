@@ -18,14 +18,15 @@ void endUpdate();
 void removeStarts();
 
 // Starts such a file for the running program's own folder, unless the parameter "NoDel" is set. False when
-// that fails; nothing is removed then. With an agent, its registry entries go too; any other client may have
+// that fails; no file is removed then. With an agent, its registry entries go too; any other client may have
 // been told of a company whose agent stays.
 bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 
 // An agent's service is what always comes back, and so it is the service that removes an agent: from its next
 // start on, it deletes the running program's folder and then itself. That takes no room on the disk, and
 // nobody else does it, who might still be at it when the next agent comes. False where there is no such
-// service, or "NoDel" is set.
+// service, or "NoDel" is set. In any case the provider of the logon screen goes, unless another agent uses
+// it.
 bool decideRemoval(IParams& params, const std::wstring& service);
 // The service of the running program's folder, also when it already removes that; empty when there is none.
 std::wstring findAgentsService();
