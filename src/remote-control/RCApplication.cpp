@@ -10,6 +10,7 @@
 #include "common/params/Parameters.h"
 #include "remote-control/InputReach.h"
 #include "remote-control/ScreenCapturerFactory.h"
+#include "screen/input/CustomersPlace.h"
 #include "screen/runtime/LogWriter.h"
 #include "surroundings/Surroundings.h"
 
@@ -435,13 +436,32 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
         _logger.warning("A rectangle outside of the monitor is not drawn");
         return;
     }
-    if (!_whiteboard->setBoardSize(area.left + x, area.top + y, width, height) || !_whiteboard->show()) {
+    const RECT place{area.left + x, area.top + y, area.left + x + width, area.top + y + height};
+    if (customersplace::isCoveredBy(place)) {
+        _whiteboard->clear();
+        return;
+    }
+    if (!_whiteboard->setBoardSize(place.left, place.top, width, height) || !_whiteboard->show()) {
         _logger.error("Failed to set board size or show for latency rectangle drawing");
         return;
     }
     if (!_whiteboard->drawRectangle(0, 0, width, height, red, green, blue)) {
         _logger.error("Failed to draw a rectangle for latency on the whiteboard");
     }
+    watchPainting();
+}
+
+// The customer may open a window there.
+void RCApplication::watchPainting() {
+    constexpr std::int64_t lookMs = 200;
+    if (std::exchange(_isPaintingWatched, true)) return;
+    _queue->push(
+        [this](bool& runAgain, std::uint32_t) {
+            if (_whiteboard && customersplace::isCoveredBy(_whiteboard->place())) _whiteboard->clear();
+            runAgain = _isPaintingWatched =
+                _whiteboard && _whiteboard->place().left < _whiteboard->place().right;
+        },
+        lookMs);
 }
 
 } // namespace rc

@@ -82,6 +82,7 @@ private:
     // What the technician's page asks for.
     void selectMonitor(std::int32_t id);
     void draw(const datachannel::DrawRectangle& rectangle);
+    void watchPainting();
 
     void post(std::function<void()> work);
     bool build();
@@ -121,6 +122,7 @@ private:
     bool _isConnected = false;
     bool _isChannelBroken = false;
     bool _isPongReported = false;
+    bool _isPaintingWatched = false;
     // Nothing before the first answer.
     std::optional<bool> _isInputFailing;
 };

@@ -1,6 +1,6 @@
 #include "remote-control/Whiteboard.h"
 
-#include "wingdi.h"
+#include "windows.h"
 
 namespace rc {
 namespace {
@@ -60,6 +60,7 @@ bool Whiteboard::clear() {
 
 bool Whiteboard::setBoardSize(int x, int y, int width, int height) {
     if (!isValid()) return false;
+    _place = {x, y, x + width, y + height};
     // Above every program, but never above what the customer's own windows have put there since: a technician
     // could paint over the buttons that pause and end.
     constexpr UINT flags = SWP_ASYNCWINDOWPOS | SWP_NOACTIVATE | SWP_NOZORDER;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/logging/Logger.h"
-#include "windows.h"
+#include "wingdi.h"
 
 namespace rc {
 
@@ -21,9 +21,13 @@ public:
     // On the board.
     bool drawRectangle(int x, int y, int width, int height, int red, int green, int blue);
 
+    const RECT& place() const { return _place; }
+
 private:
     common::Logger _logger{"Whiteboard"};
     HWND _window = nullptr;
+    // Without a size while nothing is painted.
+    RECT _place{};
 };
 
 } // namespace rc

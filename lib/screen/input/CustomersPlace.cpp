@@ -1,9 +1,12 @@
 #include "screen/input/CustomersPlace.h"
 
+#include <algorithm>
+
 #include "common/Folders.h"
+#include "screen/display/Window.h"
 #include "system/ClientProcess.h"
 #include "system/SessionProcesses.h"
-#include "wingdi.h"
+#include "winuser.h"
 
 namespace customersplace {
 namespace {
@@ -30,6 +33,17 @@ bool isMetBy(const QDMMouseInput& step) {
 
 bool isInFront() {
     return isOurs(GetForegroundWindow());
+}
+
+bool isCoveredBy(const RECT& painting) {
+    const auto windows = QDMGetDesktopWindows();
+    return std::any_of(windows.begin(), windows.end(), [&](const auto& window) {
+        WINDOWINFO its{sizeof(WINDOWINFO), {}, 0};
+        return GetWindowInfo(window.GetHandle(), &its) && (its.dwStyle & WS_CAPTION) &&
+               its.rcWindow.left < painting.right && painting.left < its.rcWindow.right &&
+               its.rcWindow.top < painting.bottom && painting.top < its.rcWindow.bottom &&
+               isOurs(window.GetHandle());
+    });
 }
 
 } // namespace customersplace

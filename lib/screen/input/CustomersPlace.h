@@ -1,6 +1,7 @@
 #pragma once
 
 #include "screen/input/MouseInjector.h"
+#include "wingdi.h"
 
 // The client's windows, also those of another installation. There the customer says what the technician may
 // do. They ignore what is pressed for a technician; but their frames belong to the system, and what is
@@ -11,5 +12,8 @@ namespace customersplace {
 bool isMetBy(const QDMMouseInput& step);
 // Whether it has the keyboard.
 bool isInFront();
+// Whether any of them would lose something to what is painted there. Those without a title come back to the
+// top by themselves.
+bool isCoveredBy(const RECT& painting);
 
 } // namespace customersplace
