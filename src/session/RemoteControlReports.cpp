@@ -3,6 +3,7 @@
 #include "common/params/Parameters.h"
 #include "session/CtrlAltDel.h"
 #include "session/ServiceApplication.h"
+#include "system/SessionProcesses.h"
 
 namespace solvane::service {
 
@@ -45,6 +46,17 @@ void ServiceApplication::addRemoteControlReports() {
         if (isUnderWay || (now < _nextCtrlAltDel && !_customersWindows.isUserAway())) return;
         _nextCtrlAltDel = now + ctrlAltDelRest;
         _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), true);
+        _taskQueue->push(
+            [this](bool& runAgain, std::uint32_t) {
+                using namespace common::wts;
+                // Who locks the screen there has gone.
+                runAgain =
+                    !_customersWindows.isUserAway() &&
+                    (_ctrlAltDel.wait_for(0s) != std::future_status::ready ||
+                     FindProcessInSession(WTSGetActiveConsoleSessionId(), L"LogonUI.exe") != noProcess);
+                if (runAgain) _nextCtrlAltDel = std::chrono::steady_clock::now() + ctrlAltDelRest;
+            },
+            1000);
     });
     _messages.on<ScreenBlankingResult>(remoteControl, [this](const ScreenBlankingResult& result) {
         _session.sendScreenBlankingResult(result.blanked);

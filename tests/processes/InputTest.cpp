@@ -286,8 +286,8 @@ TEST_CASE(
 
     // By the tools program, or by the service when that is missing.
     const auto isRaisedBy = [&](const std::string& program) {
-        browser.click("#screen button", "Ctrl+Alt+Del");
         return Installation::waitFor([&] {
+            browser.click("#screen button", "Ctrl+Alt+Del");
             const auto journal = session.client.play("journal");
             const auto line = journal.rfind("Ctrl+Alt+Del");
             return line != std::string::npos && journal.rfind(program, line) != std::string::npos;
@@ -295,9 +295,10 @@ TEST_CASE(
     };
     CHECK(isRaisedBy("VeyradeskTools32.exe"));
     std::filesystem::remove(session.client.folder() / "VeyradeskTools32.exe");
-    // One after the other would keep the customer from their own buttons.
+    // One after the other would keep the customer from their own buttons. The machine's page stays for 10 s.
+    std::this_thread::sleep_for(std::chrono::seconds(13));
     browser.click("#screen button", "Ctrl+Alt+Del");
-    std::this_thread::sleep_for(std::chrono::seconds(10));
+    std::this_thread::sleep_for(std::chrono::seconds(2));
     const auto journal = session.client.play("journal");
     CHECK(journal.find("Ctrl+Alt+Del") == journal.rfind("Ctrl+Alt+Del"));
     CHECK(isRaisedBy("VeyradeskProcessChecker.exe"));
