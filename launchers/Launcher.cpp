@@ -1,14 +1,39 @@
 // Starts one of the client's processes. All of them stand in one library.
 
 #include <dlfcn.h>
+#include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
 
 #include "entry/EntryPoints.h"
 #include "platform/system/FileOwner.h"
 
+namespace {
+
+// They are meant for other programs of the signed-in user, and somebody else may have set them: a technician.
+// They would say what the client's windows look like, who sees them and clicks there, and which code is
+// loaded beside it.
+void forgetOthersWishes() {
+    std::vector<std::string> names;
+    for (char** entry = environ; *entry; ++entry) {
+        const std::string_view variable(*entry);
+        for (const std::string_view reader : {"QT_", "QML", "OPENSSL_"}) {
+            if (variable.substr(0, reader.size()) == reader)
+                names.emplace_back(variable.substr(0, variable.find('=')));
+        }
+    }
+    for (const auto& name : names) unsetenv(name.c_str());
+}
+
+} // namespace
+
 int main() {
+    forgetOthersWishes();
     // From exactly here, and only our own: in a folder of downloads, others may have put files under all
     // names that a search would try.
     const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();

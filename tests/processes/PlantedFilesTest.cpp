@@ -234,20 +234,31 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     CHECK(namesIn(client.folder()) == files);
 }
 
-TEST_CASE("The windows of a client from a folder for everybody load the system's plugins") {
+TEST_CASE("The windows of a client load the system's plugins, and nothing that others have prepared") {
     if (geteuid() != 0) return;
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
     const MachineScreen screen;
     openToEverybody(client.folder());
+    // A technician can set them for all programs of the customer's.
+    const auto settings = client.machine().folder() / "settings",
+               planted = settings.parent_path() / "planted.so";
+    fs::copy(built("tests/PlantedCode.so"), planted);
+    std::ofstream(settings)
+        << "openssl_conf = all\n[all]\nproviders = list\n[list]\none = its\n[its]\nmodule = "
+        << planted.string() << "\nactivate = 1\n";
+    setenv("OPENSSL_CONF", settings.c_str(), 1);
+    setenv("QT_PLUGIN_PATH", (client.folder() / "plugins").c_str(), 1);
+    setenv("QT_QPA_PLATFORM", "vnc", 1);
     REQUIRE(client.waitForExit(client.start(service)) == 0u);
     const auto windows = client.waitForProcess("VeyradeskUi.exe");
     std::string loaded;
     REQUIRE(Installation::waitFor([&] {
         loaded = contentsOf("/proc/" + std::to_string(windows) + "/maps");
-        return contains(loaded, "/platforms/");
+        return contains(loaded, "/libQt5XcbQpa.so");
     }));
     CHECK_FALSE(contains(loaded, client.folder().string()));
+    CHECK_FALSE(fs::exists(planted.string() + ".ran"));
 }
 
 TEST_CASE("A client that may not write where it lies begins elsewhere") {

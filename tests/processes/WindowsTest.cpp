@@ -103,8 +103,9 @@ private:
 // The customer's windows on a screen of their own, with a service that speaks for the test.
 struct Windows {
     Windows() : Windows(R"("ChatEnabled":1,"ApplicationType":1)") { REQUIRE(chatIsActive()); }
-    explicit Windows(const std::string& parameters, const std::string& size = "1280x800")
+    explicit Windows(const std::string& parameters, const std::string& size = "1280x800", int dpi = 96)
         : screen(size), service(client) {
+        run("echo Xft.dpi: " + std::to_string(dpi) + " | xrdb -nocpp -merge");
         client.install(built("bin/VeyradeskUi.exe"), program);
         write(client, parameters);
         process = static_cast<pid_t>(client.start(program));
@@ -309,8 +310,7 @@ TEST_CASE_METHOD(Windows,
 TEST_CASE(
     "with letters twice as large the place to write is in reach on a laptop, also beside the sharing bar") {
     const std::string size = GENERATE("1366x768", "1280x800");
-    setenv("QT_SCALE_FACTOR", "2", 1);
-    const Windows windows(R"("ChatEnabled":1,"ApplicationType":1,"Lang":"de")", size);
+    const Windows windows(R"("ChatEnabled":1,"ApplicationType":1,"Lang":"de")", size, 192);
     windows.service.say(TechnicianAccess{true, true});
     struct Place {
         int width = 0, height = 0, top = 0;
@@ -342,7 +342,6 @@ TEST_CASE(
     REQUIRE(dialogIsActive("Open"));
     const auto files = find([](const Place& place) { return place.width > 1000; });
     CHECK(files.top - 22 + files.height <= bar.top);
-    unsetenv("QT_SCALE_FACTOR");
 }
 
 TEST_CASE("files go where the customer says, with the keyboard alone") {
