@@ -284,8 +284,17 @@ TEST_CASE("Nothing that a technician does with the mouse reaches the client's ow
     click(100, 100);
     // What is dragged there stays outside, and so does the mouse: the customer's next click would be there.
     click(300, 100);
+    CHECK(witness.next("m +b1 m m -b1 ") == "m +b1 m m -b1 ");
+    CHECK(pointer() == "x:300 y:300\n");
     click(310, 320);
-    CHECK(witness.next("m +b1 -b1 m +b1 m -b1 +b4 -b4 ") == "m +b1 -b1 m +b1 m -b1 +b4 -b4 ");
+    CHECK(witness.next("m +b1 m -b1 +b4 -b4 ") == "m +b1 m -b1 +b4 -b4 ");
+    // It may cross them, and is let go outside also by whatever else ends the control.
+    technician.mouse(Mouse::Press, Mouse::Left, 300, 300);
+    technician.mouse(Mouse::Move, 0, 100, 100);
+    CHECK(Installation::waitFor([] { return pointer() == "x:100 y:100\n"; }));
+    technician.server->ReleasePressedButtons();
+    CHECK(witness.next("m +b1 m m -b1 ") == "m +b1 m m -b1 ");
+    CHECK(pointer() == "x:300 y:300\n");
 }
 
 TEST_CASE("A backlog loses moves that another one follows, and nothing else") {

@@ -5,7 +5,8 @@
 
 // The client's windows, also those of another installation. There the customer says what the technician may
 // do. They ignore what is pressed for a technician; but their frames belong to the system, and what is
-// dragged comes from elsewhere. So nothing is played while it would get there.
+// dragged comes from elsewhere. So nothing is played while it would get there, but for the moves of what is
+// only dragged across them.
 namespace customersplace {
 
 // Whether such a step would happen there.

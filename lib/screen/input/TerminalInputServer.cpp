@@ -211,6 +211,7 @@ void CQDMTerminalInputServer::inject(const Event& event) {
     // Whatever has the screen, and whoever waits. What was sent before the customer's touch yields to it too:
     // a technician who sends a lot at once and then nothing would keep their mouse for minutes.
     if (std::get_if<ReleaseAll>(&event) || isOverridden()) {
+        leaveCustomersPlace();
         _mouse.releaseButtons();
         _keyboard.ReleaseAllKeys();
         return;
@@ -218,13 +219,29 @@ void CQDMTerminalInputServer::inject(const Event& event) {
     if (_isInterrupted) return;
     const bool isReachable = _desktop.attach();
     if (const auto* const mouse = std::get_if<QDMMouseInput>(&event)) {
-        const bool isMet = customersplace::isMetBy(*mouse);
-        // The wheel is meant for where the mouse did not get.
-        if (mouse->flags & MOUSEEVENTF_ABSOLUTE) _isKeptOut = isMet;
-        const bool isAllowed = isReachable && !isMet && !_isKeptOut;
-        if (isAllowed || mouse->isRelease()) _mouse.inject(*mouse);
+        injectMouse(*mouse, isReachable);
     } else if (const auto& key = std::get<QDMKeyboardPacket>(event);
                key.isRelease() || (isReachable && !customersplace::isInFront())) {
         _keyboard.HandlePacket(key);
     }
+}
+
+void CQDMTerminalInputServer::injectMouse(const QDMMouseInput& step, bool isReachable) {
+    const bool isMet = customersplace::isMetBy(step);
+    // The wheel is meant for where the mouse did not get.
+    if (step.flags & MOUSEEVENTF_ABSOLUTE) _isKeptOut = isMet;
+    if (step.isMove()) {
+        // What is dragged from elsewhere may cross them.
+        if (!isReachable || (isMet && !_mouse.isHolding())) return;
+        _isCrossing = isMet;
+        if (!isMet) _lastOutside = step;
+        return _mouse.inject(step);
+    }
+    if (step.isRelease() && isMet) leaveCustomersPlace();
+    if ((isReachable && !isMet && !_isKeptOut) || step.isRelease()) _mouse.inject(step);
+}
+
+// Nothing is dropped there, and the customer's next click is not there either.
+void CQDMTerminalInputServer::leaveCustomersPlace() {
+    if (std::exchange(_isCrossing, false)) _mouse.inject(_lastOutside);
 }
