@@ -29,6 +29,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr auto originFile = "origin";
+constexpr std::uintmax_t leastRoom = 1 << 20;
 
 constexpr const char* programs[] = {
 #include "ProgramNames.inc"
@@ -88,11 +89,14 @@ fs::path findCopy(const std::string& origin) {
     return {};
 }
 
-// Empty when there is no room for it.
-fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin) {
+// Empty when there is no room for it, or another reason that `error` tells.
+fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin,
+                  std::error_code& error) {
     fs::path base, folder;
+    error = std::make_error_code(std::errc::no_space_on_device);
     if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
-    std::error_code error, unknown;
+    error.clear();
+    std::error_code unknown;
     for (const auto* const name : programs) {
         if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
         // Without a program whose name somebody else has taken, a session would go on that nobody sees.
@@ -101,13 +105,18 @@ fs::path makeCopy(const fs::path& here, const std::string& params, const std::st
         else
             error = std::make_error_code(std::errc::permission_denied);
     }
-    if (!error && write(folder / originFile, origin) && write(folder / sessionFile, params)) return folder;
+    // The session keeps there what its customer says.
+    const bool hasRoom = error || fs::space(folder, error).available >= leastRoom;
+    if (!error && hasRoom && write(folder / originFile, origin) && write(folder / sessionFile, params))
+        return folder;
+    if (!error) error = std::make_error_code(std::errc::no_space_on_device);
     util::deleteFolderTree(folder, nullptr);
     return {};
 }
 
-std::optional<int> runIn(const fs::path& folder, std::vector<std::string> arguments) {
-    const auto program = folder / text::toUtf8(helper::GetExecutableName(helper::ApplicationType::Attended));
+std::optional<int> runIn(const fs::path& folder, helper::ApplicationType type,
+                         std::vector<std::string> arguments) {
+    const auto program = folder / text::toUtf8(helper::GetExecutableName(type));
     arguments.front() = program.string();
     std::vector<std::wstring> line;
     for (const auto& argument : arguments) line.push_back(text::toWide(argument));
@@ -144,9 +153,15 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     // Without a session's file, only the place tells whose client it is.
     const auto origin = hasParams ? session : here.string();
     auto folder = findCopy(origin);
-    if (folder.empty()) folder = makeCopy(here, session, origin);
-    const auto result = isOwnPlace(folder) ? runIn(folder, std::move(arguments)) : std::nullopt;
+    std::error_code error;
+    if (folder.empty()) folder = makeCopy(here, session, origin, error);
+    const auto result =
+        isOwnPlace(folder) ? runIn(folder, helper::ApplicationType::Attended, arguments) : std::nullopt;
     if (result) return result;
+    // Who has clicked it reads no console.
+    const auto reason = error == std::errc::no_space_on_device ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED;
+    runIn(here, helper::ApplicationType::AttendedUi,
+          {{}, std::string("-") + param::Failure.name, std::to_string(reason)});
     std::fprintf(
         stderr,
         "The client can't run in %s, and has no room elsewhere. Free some room on the disk, or move it "

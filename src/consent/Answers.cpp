@@ -36,7 +36,9 @@ auto isAbout(const std::string& user, const std::string& technician, Question qu
 
 Answers::Answers(common::ISafeStore& store, bool hasCustomer) : _store(store), _hasCustomer(hasCustomer) {
     const auto kept = store.getValue(storeKey);
-    const bool isRead = kept.empty() || persistence::deserializeUnder(member, kept, _record);
+    // A version before this one has written down each answer by itself.
+    const bool isRead =
+        kept.empty() ? !store.hasValue("Technician") : persistence::deserializeUnder(member, kept, _record);
     // Where it was lost, everybody is asked for.
     if (!isRead || store.hasValue(common::SessionStore::lostKey))
         _record.isAnybodyAsked = _record.hasRefused = true;
