@@ -111,6 +111,8 @@ void RebootController::onIpcClientConnected(const std::string& name) {
 void RebootController::openChatPage() {
     const auto url = _params.chatUrl();
     if (!_params.isRebooted() || url.empty() || !_rights.isOnlyCustomer()) return;
+    // The address is the customer's key to the session, and whoever helps sees the screen.
+    if (_params.hasChat()) return _params.setRebooted(false);
     const auto shown = common::maskUrl(url);
     if (!common::util::opensInBrowser(url)) {
         _logger.warning("'%s' is no web address and stays closed", shown.c_str());

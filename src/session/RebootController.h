@@ -11,8 +11,8 @@
 
 namespace solvane::service {
 
-// Restarts the computer for the technician, and brings the customer back to the page with the chat
-// afterwards, whoever has restarted it.
+// Restarts the computer for the technician. Afterwards, whoever has restarted it, it brings a customer who
+// has no chat in the windows back to the page with it.
 class RebootController final : private ISessionControllerClient, private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object.

@@ -28,20 +28,17 @@ struct HelpedCustomer : SupportSession {
 
     void goesOn() const {
         CHECK(isListedAs("picked up by Anna, VM, PIN"));
-        CHECK(customer::sees("/chat"));
         CHECK(customer::sees("chat Anna: Before."));
-        // A link that comes back later opens nothing.
-        backend.tell("cut");
-        CHECK(customer::sees("SessionReconnecting"));
         technician("chat 1 After.");
         CHECK(customer::sees("chat Anna: After."));
-        CHECK(count(customer::play("look"), "website ") == 1);
+        // The technician would see the address, which lets people in.
+        CHECK(count(customer::play("look"), "website ") == 0);
     }
 };
 
 } // namespace
 
-TEST_CASE("After a restart the session goes on, and the page with the chat opens once") {
+TEST_CASE("After a restart the session goes on") {
     const bool isByTechnician = GENERATE(true, false);
     const bool isService = GENERATE(true, false);
     INFO(isByTechnician << isService);
@@ -51,7 +48,7 @@ TEST_CASE("After a restart the session goes on, and the page with the chat opens
     CHECK(count(session.client.play("journal"), "The machine restarts.") == 1);
 }
 
-TEST_CASE("As a service the client is back before anybody signs in, and the page waits for the user") {
+TEST_CASE("As a service the client is back before anybody signs in") {
     const HelpedCustomer session({"-regsvc"});
     session.client.play("set sign-in-at-start no");
     session.restart(true);
@@ -73,8 +70,23 @@ TEST_CASE("Where the user may not restart the computer, the session stays") {
     CHECK(customer::sees("chat Anna: Still here?"));
 }
 
+TEST_CASE("After a restart, who has no chat in the windows finds it on its page, which opens once") {
+    const ScreenSession session("800x600", R"("ChatEnabled":"0")", ScreenSession::Client::Service);
+    session.client.play("set sign-in-at-start no");
+    session.client.play("restart");
+    session.client.waitForProcess(processChecker);
+    session.client.play("sign-in");
+    REQUIRE(customer::sees("/chat"));
+    session.backend.tell("cut");
+    CHECK(customer::sees("SessionReconnecting"));
+    session.backend.tell("pick-up 1 Anna");
+    session.backend.tell("chat 1 After.");
+    CHECK(customer::sees("chat Anna: After."));
+    CHECK(count(customer::play("look"), "website ") == 1);
+}
+
 TEST_CASE("After a restart no other address than a web page's is opened") {
-    const ScreenSession session("800x600", R"("ChatUrl":"file:\/\/\/etc\/passwd")",
+    const ScreenSession session("800x600", R"("ChatEnabled":"0","ChatUrl":"file:\/\/\/etc\/passwd")",
                                 ScreenSession::Client::Service);
     REQUIRE(session.client.waitForLog("VeyradeskService.exe", "start heartbeat checking", "srv"));
     session.client.play("restart");
