@@ -1,5 +1,6 @@
 #include "widgets/WindowApplication.h"
 
+#include <fontconfig/fontconfig.h>
 #include <QAbstractButton>
 #include <QAbstractNativeEventFilter>
 #include <QDebug>
@@ -91,6 +92,8 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
+    // With a small file among the user's own, a technician could have every text written in other letters.
+    FcConfigEnableHome(FcFalse);
     auto application = std::make_unique<QApplication>(argumentCount, argumentValues);
     static IgnoresTechnicians technicians;
     application->installNativeEventFilter(&technicians);

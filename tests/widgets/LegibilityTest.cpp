@@ -1,7 +1,10 @@
+#include <fstream>
 #include <map>
 #include <optional>
 #include <set>
 
+#include <QDir>
+#include <QFontDatabase>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -141,4 +144,15 @@ TEST_CASE_METHOD(WindowsFixture, "every button in every window shows that the ke
         }
     });
     CHECK(count > 30);
+}
+
+TEST_CASE("no file of the user's takes the letters away") {
+    const QTemporaryDir home;
+    REQUIRE(QDir(home.path()).mkpath(".config/fontconfig"));
+    std::ofstream(home.filePath(".config/fontconfig/fonts.conf").toStdString())
+        << "<fontconfig><selectfont><rejectfont><glob>*</glob></rejectfont></selectfont></fontconfig>";
+    setenv("HOME", home.path().toUtf8(), 1);
+    unsetenv("XDG_CONFIG_HOME");
+    const WindowsFixture windows;
+    CHECK_FALSE(QFontDatabase().families().isEmpty());
 }
