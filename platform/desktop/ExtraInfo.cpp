@@ -2,6 +2,9 @@
 
 #include <xcb/xinput.h>
 
+#include <algorithm>
+
+#include "platform/desktop/InputDevices.h"
 #include "winuser.h"
 
 namespace {
@@ -12,6 +15,15 @@ constexpr std::uint8_t bits = 32;
 
 bool isInput(int type) {
     return type >= XCB_KEY_PRESS && type <= XCB_MOTION_NOTIFY;
+}
+
+// Anybody can send such a message. But no program plays the customer's own mouse, and that says itself what
+// comes from it.
+bool isFromCustomersMouse(const xcb_ge_generic_event_t& event) {
+    const auto source = reinterpret_cast<const xcb_input_button_press_event_t&>(event).sourceid;
+    const auto devices = platform::inputDevices(platform::ownScreen());
+    return std::any_of(devices.begin(), devices.end(),
+                       [&](const auto& device) { return !device.isPlayed && device.id == source; });
 }
 
 } // namespace
@@ -35,8 +47,9 @@ LPARAM GetMessageExtraInfo(const void* message) {
         const auto& told = reinterpret_cast<const xcb_client_message_event_t&>(event);
         if (told.type == type && told.format == bits) extraInfo = told.data.data32[0];
     }
+    if (!extraInfo) return 0;
+    if (kind != XCB_GE_GENERIC) return isInput(kind) ? extraInfo : 0;
     // What comes by the extension counts alike.
-    const bool isMeant = isInput(
-        kind == XCB_GE_GENERIC ? reinterpret_cast<const xcb_ge_generic_event_t&>(event).event_type : kind);
-    return isMeant ? extraInfo : 0;
+    const auto& input = reinterpret_cast<const xcb_ge_generic_event_t&>(event);
+    return isInput(input.event_type) && !isFromCustomersMouse(input) ? extraInfo : 0;
 }

@@ -7,9 +7,11 @@
 #include <memory>
 
 #include "interprocess/IpcMessage.h"
+#include "platform/desktop/ExtraInfo.h"
 #include "screen/input/Marker.h"
 #include "screen/input/MouseInjector.h"
 #include "support/Contents.h"
+#include "support/CustomerHand.h"
 #include "support/HostPrograms.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenSession.h"
@@ -150,6 +152,17 @@ TEST_CASE("What a technician presses does nothing in these windows, however it g
 
     click(pause);
     CHECK(windows.service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+
+    // Any program can send the sign by which the technician's are known.
+    const auto send = [](ULONG_PTR sign) {
+        platform::sendExtraInfo(platform::ownScreen(), sign);
+        xcb_flush(platform::ownScreen().connection());
+        std::this_thread::sleep_for(1s);
+    };
+    send(injectionMarker);
+    CustomerHand().click();
+    CHECK(windows.service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
+    send(0);
 
     // Nor does a menu that the customer has left open keep the technician from other programs.
     const auto pressed = client.machine().folder() / "pressed";

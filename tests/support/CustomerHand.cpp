@@ -38,6 +38,11 @@ void CustomerHand::tap(xcb_keycode_t key) const {
     release(key);
 }
 
+void CustomerHand::click() const {
+    fake(XCB_INPUT_DEVICE_BUTTON_PRESS, 1, _mouse);
+    fake(XCB_INPUT_DEVICE_BUTTON_RELEASE, 1, _mouse);
+}
+
 // XCB has no request for this one, which is longer than the others.
 void CustomerHand::moveMouse(int x, int y) const {
     struct {

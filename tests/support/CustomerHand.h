@@ -11,6 +11,7 @@ public:
     void press(xcb_keycode_t key) const;
     void release(xcb_keycode_t key) const;
     void tap(xcb_keycode_t key) const;
+    void click() const;
     // By so many pixels.
     void moveMouse(int x, int y) const;
 
