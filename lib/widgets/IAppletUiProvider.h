@@ -36,6 +36,7 @@ public:
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showFileBrowserPermissionDialog(
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
+    // Who closes this one has not answered: any program can.
     virtual void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) = 0;
 
     // Hears whether there are questions on the screen: before each one can be seen, and when it has gone.

@@ -102,20 +102,22 @@ void UiApplication::showWindows() {
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
     _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
-    if (CustomersWord().stands(No::Leaving)) askAgainToEnd();
-}
-
-// The windows before these have gone with the question. Whoever ends them whenever it is asked must not keep
-// the customer here.
-void UiApplication::askAgainToEnd() {
-    constexpr std::int64_t mostTimes = 2;
+    if (!CustomersWord().stands(No::Leaving)) return;
+    // The windows before these have gone with the question.
     CustomersWord().add(No::Leaving);
-    if (CustomersWord().count(No::Leaving) <= mostTimes) return askToEnd();
-    _logger.warning("The question whether to end the session can't be answered, it ends");
-    closeRequest(UiCloseType::EndSession);
+    askToEnd();
 }
 
+// Whoever closes the question whenever it is asked, or ends the windows with it, must not keep the customer
+// here.
 void UiApplication::askToEnd() {
+    constexpr std::int64_t mostTimes = 2;
+    // Impatient clicks are one.
+    if (!CustomersWord().isFresh(No::Leaving)) CustomersWord().add(No::Leaving);
+    if (CustomersWord().count(No::Leaving) > mostTimes) {
+        _logger.warning("The question whether to end the session can't be answered, it ends");
+        return closeRequest(UiCloseType::EndSession);
+    }
     _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
         // Windows that close with the session have no answer.
         if (_isDestroyed) return;
@@ -229,7 +231,6 @@ void UiApplication::close(const CloseRequest& request) {
         closeRequest(request.type);
         return;
     }
-    if (!CustomersWord().stands(No::Leaving)) CustomersWord().add(No::Leaving);
     askToEnd();
 }
 

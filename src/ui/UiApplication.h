@@ -48,7 +48,6 @@ private:
     void heed(Kind service);
     void heedEnd(Kind from);
     void showWindows();
-    void askAgainToEnd();
     void askToEnd();
     void wireChatWindow();
     void setText(const Kind& from, const interprocess::ipcmessages::SetTextClipboardRequest& request);

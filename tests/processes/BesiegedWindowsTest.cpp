@@ -300,14 +300,19 @@ TEST_CASE("Who does not look is paused like anybody else, and no crash keeps the
     click(pause);
     CHECK(pastes("three"));
 
-    click(end);
-    for (unsigned crashed = 0, times = 0; times < 2; ++times) {
-        crashed = client.waitForProcess(program, crashed);
-        REQUIRE(Installation::waitFor([] {
+    const auto isAsked = [] {
+        return Installation::waitFor([] {
             return outputOf("xdotool getactivewindow getwindowgeometry").find("319x") != std::string::npos;
-        }));
-        kill(static_cast<pid_t>(crashed), SIGSEGV);
-    }
+        });
+    };
+    // Nor does anybody who closes the question.
+    click(end);
+    REQUIRE(isAsked());
+    runOnHost("wmctrl -c :ACTIVE:");
+    std::this_thread::sleep_for(2s);
+    click(end);
+    REQUIRE(isAsked());
+    kill(static_cast<pid_t>(client.waitForProcess(program)), SIGSEGV);
     CHECK(
         Installation::waitFor([&] { return servers.tell("customers").find("ended") != std::string::npos; }));
 }

@@ -40,8 +40,9 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "some, some, ");
     close("FileBrowserPermissionDialog");
     CHECK(happens() == "files again no, some, ");
+    // Any program can.
     close("EndSessionConfirmationDialog");
-    CHECK(happens() == "end no, none, ");
+    CHECK(happens() == "none, ");
 
     // Who has asked is gone. The customer still wants to leave.
     windows.showUnattendedPermissionDialog("Alex", answer("access"));
@@ -79,11 +80,9 @@ TEST_CASE_METHOD(WindowsFixture, "nobody is asked whether to end what is over") 
     say(common::SystemMessage::NoNetwork);
     end();
     CHECK(heard.empty());
-    close("EndSessionConfirmationDialog");
-    CHECK(heard == "no");
     say(common::SystemMessage::SessionEnded);
     end();
-    CHECK(heard == "noyes");
+    CHECK(heard == "yes");
 }
 
 TEST_CASE_METHOD(WindowsFixture, "no service chooses the colours of a question") {

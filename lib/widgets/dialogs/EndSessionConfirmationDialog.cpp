@@ -9,6 +9,7 @@
 namespace {
 
 constexpr std::chrono::seconds patience(60);
+constexpr int closed = -1;
 
 } // namespace
 
@@ -26,5 +27,11 @@ EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bo
     connect(timer, &QTimer::timeout, this, &QDialog::reject);
     connect(this, &QDialog::finished, timer, &QTimer::stop);
     timer->start(patience);
-    connect(this, &QDialog::finished, [onResult](int answer) { onResult(answer == Accepted); });
+    connect(this, &QDialog::finished, [onResult](int answer) {
+        if (answer != closed) onResult(answer == Accepted);
+    });
+}
+
+void EndSessionConfirmationDialog::closeEvent(QCloseEvent*) {
+    done(closed);
 }
