@@ -2,6 +2,7 @@
 #include <QScreen>
 
 #include "widgets/AppletUiProvider.h"
+#include "widgets/OneClick.h"
 #include "widgets/WindowsFixture.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
@@ -80,6 +81,22 @@ TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes 
         windows.showAccess({});
         CHECK(QTest::qWaitFor([&] { return !button->isEnabled(); }, 10'000));
     }
+}
+
+TEST_CASE_METHOD(WindowsFixture, "a double click is one click, but not for as long as a program says") {
+    int clicks = 0;
+    OneClick<QPushButton> button;
+    QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
+    const auto clickAgain = [&] {
+        QMouseEvent press(QEvent::MouseButtonDblClick, {1, 1}, Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&button, &press);
+        QTest::mouseRelease(&button, Qt::LeftButton);
+        return clicks;
+    };
+    QTest::mouseClick(&button, Qt::LeftButton);
+    CHECK(clickAgain() == 1);
+    QTest::qWait(1000);
+    CHECK(clickAgain() == 2);
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a question that silence can't answer does not count down") {
