@@ -1,11 +1,10 @@
 #include "system/AppletFolder.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <vector>
 
-#include "common/RegKey.h"
 #include "shlobj.h"
+#include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -15,8 +14,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr auto runOnceKey = L"Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce";
-
 std::size_t lengthOf(const fs::path& path) {
     return text::toWide(path.string()).size();
 }
@@ -25,27 +22,6 @@ bool enter(const fs::path& folder) {
     std::error_code failure;
     fs::current_path(folder, failure);
     return !failure;
-}
-
-bool isPendingDeletion(const std::wstring& name) {
-    RegKey key;
-    if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, L"SYSTEM\\CurrentControlSet\\Control\\Session Manager", 0,
-                      KEY_READ | KEY_WOW64_64KEY, key.receive()) != ERROR_SUCCESS) {
-        return false;
-    }
-    const auto list = readText(key.get(), L"PendingFileRenameOperations", REG_MULTI_SZ);
-    return list && list->find(name) != std::wstring::npos;
-}
-
-bool isRunOnce(HKEY root, const std::wstring& name) {
-    RegKey key;
-    if (RegOpenKeyExW(root, runOnceKey, 0, KEY_READ | KEY_WOW64_64KEY, key.receive()) != ERROR_SUCCESS)
-        return false;
-    const auto values = valuesOf(key.get());
-    return std::any_of(values.begin(), values.end(), [&](const RegValue& value) {
-        return value.name.find(name) != std::wstring::npos ||
-               readText(key.get(), value.name, value.type).value_or(L"").find(name) != std::wstring::npos;
-    });
 }
 
 std::vector<fs::directory_entry> entriesOf(const fs::path& folder) {
@@ -97,31 +73,17 @@ AppletFolderResult createAppletTempFolder(fs::path& baseFolder, fs::path& tempFo
     baseFolder = appletBaseFolder();
     if (baseFolder.empty()) return AppletFolderResult::NoBaseFolder;
 
-    for (unsigned number = 1; number <= 0xFFFE; ++number) {
-        char name[sizeof("QDM0000.tmp")];
-        std::snprintf(name, sizeof(name), "QDM%04X.tmp", number & 0xFFFF);
-        // A folder that is about to vanish would take the new client with it.
-        if (isScheduledForRemoval(text::toWide(name))) continue;
-
-        const auto folder = baseFolder / name;
-        if (!CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr)) {
-            if (GetLastError() == ERROR_ALREADY_EXISTS) continue;
-            return AppletFolderResult::NoTempFolder;
-        }
-        if (enter(folder)) {
-            tempFolder = folder;
-            return AppletFolderResult::Created;
-        }
-        enter(baseFolder);
-        deleteFolderTree(folder, MoveFileExW);
-        return AppletFolderResult::NotEntered;
+    // A folder that the next restart removes would take a new client of its name with it.
+    const auto folder = baseFolder / ("QDM" + generateRandomString(8) + ".tmp");
+    if (!CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr))
+        return AppletFolderResult::NoTempFolder;
+    if (enter(folder)) {
+        tempFolder = folder;
+        return AppletFolderResult::Created;
     }
-    return AppletFolderResult::NoTempFolder;
-}
-
-bool isScheduledForRemoval(const std::wstring& folderName) {
-    return isPendingDeletion(folderName) || isRunOnce(HKEY_LOCAL_MACHINE, folderName) ||
-           isRunOnce(HKEY_CURRENT_USER, folderName);
+    enter(baseFolder);
+    deleteFolderTree(folder, MoveFileExW);
+    return AppletFolderResult::NotEntered;
 }
 
 void deleteFolderTree(const fs::path& path, MoveFileFunction fallback) {

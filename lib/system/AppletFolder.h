@@ -1,7 +1,6 @@
 #pragma once
 
 #include <filesystem>
-#include <string>
 
 #include "fileapi.h"
 
@@ -11,7 +10,6 @@ namespace common::util {
 enum class AppletFolderResult : int {
     Created = 0,
     NoBaseFolder = 1,
-    // All numbers are taken, or the folder can't be made.
     NoTempFolder = 2,
     // It could not become the current directory and is gone again.
     NotEntered = 3,
@@ -23,9 +21,6 @@ std::filesystem::path appletBaseFolder();
 // Makes a new folder there and makes it the current directory. `tempFolder` is empty after a failure.
 AppletFolderResult createAppletTempFolder(std::filesystem::path& baseFolder,
                                           std::filesystem::path& tempFolder);
-
-// Whether the next restart will delete or run something with this text in its name.
-bool isScheduledForRemoval(const std::wstring& folderName);
 
 using MoveFileFunction = decltype(&MoveFileExW);
 

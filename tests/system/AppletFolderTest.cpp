@@ -8,8 +8,6 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/RegKey.h"
-#include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/TestMachine.h"
 #include "system/AppletFolder.h"
@@ -21,8 +19,6 @@ using namespace common;
 namespace {
 
 namespace fs = std::filesystem;
-
-constexpr auto runOnce = L"Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce";
 
 class CurrentDirectory {
 public:
@@ -36,17 +32,6 @@ struct AppletFolders {
     fs::path base = "old", temp = "old";
     const util::AppletFolderResult result = util::createAppletTempFolder(base, temp);
 };
-
-void addText(HKEY root, const std::wstring& name, const std::wstring& text) {
-    util::RegKey key;
-    REQUIRE(RegCreateKeyExW(root, runOnce, 0, nullptr, 0, KEY_WRITE, nullptr, key.receive(), nullptr) ==
-            ERROR_SUCCESS);
-    REQUIRE(util::writeText(key.get(), name, text) == ERROR_SUCCESS);
-}
-
-bool deleteAtRestart(const fs::path& path) {
-    return MoveFileExW(text::toWide(path.string()).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
-}
 
 // Root, too, is then bound by the rights of files.
 void obeyFileRights() {
@@ -65,21 +50,13 @@ TEST_CASE("A new client gets a folder of its own, which is no other's and stays"
     const AppletFolders first;
     REQUIRE(first.result == util::AppletFolderResult::Created);
     CHECK(first.base.filename() == "Veyradesk Remote Support Applet");
-    CHECK(first.temp == first.base / "QDM0001.tmp");
+    CHECK(first.temp.parent_path() == first.base);
     CHECK(fs::equivalent(fs::current_path(), first.temp));
     CHECK(fs::status(first.temp).permissions() == fs::perms::owner_all);
-    CHECK(AppletFolders().temp == first.base / "QDM0002.tmp");
-
-    // The restart will delete one at the end of a long list, and programs that it starts use others.
-    for (int i = 0; i < 100; ++i) REQUIRE(deleteAtRestart(machine.folder() / ("old" + std::to_string(i))));
-    REQUIRE(deleteAtRestart(first.temp));
-    {
-        const ActAs administrator(platform::systemIdentity());
-        addText(HKEY_LOCAL_MACHINE, L"clean", L"cmd /c rd " + std::wstring(1000, L' ') + L"QDM0002.tmp");
-    }
-    addText(HKEY_CURRENT_USER, L"QDM0003.tmp", L"");
-    fs::remove_all(first.base);
-    CHECK(AppletFolders().temp == first.base / "QDM0004.tmp");
+    // Neither when that has gone: the next restart may still be about to remove it.
+    const bool isGone = GENERATE(false, true);
+    if (isGone) fs::remove_all(first.base);
+    CHECK(AppletFolders().temp != first.temp);
 }
 
 TEST_CASE("Without a place for the folder there is none") {
@@ -127,10 +104,8 @@ TEST_CASE("What can't be deleted now is deleted by the next restart") {
     util::deleteFolderTree(folder, MoveFileExW);
     CHECK(std::chrono::steady_clock::now() - start >= std::chrono::seconds(1));
     CHECK(fs::exists(folder / "locked.dll"));
-    CHECK(util::isScheduledForRemoval(L"locked.dll"));
 
     fs::permissions(folder, fs::perms::owner_all);
     REQUIRE(std::system((built("tools/machine") + " restart").c_str()) == 0);
     CHECK_FALSE(fs::exists(folder));
-    CHECK_FALSE(util::isScheduledForRemoval(L"QDM0042.tmp"));
 }
