@@ -1,8 +1,6 @@
 #include "Agent.h"
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <stdexcept>
 #include <utility>
 #include <vector>
@@ -147,24 +145,16 @@ bool endRemoval(const std::wstring& serviceName) {
     return openService(serviceName) && common::serviceutils::deleteServiceEntry(serviceName);
 }
 
-// By the file that common::util::writeCleanupBatchFile has written.
-bool isBeingCleared(const fs::path& folder) {
-    std::error_code error;
-    for (const auto& file : fs::directory_iterator(folder.parent_path(), error)) {
-        if (file.path().extension() != ".bat") continue;
-        std::ifstream stream(file.path());
-        const std::string text(std::istreambuf_iterator<char>(stream), {});
-        if (text.find('"' + folder.string() + '"') != text.npos) return true;
-    }
-    return false;
+// By common::util::commandRemoving.
+bool isBeingCleared() {
+    return common::wts::FindProcessByName(L"cmd.exe") != common::wts::noProcess;
 }
 
 // An agent that removes itself leaves its folder after some seconds, to whoever then clears it. That one
 // tries again and again while something stays, and would take the new agent, too.
 void waitForRemoval(const fs::path& folder) {
     constexpr int polls = 200, mostPolls = 800;
-    for (int i = 0; i < mostPolls && fs::exists(folder) && (i < polls || isBeingCleared(folder)); ++i)
-        Sleep(100);
+    for (int i = 0; i < mostPolls && fs::exists(folder) && (i < polls || isBeingCleared()); ++i) Sleep(100);
 }
 
 // Folders may lie deeper than any path leads, and take more memory than there is on the way down. So what is

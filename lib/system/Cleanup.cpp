@@ -1,9 +1,7 @@
 #include "system/Cleanup.h"
 
 #include <chrono>
-#include <cstdio>
 
-#include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
@@ -16,7 +14,6 @@
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Quoting.h"
-#include "text/Random.h"
 #include "text/Text.h"
 
 namespace common::util {
@@ -54,21 +51,9 @@ void removeCredentialProvider(IParams& params) {
         .uninstall();
 }
 
-// In the system's folder, where the file finds the programs that it names.
-bool start(const std::filesystem::path& batchPath) {
-    ScopedHandle process;
-    return openProgram(nullptr, batchPath, {}, text::toWide(getSystemDirectory().string()), SW_HIDE, process);
-}
-
-bool startAmongServices(const std::filesystem::path& batchPath) {
-    // It takes the outer quotes away where the path has brackets or such, and without others would run what
-    // bears its first word.
-    const auto command = text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c \"" +
-                         text::quoted(text::toWide(batchPath.string())) + L'"';
-    PROCESS_INFORMATION information{};
-    if (!wts::CreateProcessInSession(wts::servicesSession, command, information)) return false;
-    const ScopedHandle process(information.hProcess), thread(information.hThread);
-    return true;
+// The interpreter takes away the outer quotes, and no others.
+std::wstring commandFor(const std::wstring& order) {
+    return text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c \"" + order + L'"';
 }
 
 // In one line, as a service has it. It tries for some time, since a program that runs can't be deleted, and
@@ -76,33 +61,27 @@ bool startAmongServices(const std::filesystem::path& batchPath) {
 std::wstring removalOf(const std::wstring& service) {
     const auto folder = text::quoted(text::toWide(getModuleDirectory().string()));
     const auto name = text::quoted(service);
-    return text::quoted(text::toWide(systemProgram("cmd.exe").string())) +
-           L" /c \"for /l %x in (1,1,10) do @((sc qc " + name +
-           L" | find \"rd /s\" >nul || exit) & rd /s /q " + folder + L" & if not exist " + folder +
-           L" (sc delete " + name + L" & exit) & ping 127.0.0.1 -n 5)\"";
+    return commandFor(L"for /l %x in (1,1,10) do @((sc qc " + name +
+                      L" | find \"rd /s\" >nul || exit) & rd /s /q " + folder + L" & if not exist " + folder +
+                      L" (sc delete " + name + L" & exit) & ping 127.0.0.1 -n 5)");
+}
+
+bool start(const std::wstring& command, bool isAmongServices = false) {
+    PROCESS_INFORMATION information{};
+    if (!(isAmongServices ? wts::CreateProcessInSession(wts::servicesSession, command, information)
+                          : startProgram(programOf(command), {command, CREATE_NO_WINDOW}, information)))
+        return false;
+    const ScopedHandle process(information.hProcess), thread(information.hThread);
+    return true;
 }
 
 } // namespace
 
-bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::filesystem::path& folder) {
-    const auto quotedFolder = '"' + folder.string() + '"';
-    // A ping to the own computer waits for a second after each answer but the last.
-    const auto text =
-        "@echo off\r\n"
-        "ping 127.0.0.1 -n 5\r\n"
-        "for /l %%x in (1, 1, 10) do (\r\n"
-        "    rd /s /q " +
-        quotedFolder +
-        "\r\n"
-        "    if not exist " +
-        quotedFolder +
-        " goto delete_file\r\n"
-        "    ping 127.0.0.1 -n 5\r\n"
-        ")\r\n"
-        ":delete_file\r\n"
-        "del \"" +
-        batchPath.string() + '"';
-    return replaceFile(text::toWide(batchPath.string()), text);
+// A ping to the own computer waits for a second after each answer but the last.
+std::wstring commandRemoving(const std::filesystem::path& folder) {
+    const auto name = text::quoted(text::toWide(folder.string()));
+    return commandFor(L"for /l %x in (1,1,10) do @(ping 127.0.0.1 -n 5 & rd /s /q " + name +
+                      L" & if not exist " + name + L" exit)");
 }
 
 void endUpdate() {
@@ -126,21 +105,11 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     if (isAgent) endUpdate();
     // Its process checker may have crashed just now, and does it no more.
     removeStarts();
-    const auto folder = getModuleDirectory();
-    char name[sizeof("cleanup0000.bat")];
-    std::snprintf(name, sizeof(name), "cleanup%04u.bat", static_cast<unsigned>(randomInt(0, 9999)) % 10000);
-    // Nobody else writes there: see application/PrivateStart.h.
-    const auto batchPath = folder.parent_path() / name;
-    if (!writeCleanupBatchFile(batchPath, folder)) {
-        logger.warning("Couldn't create cleanup batch file: %s.", batchPath.c_str());
-        return false;
-    }
-    // The batch file goes on for some seconds. A user who signs out meanwhile would end it with his session.
-    // Only the service itself can start it elsewhere, and not who cleans up after one.
-    const bool isStarted =
-        (params.getBool(param::Service, false) && startAmongServices(batchPath)) || start(batchPath);
-    if (!isStarted) {
-        logger.error("Cannot start batch file on path %s ErrorCode: %d", batchPath.c_str(), GetLastError());
+    // It goes on for some seconds. A user who signs out meanwhile would end it with his session. Only the
+    // service itself can start it elsewhere, and not who cleans up after one.
+    const auto command = commandRemoving(getModuleDirectory());
+    if (!(params.getBool(param::Service, false) && start(command, true)) && !start(command)) {
+        logger.error("The removal of the folder can't be started, error: %u", GetLastError());
         return false;
     }
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
@@ -168,12 +137,7 @@ std::wstring findAgentsService() {
 
 void startRemoval(const std::wstring& service) {
     // Whoever starts it waits for it, and it for the end of this program.
-    const auto command = text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c \"sc start " +
-                         text::quoted(service) + L'"';
-    PROCESS_INFORMATION information{};
-    if (startProgram(systemProgram("cmd.exe"), ProgramStart{command}, information)) {
-        const ScopedHandle process(information.hProcess), thread(information.hThread);
-    } else {
+    if (!start(commandFor(L"sc start " + text::quoted(service)))) {
         Logger("common::util::startRemoval")
             .error("It begins with the next start of the computer. Error: %u", GetLastError());
     }

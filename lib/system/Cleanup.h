@@ -1,14 +1,16 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 
 #include "common/params/IParams.h"
 
 // The end of an installation: its folder is removed after its last process has ended.
 namespace common::util {
 
-// Writes a batch file that removes the folder, trying for some time, and then itself.
-bool writeCleanupBatchFile(const std::filesystem::path& batchPath, const std::filesystem::path& folder);
+// Removes the folder, and tries for some time, since a program that runs can't be deleted. One line, and no
+// file: the system account runs it, and whoever could write into the file would get its rights.
+std::wstring commandRemoving(const std::filesystem::path& folder);
 
 // An agent's update that is under way would go on without it, and keep the folder.
 void endUpdate();
@@ -17,8 +19,8 @@ void endUpdate();
 // whoever made a program in the place of ours would have it run, once the folder is gone.
 void removeStarts();
 
-// Starts such a file for the running program's own folder, unless the parameter "NoDel" is set. False when
-// that fails; no file is removed then. With an agent, its registry entries go too; any other client may have
+// Starts that for the running program's own folder, unless the parameter "NoDel" is set. False when it fails;
+// no file is removed then. With an agent, its registry entries go too; any other client may have
 // been told of a company whose agent stays.
 bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 

@@ -1,7 +1,7 @@
 // Knows three orders. The first two remove an installation after its last process has ended; the second one
 // also removes the service whose command it is. The third starts that one.
 //
-//     cmd.exe /c FILE
+//     cmd.exe /c "for /l ... rd /s /q "FOLDER" ..."
 //     cmd.exe /c "for /l ... rd /s /q "FOLDER" ... sc delete "SERVICE" ..."
 //     cmd.exe /c "sc start "SERVICE""
 //
@@ -12,9 +12,7 @@
 #include <cstdio>
 #include <exception>
 #include <filesystem>
-#include <fstream>
 #include <functional>
-#include <iterator>
 #include <regex>
 #include <set>
 #include <string>
@@ -32,41 +30,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::string cleanupText(const std::string& folder, const std::string& batch) {
-    return "@echo off\r\n"
-           "ping 127.0.0.1 -n 5\r\n"
-           "for /l %%x in (1, 1, 10) do (\r\n"
-           "    rd /s /q \"" +
-           folder +
-           "\"\r\n"
-           "    if not exist \"" +
-           folder +
-           "\" goto delete_file\r\n"
-           "    ping 127.0.0.1 -n 5\r\n"
-           ")\r\n"
-           ":delete_file\r\n"
-           "del \"" +
-           batch + '"';
-}
-
-std::string read(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-// The folder that the file removes; empty when the file is not exactly of the known form.
-fs::path folderOf(const fs::path& batch) {
-    const auto text = read(batch);
-    constexpr std::string_view before = "rd /s /q \"";
-    const auto start = text.find(before);
-    if (start == std::string::npos) return {};
-    const auto folder =
-        text.substr(start + before.size(), text.find('"', start + before.size()) - start - before.size());
-    return text == cleanupText(folder, batch.string()) ? folder : std::string();
-}
-
 bool isInstallation(const fs::path& folder) {
-    if (fs::is_symlink(folder) || !fs::is_directory(folder) ||
+    if (folder != folder.lexically_normal() || fs::is_symlink(folder) || !fs::is_directory(folder) ||
         fs::exists(folder.parent_path() / "CMakeCache.txt")) {
         return false;
     }
@@ -75,13 +40,6 @@ bool isInstallation(const fs::path& folder) {
         if (name.rfind("Veyradesk", 0) == 0 && entry.path().extension() == ".exe") return true;
     }
     return false;
-}
-
-bool isAllowed(const fs::path& batch, const fs::path& folder) {
-    static const std::regex name("cleanup[0-9]{4}\\.bat");
-    return std::regex_match(batch.filename().string(), name) && folder.is_absolute() &&
-           folder == folder.lexically_normal() && folder.has_filename() &&
-           folder.parent_path() == batch.parent_path() && isInstallation(folder);
 }
 
 // Four seconds pass between five answers.
@@ -117,18 +75,6 @@ int report(bool isGone, const fs::path& folder) {
     return isGone ? 0 : 1;
 }
 
-int runFile(const fs::path& batch) {
-    const auto folder = folderOf(batch);
-    if (!isAllowed(batch, folder)) {
-        platform::journal("refused to run " + batch.string());
-        return 1;
-    }
-    ping();
-    const bool isGone = tryToRemove(folder, [] { return true; });
-    fs::remove(batch);
-    return report(isGone, folder);
-}
-
 // As a program of the system does it, by its name.
 template <typename Act>
 int withService(const std::string& name, DWORD access, Act act) {
@@ -146,11 +92,17 @@ int runOrder(const std::string& order) {
         "for /l %x in \\(1,1,10\\) do @\\(\\(sc qc (.+) \\| find rd /s >nul \\|\\| exit\\) & rd /s /q (/.+) "
         "& "
         "if not exist (/.+) \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)");
+    static const std::regex cleanUp(
+        "for /l %x in \\(1,1,10\\) do @\\(ping 127.0.0.1 -n 5 & rd /s /q (/.+) & if not exist (/.+) exit\\)");
     static const std::regex start("sc start (.+)");
     std::smatch parts;
     if (std::regex_match(order, parts, start)) {
         return withService(parts[1], SERVICE_START,
                            [](SC_HANDLE service) { return StartServiceW(service, 0, nullptr); });
+    }
+    if (std::regex_match(order, parts, cleanUp) && parts[1] == parts[2] && isInstallation(parts[1].str())) {
+        ping();
+        return report(tryToRemove(parts[1].str(), [] { return true; }), parts[1].str());
     }
     const bool isKnown =
         std::regex_match(order, parts, removal) && parts[2] == parts[3] && parts[1] == parts[4];
@@ -176,15 +128,12 @@ int runOrder(const std::string& order) {
 
 int main(int count, char** arguments) try {
     if (count < 3 || std::string_view(arguments[1]) != "/c") {
-        std::fputs("usage: cmd.exe /c FILE, or an order\n", stderr);
+        std::fputs("usage: cmd.exe /c ORDER\n", stderr);
         return 1;
     }
     std::string order = arguments[2];
     for (int i = 3; i < count; ++i) order += std::string(" ") + arguments[i];
-    if (!fs::path(order).is_absolute()) return runOrder(order);
-    // A single pair of quotes goes where one of these is between them, and the first word is what is run.
-    const bool isCut = count == 3 && order.find_first_of("&<>()@^|") != order.npos;
-    return runFile(isCut ? order.substr(0, order.find(' ')) : order);
+    return runOrder(order);
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

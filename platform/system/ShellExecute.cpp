@@ -9,7 +9,6 @@
 #include "platform/system/Errors.h"
 #include "platform/system/Journal.h"
 #include "platform/system/Launch.h"
-#include "platform/system/SystemPrograms.h"
 #include "shellapi.h"
 #include "text/Text.h"
 #include "winbase.h"
@@ -36,13 +35,7 @@ DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& proce
     }
 
     const auto path = std::filesystem::path(text::toUtf8(file));
-    if (path.extension() == ".bat") {
-        // Not a part of the client: on a computer, the system brings it.
-        what.program = systemPrograms() / "cmd.exe";
-        what.arguments = splitCommandLine(L"cmd.exe /c \"\"" + file + L"\"\"");
-    } else if (path.extension() != ".exe") {
-        return ERROR_NO_ASSOCIATION;
-    }
+    if (path.extension() != ".exe") return ERROR_NO_ASSOCIATION;
 
     if (info.lpVerb && std::wcscmp(info.lpVerb, L"runas") == 0) {
         if (const auto refusal = elevate(what.identity, path.filename()); refusal != ERROR_SUCCESS)
