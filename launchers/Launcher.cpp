@@ -22,7 +22,7 @@ void forgetOthersWishes() {
     std::vector<std::string> names;
     for (char** entry = environ; *entry; ++entry) {
         const std::string_view variable(*entry);
-        for (const std::string_view reader : {"QT_", "QML", "OPENSSL_"}) {
+        for (const std::string_view reader : {"QT_", "QML", "FONTCONFIG_", "OPENSSL_"}) {
             if (variable.substr(0, reader.size()) == reader)
                 names.emplace_back(variable.substr(0, variable.find('=')));
         }
