@@ -4,7 +4,6 @@
 #include <set>
 
 #include <QDir>
-#include <QFontDatabase>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -154,5 +153,7 @@ TEST_CASE("no file of the user's takes the letters away") {
     setenv("HOME", home.path().toUtf8(), 1);
     unsetenv("XDG_CONFIG_HOME");
     const WindowsFixture windows;
-    CHECK_FALSE(QFontDatabase().families().isEmpty());
+    // In place of letters that are missing there are boxes, all of one width.
+    const QFontMetrics letters(QApplication::font());
+    CHECK(letters.horizontalAdvance('i') < letters.horizontalAdvance('W'));
 }
