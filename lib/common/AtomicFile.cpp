@@ -4,6 +4,7 @@
 #include <charconv>
 #include <filesystem>
 
+#include "common/OwnFile.h"
 #include "common/ScopedHandle.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -47,14 +48,15 @@ bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_
 
 std::size_t sizeOf(const std::wstring& path) {
     std::error_code unknown;
-    const auto size = std::filesystem::file_size(text::toUtf8(path), unknown);
+    const std::filesystem::path file = text::toUtf8(path);
+    if (std::filesystem::is_symlink(file, unknown)) return 0;
+    const auto size = std::filesystem::file_size(file, unknown);
     return unknown ? 0 : static_cast<std::size_t>(size);
 }
 
 // Never shorter than before: what a file gives back is taken by others.
 bool fillSpare(const std::wstring& spare, std::string text, bool isNeeded) {
-    const ScopedHandle file(
-        CreateFileW(spare.c_str(), GENERIC_WRITE, 0, nullptr, OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr));
+    const ScopedHandle file(openOwnFile(text::toUtf8(spare), GENERIC_WRITE));
     text.resize(std::max({text.size(), spareSize, sizeOf(spare)}), ' ');
     return file.isValid() && writeAll(file.get(), text) && (!isNeeded || FlushFileBuffers(file.get()));
 }

@@ -14,8 +14,9 @@ std::filesystem::path getModuleDirectory();
 std::string getCompanyOfFolder();
 
 // "appdata" beside the executable, made when missing: log files and what else the processes of one
-// installation write for each other. Only they ever get in, so what lies there is theirs. A client that can't
-// have one where it lies begins elsewhere, see application/PrivateStart.h.
+// installation write for each other. Only they ever get in, and with the windows whoever sits at the computer:
+// common/OwnFile.h keeps a service from being led elsewhere. A client that can't have one where it lies begins
+// elsewhere, see application/PrivateStart.h.
 std::filesystem::path getAppDataFolder();
 
 std::filesystem::path getCurrentDirectory();

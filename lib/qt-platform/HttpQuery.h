@@ -5,6 +5,7 @@
 #include <limits>
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include <QNetworkReply>
 #include <QNetworkRequest>
@@ -51,6 +52,7 @@ public:
     void expectDownload(std::int64_t bytes) override { _expectedBytes = bytes; }
     void enableReplacing() override { _mayReplace = true; }
     void useCustomersRights() override { _isCustomers = true; }
+    void setFileCheck(FileCheck isAllowed) override { _isAllowed = std::move(isAllowed); }
 
     const std::vector<std::uint8_t>& responseBody() const override { return _responseBody; }
     const std::string& responseText() const override;
@@ -108,6 +110,7 @@ private:
     std::int64_t _expectedBytes = 0;
     bool _mayReplace = false;
     bool _isCustomers = false;
+    FileCheck _isAllowed;
     QList<QSslError::SslError> _ignoredSslErrors;
     Handler<common::FileTransferProgressInfo> _uploadProgressHandler;
     Handler<common::FileTransferProgressInfo> _downloadProgressHandler;

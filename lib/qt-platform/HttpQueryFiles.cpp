@@ -114,7 +114,7 @@ void HttpQuery::internalTransferFile(const QString& path) {
     auto file = std::make_unique<SentFile>(path);
     const int descriptor = [this] {
         const AsOwner owner(_isCustomers);
-        return platform::openChosenFile(_filePath);
+        return platform::openChosenFile(_filePath, _isAllowed);
     }();
     if (descriptor < 0 ||
         !file->open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle)) {

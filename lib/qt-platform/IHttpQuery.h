@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <string>
@@ -60,6 +61,8 @@ public:
     using SslErrorsHandler = std::function<void(const std::vector<SslError::ErrorCode>& errors)>;
     // Called on the thread for files; must be quick.
     using ProgressHandler = std::function<void(common::FileTransferProgressInfo progress)>;
+    // Called there, too.
+    using FileCheck = std::function<bool(const std::filesystem::path& place)>;
 
     virtual ~IHttpQuery() = default;
 
@@ -84,6 +87,8 @@ public:
     virtual void enableReplacing() = 0;
     // For the customer's files: a service may do there what they may, and no more.
     virtual void useCustomersRights() = 0;
+    // Asked about the place of each file that has been opened to be sent, wherever its path has led to.
+    virtual void setFileCheck(FileCheck isAllowed) = 0;
 
     virtual const std::vector<std::uint8_t>& responseBody() const = 0;
     virtual const std::string& responseText() const = 0;

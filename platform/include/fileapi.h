@@ -17,11 +17,14 @@ constexpr DWORD OPEN_EXISTING = 3;
 constexpr DWORD OPEN_ALWAYS = 4;
 constexpr DWORD FILE_APPEND_DATA = 4;
 constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
+constexpr DWORD FILE_ATTRIBUTE_REPARSE_POINT = 0x400;
+constexpr DWORD FILE_FLAG_OPEN_REPARSE_POINT = 0x200000;
 constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
 constexpr DWORD MOVEFILE_DELAY_UNTIL_REBOOT = 4;
 
 // Other users of the computer can't read a new file.
 // Linux keeps nobody from opening a file that is open, whatever the share mode.
+// A link is followed, or with FILE_FLAG_OPEN_REPARSE_POINT opened itself, which then can only be looked at.
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, DWORD disposition,
                    DWORD attributes, HANDLE templateFile);
 // ERROR_ALREADY_EXISTS also when a file has that name.
@@ -30,9 +33,12 @@ BOOL CreateDirectoryW(LPCWSTR name, void* security);
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
 BOOL FlushFileBuffers(HANDLE file);
 
-// Two handles with the same values stand for one file.
+// Two handles with the same numbers stand for one file.
 struct BY_HANDLE_FILE_INFORMATION {
+    // FILE_ATTRIBUTE_REPARSE_POINT for a link, and for whatever else is neither a file nor a folder.
+    DWORD dwFileAttributes;
     DWORD dwVolumeSerialNumber;
+    DWORD nNumberOfLinks;
     DWORD nFileIndexHigh;
     DWORD nFileIndexLow;
 };

@@ -145,7 +145,7 @@ Place findOpenPlace(const fs::path& way, bool toWriters) {
 
 } // namespace
 
-int openChosenFile(const fs::path& path) {
+int openChosenFile(const fs::path& path, const std::function<bool(const fs::path& place)>& isAllowed) {
     const auto place = findOpenPlace(path, false);
     if (place.folder < 0) return -1;
     // Looked at before it is opened: a pipe would keep its reader waiting.
@@ -153,7 +153,9 @@ int openChosenFile(const fs::path& path) {
     close(place.folder);
     struct stat about {};
     const bool isFile = found >= 0 && fstat(found, &about) == 0 && S_ISREG(about.st_mode);
-    const int file = isFile ? open(pathOf(found).c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    std::error_code failed;
+    const bool isOpened = isFile && (!isAllowed || isAllowed(fs::read_symlink(pathOf(found), failed)));
+    const int file = isOpened ? open(pathOf(found).c_str(), O_RDONLY | O_CLOEXEC) : -1;
     closeIfOpen(found);
     return file;
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -12,8 +13,10 @@
 // only we may go.
 namespace platform {
 
-// For reading, as the C library takes it. -1 when it is no file, or can't be read.
-int openChosenFile(const std::filesystem::path& path);
+// For reading, as the C library takes it. -1 when it is no file, or can't be read. `isAllowed` hears where it
+// really lies, whatever others have done to the way there.
+int openChosenFile(const std::filesystem::path& path,
+                   const std::function<bool(const std::filesystem::path& place)>& isAllowed = {});
 
 // A file that is there when it is whole. Until then it has no name: it goes with this object, and with the
 // process, however that ends. It replaces no other, but for one that was there when it was opened, if it may.

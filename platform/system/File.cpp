@@ -24,7 +24,7 @@ File::~File() {
 
 using platform::failFromErrno;
 
-HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, DWORD, HANDLE) {
+HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, DWORD attributes, HANDLE) {
     int flags = O_CLOEXEC;
     flags |= access == (GENERIC_READ | GENERIC_WRITE) ? O_RDWR
              : access == GENERIC_WRITE                ? O_WRONLY
@@ -33,7 +33,13 @@ HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, 
     if (disposition == CREATE_NEW) flags |= O_CREAT | O_EXCL;
     if (disposition == CREATE_ALWAYS) flags |= O_CREAT | O_TRUNC;
     if (disposition == OPEN_ALWAYS) flags |= O_CREAT;
-    const int descriptor = open(text::toUtf8(name).c_str(), flags, S_IRUSR | S_IWUSR);
+    const bool isItself = (attributes & FILE_FLAG_OPEN_REPARSE_POINT) != 0;
+    // A pipe would wait for its other end.
+    if (isItself) flags |= O_NOFOLLOW | O_NONBLOCK;
+    const auto path = text::toUtf8(name);
+    int descriptor = open(path.c_str(), flags, S_IRUSR | S_IWUSR);
+    if (descriptor < 0 && isItself && (errno == ELOOP || errno == ENXIO))
+        descriptor = open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
     if (descriptor < 0) {
         failFromErrno();
         return INVALID_HANDLE_VALUE;
@@ -82,8 +88,10 @@ BOOL GetFileInformationByHandle(HANDLE handle, BY_HANDLE_FILE_INFORMATION* infor
     }
     struct stat status {};
     if (fstat(file->descriptor(), &status) != 0) return failFromErrno();
-    *information = {static_cast<DWORD>(status.st_dev), static_cast<DWORD>(status.st_ino >> 32),
-                    static_cast<DWORD>(status.st_ino)};
+    const bool isOrdinary = S_ISREG(status.st_mode) || S_ISDIR(status.st_mode);
+    *information = {isOrdinary ? FILE_ATTRIBUTE_NORMAL : FILE_ATTRIBUTE_REPARSE_POINT,
+                    static_cast<DWORD>(status.st_dev), static_cast<DWORD>(status.st_nlink),
+                    static_cast<DWORD>(status.st_ino >> 32), static_cast<DWORD>(status.st_ino)};
     return TRUE;
 }
 

@@ -2,10 +2,12 @@
 
 #include <QDataStream>
 #include <QDir>
+#include <QFile>
 #include <QLoggingCategory>
 #include <algorithm>
 
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "logger-process/JsonDataTypes.h"
 
 namespace loggerprocess {
@@ -47,12 +49,10 @@ std::vector<std::string> readRecords(QIODevice& file) {
 
 } // namespace
 
-LogCache::LogCache() : _openEvents(openEventsFile) {
+LogCache::LogCache() {
     common::util::createPrivateDirectory(folder);
     for (const auto& unfinished : QDir(folder).entryList({QString("%1*.new").arg(batchFiles)}))
         QFile::remove(QDir(folder).filePath(unfinished));
-    if (!_openEvents.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
-        qCWarning(category) << "Couldn't open file with name:" << _openEvents.fileName();
 }
 
 std::vector<LogCache::Batch> LogCache::readCachedLogs() {
@@ -102,17 +102,17 @@ void LogCache::remove(const Batch& batch) {
 }
 
 std::vector<std::string> LogCache::readOpenEvents() {
-    _openEvents.seek(0);
-    return readRecords(_openEvents);
+    QFile file(openEventsFile);
+    return file.open(QIODevice::ReadOnly) ? readRecords(file) : std::vector<std::string>();
 }
 
 void LogCache::addOpenEvent(const std::string& event) {
-    _openEvents.write(toRecord(event));
+    const auto record = toRecord(event);
+    common::appendToOwnFile(openEventsFile, {record.data(), static_cast<std::size_t>(record.size())});
 }
 
 void LogCache::clearOpenEvents() {
-    _openEvents.resize(0);
-    _openEvents.seek(0);
+    QFile::remove(openEventsFile);
 }
 
 QString LogCache::nextFileName() {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include <QDateTime>
-#include <QFile>
+#include <QString>
 
 namespace loggerprocess {
 
@@ -39,7 +39,6 @@ private:
     std::map<QString, int> _batches;
     // Files are read in the order of their names, whatever the clock does.
     QDateTime _lastTime;
-    QFile _openEvents;
 };
 
 } // namespace loggerprocess

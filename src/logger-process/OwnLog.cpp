@@ -6,11 +6,11 @@
 #include <QFile>
 
 #include <atomic>
-#include <fstream>
 #include <memory>
 #include <mutex>
 
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/LogRecord.h"
 #include "common/logging/Logger.h"
@@ -73,7 +73,7 @@ void ownLogMessageHandler(QtMsgType type, const QMessageLogContext& context, con
         removeOldOwnLogFiles();
         ownLog().path = createOwnLogFile();
     }
-    std::ofstream(ownLog().path.toStdString(), std::ios::app) << (line + message + "\r\n").toStdString();
+    common::appendToOwnFile(ownLog().path.toStdString(), (line + message + "\r\n").toStdString());
 }
 
 // The libraries' troubles, such as a crash handler that can't be started.

@@ -129,6 +129,18 @@ TEST_CASE("A file with a spare one is replaced on a full disk too") {
     umount(disk.c_str());
 }
 
+TEST_CASE("A spare file keeps its room, and not another's") {
+    const TestMachine machine;
+    const auto path = machine.folder() / "session.json", other = machine.folder() / "other";
+    const std::string text(20'000, 'x');
+    std::ofstream(other) << text;
+    fs::create_symlink(other, text::toUtf8(common::spareOf(wide(path))));
+    CHECK(common::keepSpare(wide(path)));
+    CHECK(common::replaceFileFromSpare(wide(path), "mine"));
+    CHECK_THAT(contentsOf(path), Catch::StartsWith("mine "));
+    CHECK(contentsOf(other) == text);
+}
+
 TEST_CASE("A folder that does not exist gives a failure") {
     const TestMachine machine;
     CHECK_FALSE(common::replaceFile(wide(machine.folder() / "missing" / "params.json"), "x"));

@@ -1,7 +1,11 @@
 #include "common/logging/FileSink.h"
 
+#include <sys/stat.h>
+
 #include <catch2/catch.hpp>
 #include <fstream>
+#include <functional>
+#include <utility>
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
@@ -72,6 +76,28 @@ TEST_CASE("a log has an end, and the oldest files go") {
     CHECK(kept < most + most / 10);
     CHECK_THAT(contentsOf(path), Catch::EndsWith("last\r\n"));
     CHECK(fs::exists(folder.folder() / "Ui_side.log"));
+}
+
+TEST_CASE("a log leads into no other file, whatever somebody has put in its place") {
+    const TestMachine folder;
+    const auto path = folder.folder() / "Ui.log", other = folder.folder() / "profile";
+    std::ofstream(other) << "untouched";
+    common::FileSink sink(path);
+    const auto record = recordOf("mine");
+    const std::pair<const char*, std::function<void()>> things[] = {
+        {"link", [&] { fs::create_symlink(other, path); }},
+        {"second name", [&] { fs::create_hard_link(other, path); }},
+        {"pipe", [&] { REQUIRE(mkfifo(path.c_str(), 0600) == 0); }},
+    };
+    for (const auto& [name, put] : things) {
+        INFO(name);
+        fs::remove(path);
+        put();
+        sink.write(record, 23);
+        sink.flush();
+        CHECK(contentsOf(other) == "untouched");
+        CHECK(contentsOf(path) == record.toLine(23) + "\r\n");
+    }
 }
 
 TEST_CASE("the process's log file is named after the program and begins with what was logged before it") {

@@ -1,8 +1,10 @@
 #include "session/files/FileManager.h"
 
 #include <fstream>
+#include <functional>
 #include <future>
 #include <optional>
+#include <tuple>
 
 #include <catch2/catch.hpp>
 
@@ -10,6 +12,7 @@
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
 
+namespace fs = std::filesystem;
 using namespace solvane::service;
 using common::FileTransferInfo;
 
@@ -59,6 +62,55 @@ TEST_CASE("The client's own files, which hold its tokens, go to no technician") 
         CHECK((problem == common::FileProblem::None) == isCustomers);
         std::filesystem::remove(std::filesystem::canonical(file));
     }
+}
+
+TEST_CASE("A technician gets what a file was when it was asked for, wherever its path leads by then") {
+    TestPlatform platform;
+    trustAuthority();
+    const auto server = startNginx("root FOLDER; dav_methods PUT; create_full_put_path on;");
+    FileManager manager("https://127.0.0.1:" + std::to_string(server.port()), *platform,
+                        platform.scheduler());
+    const auto data = common::util::getAppDataFolder(), place = platform.folder() / "place";
+    const auto secret = common::util::getModuleDirectory() / "FileManagerTest.secret";
+    std::ofstream(secret) << "another user's";
+    const auto log = data / "FileManagerTest.log";
+    std::ofstream(data / "FileManagerTest") << "a token";
+    const std::tuple<const char*, fs::path, TransferType, std::function<void()>> cases[] = {
+        {"a folder that has become the client's", place / "FileManagerTest", TransferType::Requested,
+         [&] {
+             fs::remove_all(place);
+             fs::create_directory_symlink(data, place);
+         }},
+        {"a log that is a link", log, TransferType::LogFile, [&] { fs::create_symlink(secret, log); }},
+        {"a log with another name", log, TransferType::LogFile, [&] { fs::create_hard_link(secret, log); }},
+    };
+    for (const auto& [name, path, type, change] : cases) {
+        INFO(name);
+        fs::create_directory(place);
+        std::ofstream(path) << "harmless";
+        const auto prepare = [&, &path = path, &type = type] {
+            std::optional<FileTransferInfo> info;
+            manager.prepareFileTransfer(path, type, [&](const auto& found) { info = found; });
+            REQUIRE(platform.runUntil([&] { return info.has_value(); }));
+            return *info;
+        };
+        const auto upload = [&](const FileTransferInfo& info) {
+            std::optional<common::FileProblem> end;
+            manager.uploadFile(
+                info, [&](auto problem, const auto&) { end = problem; }, [](const auto&) {});
+            CHECK(platform.runUntil([&] { return end.has_value(); }));
+            return end;
+        };
+        const auto info = prepare();
+        CHECK(info.problem == common::FileProblem::None);
+        CHECK(upload(info) == common::FileProblem::None);
+        fs::remove(path);
+        change();
+        CHECK(upload(info) == common::FileProblem::Unreadable);
+        CHECK(prepare().problem == common::FileProblem::Unreadable);
+        fs::remove(path);
+    }
+    fs::remove(secret);
 }
 
 TEST_CASE("A file is taken as far as the customer was told of its size") {

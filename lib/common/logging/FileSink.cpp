@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <fstream>
 #include <vector>
 
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/logging/Logger.h"
 #include "text/Text.h"
 
@@ -95,7 +95,7 @@ void FileSink::flush() {
     if (_pending.empty()) return;
     makeWay(longestRun);
     // When the file can't be opened, these lines are lost.
-    std::ofstream(_path, std::ios::app | std::ios::binary) << _pending;
+    appendToOwnFile(_path, _pending);
     _pending.clear();
 }
 

@@ -11,6 +11,7 @@
 #include <sstream>
 
 #include "common/AtomicFile.h"
+#include "common/OwnFile.h"
 #include "text/Number.h"
 #include "text/Text.h"
 #include "text/json/Json.h"
@@ -212,7 +213,7 @@ bool JsonFileParams::save() {
     if (_hasSpare && _isSaved != !isOutdated()) {
         const auto mark = outdatedMarkOf(_path);
         std::error_code ignored;
-        _isSaved ? (void)std::filesystem::remove(mark, ignored) : (void)std::ofstream(mark);
+        _isSaved ? (void)std::filesystem::remove(mark, ignored) : (void)appendToOwnFile(mark, {});
     }
     if (_isSaved) return true;
     _logger.error("Cannot save content into file: %s", text::toUtf8(_path).c_str());

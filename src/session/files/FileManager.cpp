@@ -45,10 +45,9 @@ bool isElsewhere(const std::filesystem::path& path) {
 }
 
 // With an agent's tokens one would be that agent to the servers. Where nobody is signed in, the service reads
-// all, also by a link.
-bool isClientsOwn(const std::filesystem::path& file) {
+// all.
+bool isClientsOwn(const std::filesystem::path& path) {
     std::error_code unknown;
-    const auto path = std::filesystem::weakly_canonical(file, unknown);
     const auto isIn = [&](const std::filesystem::path& folder) {
         auto place = path.parent_path();
         while (place.has_relative_path() && !std::filesystem::equivalent(place, folder, unknown))
@@ -66,17 +65,29 @@ bool isClientsOwn(const std::filesystem::path& file) {
            (isSetting && (isIn(common::util::getModuleDirectory()) || isIn(common::util::agentsFolder())));
 }
 
+// Asked about the place where the file really lies.
+bool mayBeSent(const FileTransferInfo& info, const std::filesystem::path& place) {
+    if (!isLog(info)) {
+        const bool isRequested = info.transferType == static_cast<std::int32_t>(TransferType::Requested);
+        return !isRequested || !isClientsOwn(place);
+    }
+    // Whoever sits at the computer can put links among the logs, to what only the service may read.
+    std::error_code unknown;
+    return place.filename() == info.name &&
+           std::filesystem::equivalent(place.parent_path(), common::util::getAppDataFolder(), unknown) &&
+           std::filesystem::hard_link_count(place, unknown) == 1;
+}
+
 // May take as long as the disk does.
 FileTransferInfo lookUp(FileTransferInfo info) {
     std::optional<common::util::AsConsoleUser> customer;
     if (!isLog(info)) customer.emplace();
     // A pipe would keep its reader waiting, and a device never ends.
     std::error_code failed;
-    const bool isFile = std::filesystem::is_regular_file(info.path, failed);
-    if (isFile) info.size = static_cast<std::int64_t>(std::filesystem::file_size(info.path, failed));
-    const bool isSecret =
-        info.transferType == static_cast<std::int32_t>(TransferType::Requested) && isClientsOwn(info.path);
-    if (!isFile || failed || isSecret) info.problem = FileProblem::Unreadable;
+    const auto place = std::filesystem::canonical(info.path, failed);
+    const bool isFile = !failed && std::filesystem::is_regular_file(place, failed);
+    if (isFile) info.size = static_cast<std::int64_t>(std::filesystem::file_size(place, failed));
+    if (!isFile || failed || !mayBeSent(info, place)) info.problem = FileProblem::Unreadable;
     return info;
 }
 
@@ -168,6 +179,7 @@ void FileManager::uploadFile(const FileTransferInfo& file, EndHandler onEnd, Pro
     _logger.debug("Sending file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Put);
     if (!isLog(file)) query->useCustomersRights();
+    query->setFileCheck([file](const auto& place) { return mayBeSent(file, place); });
     query->setUploadProgressHandler(std::move(onProgress));
     query->transferFile(file.path);
 }
