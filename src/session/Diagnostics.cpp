@@ -84,6 +84,11 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     _logger.debug("unknown command: '%s'", arguments[0].c_str());
 }
 
+// An agent's processes go on, and write down what the next technician does.
+void Diagnostics::onSessionControllerDone(const common::AttendedStopReason&) {
+    if (_formerLogLevel) useLogLevel(*_formerLogLevel);
+}
+
 void Diagnostics::addListed() {
     _listed["?"] = _listed["help"] = [this](const auto&) { help(); };
     _listed["get_applet_version"] = [this](const auto&) {
@@ -117,6 +122,7 @@ void Diagnostics::setLogLevel(const Arguments& arguments) {
 }
 
 void Diagnostics::useLogLevel(std::int32_t level) {
+    if (!_formerLogLevel) _formerLogLevel = static_cast<std::int32_t>(_logger.level());
     common::Logger::setLevel(static_cast<common::ILogger::Level>(level));
     _params.setHere(param::LogLevel, std::to_string(level));
     const DiagCommand command{SetLogLevel{static_cast<std::uint32_t>(level)}};

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -35,13 +36,14 @@ private:
 
     // ISessionControllerClient
     void onSessionControllerChatMessage(const std::string& text, bool history) override;
+    void onSessionControllerDone(const common::AttendedStopReason&) override;
 
     void addListed();
     void addSimulations();
     void addMedia();
     void help();
     void setLogLevel(const Arguments& arguments);
-    // In every process, for as long as it runs.
+    // In every process, for as long as the session lasts.
     void useLogLevel(std::int32_t level);
     void getParam(const Arguments& arguments);
     void setParam(const Arguments& arguments);
@@ -57,6 +59,7 @@ private:
     IFileManager& _fileManager;
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
+    std::optional<std::int32_t> _formerLogLevel;
     // "help" shows the first. The others have something fail or crash, so they take the right that ends with
     // each question too.
     Commands _listed;

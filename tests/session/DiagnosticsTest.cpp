@@ -82,6 +82,18 @@ TEST_CASE("The technician's commands are answered in the chat") {
     CHECK(std::get<SetJingleLogLevel>(command).level == 4);
     CHECK(log.find("geheim").empty());
 
+    // An agent's processes go on without the session, as they were.
+    common::Logger::setLevel(common::ILogger::Level::Info);
+    {
+        DiagnosedSession silenced;
+        silenced.type("/diag set_log_level 5");
+        silenced.type("/diag set_log_level 4");
+        silenced.session->stopSessionNow(StopType::TechnicianClose);
+        silenced.settle();
+        silenced.disconnect(false);
+    }
+    CHECK(common::Logger("").level() == common::ILogger::Level::Info);
+
     // Windows that are away do not crash once more on coming.
     test.links.toUi.clear();
     test.links.hasUi = false;
