@@ -50,6 +50,8 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     _queue.push([this] {
         _areNeeded |= common::wts::HasDesktop(WTSGetActiveConsoleSessionId());
         look();
+        // Somebody may have ended the desktop's program, and not who sits there.
+        if (!_areNeeded) waitForHand();
     });
 }
 
