@@ -1,7 +1,5 @@
 #include "widgets/AppletUiProvider.h"
 
-#include <utility>
-
 #include <QApplication>
 #include <QLoggingCategory>
 #include <QScreen>
@@ -31,6 +29,7 @@ constexpr int departureMs = 5000;
 constexpr int answerMs = 10'000;
 // A technician can choose monitors faster than frames are drawn. Only the last one counts.
 constexpr int framesRestMs = 100;
+constexpr int lookMs = 1000;
 
 // Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
@@ -86,6 +85,8 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     _framesRest.setSingleShot(true);
     _framesRest.setInterval(framesRestMs);
     QObject::connect(&_framesRest, &QTimer::timeout, &_context, [this] { show(); });
+    _looks.setInterval(lookMs);
+    QObject::connect(&_looks, &QTimer::timeout, &_context, [this] { lookForReach(); });
     later([this] { createWindows(); });
 }
 
@@ -305,8 +306,13 @@ void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
     _onPause = std::move(handler);
 }
 
-void AppletUiProvider::setShownHandler(std::function<void()> handler) {
-    _onShown = std::move(handler);
+void AppletUiProvider::setReachHandler(std::function<void()> handler) {
+    _onInReach = std::move(handler);
+}
+
+// Where no technician is, nobody has to be paused.
+void AppletUiProvider::lookForReach() {
+    if (_onInReach && (!_access.isThere || _bottomBar->staysInReach())) _onInReach();
 }
 
 // Whoever finds a technician there already has the bar before anything happens.
@@ -314,8 +320,7 @@ bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
     // A line from the technician brings the chat forward, from behind what the customer works with.
     const bool comesForward = event->type() == QEvent::ZOrderChange && window == _mainWindow.get();
     if (comesForward || (event->type() == QEvent::Show && !event->spontaneous())) _sinceShown.start();
-    if (event->type() == QEvent::Paint && _onShown && (window == _bottomBar.get() || !_access.isThere))
-        QTimer::singleShot(0, &_context, std::exchange(_onShown, {}));
+    if (event->type() == QEvent::Paint && !_looks.isActive()) _looks.start();
     return false;
 }
 

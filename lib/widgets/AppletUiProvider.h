@@ -45,7 +45,7 @@ public:
     void openUrl(const std::string& url) override;
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) override;
     void setPauseHandler(std::function<void(bool)> handler) override;
-    void setShownHandler(std::function<void()> handler) override;
+    void setReachHandler(std::function<void()> handler) override;
     void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) override;
     IChatWindow* getChatWindow() override;
 
@@ -60,6 +60,7 @@ private:
     void withdraw(Dialog* dialog);
     void tellQuestions();
     void showNextPage();
+    void lookForReach();
     void togglePause();
     void show();
 
@@ -67,7 +68,7 @@ private:
     const ThemeController _theme;
     std::function<void()> _onOpenChat;
     std::function<void(bool)> _onPause;
-    std::function<void()> _onShown;
+    std::function<void()> _onInReach;
     interprocess::ipcmessages::TechnicianAccess _access;
     // Grows with each.
     int _pauses = 0;
@@ -83,6 +84,8 @@ private:
     // Runs while the technician may only have gone for a moment.
     QTimer _departure;
     QTimer _framesRest;
+    // Runs from the moment when the customer can see the windows.
+    QTimer _looks;
     QElapsedTimer _sinceShown;
     // Receives what is done later; gone first.
     QObject _context;

@@ -77,7 +77,7 @@ bool UiApplication::start() {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
         });
     _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
-    _word = std::make_unique<WordBearer>(*_ipcController, *_taskQueue);
+    _word = std::make_unique<WordBearer>(*_ipcController);
     _ipcController->addObserver(this);
     _ipcController->start();
     _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});
@@ -97,7 +97,9 @@ void UiApplication::showWindows() {
     _provider->setOpenChatHandler([this] { later([this] { wireChatWindow(); }); });
     // Not behind other tasks: they may be a technician's.
     _provider->setPauseHandler([this](bool isPaused) { _word->pause(isPaused); });
-    _provider->setShownHandler([this] { _word->onShown(); });
+    _provider->setReachHandler([this] {
+        if (!_isDestroyed) _word->onInReach();
+    });
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);

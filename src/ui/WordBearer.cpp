@@ -1,7 +1,5 @@
 #include "ui/WordBearer.h"
 
-#include <utility>
-
 #include "common/Constants.h"
 #include "consent/CustomersWord.h"
 #include "ui/UiController.h"
@@ -15,8 +13,6 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-constexpr std::int64_t signOfLifeMs = 1000;
-
 ScreenShare shareMessage(bool isPaused) {
     if (isPaused) return {ScreenShareState::CustomerPaused};
     return {ScreenShareState::CustomerResumed, CustomersWord().count(No::Paused)};
@@ -24,16 +20,10 @@ ScreenShare shareMessage(bool isPaused) {
 
 } // namespace
 
-WordBearer::WordBearer(interprocess::IIpcController& ipcController, common::ITaskQueue& queue)
-    : _ipcController(ipcController), _queue(queue) {}
+WordBearer::WordBearer(interprocess::IIpcController& ipcController) : _ipcController(ipcController) {}
 
-void WordBearer::onShown() {
-    _queue.push(
-        [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
-            runAgain = !life.expired();
-            if (runAgain) tell(ProcessVersionResponse{common::clientVersion});
-        },
-        signOfLifeMs, common::ITaskQueue::TaskPriority::High);
+void WordBearer::onInReach() {
+    tell(ProcessVersionResponse{common::clientVersion});
 }
 
 void WordBearer::pause(bool isPaused) {

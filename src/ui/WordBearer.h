@@ -1,10 +1,8 @@
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <string>
 
-#include "common/tasks/ITaskQueue.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
 
@@ -12,16 +10,14 @@ namespace solvane::ui {
 
 // Brings the customer's last word on the session to the service, which has to obey: it pauses, or it is over.
 // Each no is written down first, so it holds whoever crashes then, and a service that comes anew hears it
-// again. And every second it hears that the customer could say something, once
-// they can be seen.
+// again. And it hears every second in which the customer could say something.
 class WordBearer {
 public:
-    // The controller must outlive the object. The queue is on the thread of the windows: where that hangs,
-    // nobody can pause.
-    WordBearer(interprocess::IIpcController& ipcController, common::ITaskQueue& queue);
+    // The controller must outlive the object.
+    explicit WordBearer(interprocess::IIpcController& ipcController);
 
-    // The customer has the windows on the screen.
-    void onShown();
+    // The customer has the windows on the screen, and could click there.
+    void onInReach();
     void pause(bool isPaused);
     void endSession();
     void onConnected(const std::string& name);
@@ -35,12 +31,9 @@ private:
     void tell(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
-    common::ITaskQueue& _queue;
     // What has been said here.
     std::optional<bool> _isPaused;
     bool _isOver = false;
-    // Ends the signs of life with the object.
-    const std::shared_ptr<void> _life = std::make_shared<int>();
 };
 
 } // namespace solvane::ui

@@ -50,12 +50,17 @@ PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtS
                                common::ITaskQueue& queue, const common::IParams& params)
     : _ipcController(ipcController),
       _outbox(ipcController, queue, params),
-      _word(ipcController, queue),
+      _word(ipcController),
       _spectator(platform, "customer", queue,
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();
     _ipcController.addObserver(this);
-    _word.onShown();
+    queue.push(
+        [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
+            runAgain = !life.expired();
+            if (runAgain) _word.onInReach();
+        },
+        1000, common::ITaskQueue::TaskPriority::High);
 }
 
 PlayedCustomer::~PlayedCustomer() {

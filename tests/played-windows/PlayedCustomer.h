@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_set>
@@ -61,6 +62,8 @@ private:
     std::optional<Question> _question;
     bool _isClipboardShared = false;
     Spectator _spectator;
+    // Ends the signs of life with the object.
+    const std::shared_ptr<void> _life = std::make_shared<int>();
 };
 
 } // namespace solvane::ui

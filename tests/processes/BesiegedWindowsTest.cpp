@@ -5,6 +5,7 @@
 #include <csignal>
 #include <functional>
 #include <memory>
+#include <regex>
 
 #include "interprocess/IpcMessage.h"
 #include "platform/desktop/ExtraInfo.h"
@@ -44,10 +45,26 @@ void click(const QPoint& place) {
               " click 1");
 }
 
+std::string windowAt(const QPoint& place) {
+    const auto found = outputOf("xdotool mousemove " + std::to_string(place.x()) + ' ' +
+                                std::to_string(place.y()) + " getmouselocation --shell mousemove 0 0");
+    return std::to_string(std::stoul(found.substr(found.find("WINDOW=") + 7)));
+}
+
 std::string repeated(const std::string& text, int count) {
     std::string result;
     for (int i = 0; i < count; ++i) result += text;
     return result;
+}
+
+// Whether the technician still gets something onto the customer's computer.
+bool pastesIn(const StandIn& servers, const std::string& text) {
+    return Installation::waitFor(
+        [&] {
+            servers.tell("clipboard 1 " + text);
+            return outputOf("timeout 2 xclip -selection clipboard -o") == text;
+        },
+        5s);
 }
 
 // The client's windows in a session in which the screen is shared.
@@ -110,12 +127,10 @@ TEST_CASE("No program takes the buttons that pause and end away") {
     client.install(built("bin/VeyradeskUi.exe"), program);
     const MachineScreen screen("1280x800");
     const WindowsAtWork windows(client);
-    const auto place = std::to_string(windows.end.x()) + ' ' + std::to_string(windows.end.y());
-    const auto window = outputOf("xdotool mousemove " + place + " getmouselocation --shell mousemove 0 0");
-    const auto bar = std::to_string(std::stoul(window.substr(window.find("WINDOW=") + 7)));
-    for (const auto& order : {"windowmove " + bar + " 100 -300", "windowunmap " + bar}) {
+    for (const std::string order :
+         {"windowmove BAR 100 -300", "windowunmap BAR", "windowsize BAR 1 1", "windowclose BAR"}) {
         INFO(order);
-        runOnHost("xdotool " + order);
+        runOnHost("xdotool " + std::regex_replace(order, std::regex("BAR"), windowAt(windows.end)));
         std::this_thread::sleep_for(500ms);
         CHECK(Installation::waitFor([&] { return findEndButton(client) == windows.end; }));
     }
@@ -277,6 +292,24 @@ TEST_CASE("Whatever others send, and however much, a click pauses or ends at onc
     CHECK(Clock::now() - start < 2s);
 }
 
+TEST_CASE("While the customer can't get to the buttons, the technician does nothing") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    const auto& servers = session.backend;
+    servers.tell("pick-up 1 Eve");
+    servers.tell("clipboards 1 on");
+    CHECK(Installation::waitFor([&] { return pastesIn(servers, "before"); }));
+    std::unique_ptr<std::FILE, decltype(&pclose)> thief(
+        popen("exec bash -c 'while read -t 0.05; [ $? -gt 128 ];"
+              " do xdotool search --class VeyradeskUi windowmove %@ 0 -900; done' 2> /dev/null",
+              "we"),
+        &pclose);
+    int times = 0;
+    CHECK(Installation::waitFor([&] { return !pastesIn(servers, std::to_string(++times)); }, 30s));
+    // It ends with its input.
+    thief.reset();
+    CHECK(pastesIn(servers, "after"));
+}
+
 TEST_CASE("Who does not look is paused like anybody else, and no crash keeps the customer who leaves") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
     const auto& client = session.client;
@@ -285,14 +318,7 @@ TEST_CASE("Who does not look is paused like anybody else, and no crash keeps the
     servers.tell("clipboards 1 on");
     QPoint end;
     REQUIRE(Installation::waitFor([&] { return !(end = findEndButton(client)).isNull(); }));
-    const auto pastes = [&](const std::string& text) {
-        return Installation::waitFor(
-            [&] {
-                servers.tell("clipboard 1 " + text);
-                return outputOf("timeout 2 xclip -selection clipboard -o") == text;
-            },
-            5s);
-    };
+    const auto pastes = [&](const std::string& text) { return pastesIn(servers, text); };
     CHECK(pastes("one"));
     const QPoint pause = end - QPoint(50, 0);
     click(pause);

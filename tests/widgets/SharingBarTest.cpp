@@ -56,6 +56,7 @@ TEST_CASE_METHOD(WindowsFixture, "no program moves the sharing bar away") {
     REQUIRE(QGuiApplication::primaryScreen()->geometry().contains(place));
     bar.move(place.left(), -300);
     settle();
+    for (int seconds = 0; seconds < 2; ++seconds) CHECK_FALSE(bar.staysInReach());
     CHECK(bar.geometry() == place);
 }
 
@@ -122,22 +123,19 @@ TEST_CASE_METHOD(WindowsFixture, "a question that silence can't answer does not 
     CHECK_FALSE(isCounting());
 }
 
-TEST_CASE_METHOD(WindowsFixture, "the windows say that they are there once the customer can see it") {
+TEST_CASE_METHOD(WindowsFixture,
+                 "the windows say that they are there while the customer could pause a technician") {
     AppletUiOptions options;
     options.chatEnabled = true;
     AppletUiProvider windows(options);
     int times = 0;
-    bool isBarSeen = false;
-    windows.setShownHandler([&] {
-        ++times;
-        for (const auto* const window : QApplication::topLevelWidgets())
-            isBarSeen |= window->objectName() == "SessionFinisherBottomBar" && window->isVisible();
-    });
+    windows.setReachHandler([&] { ++times; });
     windows.setOpenChatHandler([&] { windows.getChatWindow()->showAndRaise(); });
     const bool isTechnicianThere = GENERATE(false, true);
     if (isTechnicianThere) windows.showAccess({true, true});
     CHECK(times == 0);
     settle();
-    CHECK(times == 1);
-    CHECK(isBarSeen == isTechnicianThere);
+    // As the system knows, these windows are on no screen.
+    CHECK(QTest::qWaitFor([&] { return times > 1; }, 3000) == !isTechnicianThere);
+    CHECK((times > 0) == !isTechnicianThere);
 }

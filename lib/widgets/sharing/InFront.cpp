@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include <QGuiApplication>
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
@@ -31,6 +32,11 @@ HWND handleOf(const QWidget& window) {
 bool meet(const RECT& one, const RECT& other) {
     return one.left < other.right && other.left < one.right && one.top < other.bottom &&
            other.top < one.bottom;
+}
+
+bool isSame(const RECT& one, const RECT& other) {
+    return one.left == other.left && one.top == other.top && one.right == other.right &&
+           one.bottom == other.bottom;
 }
 
 // Such as its menu. Other programs can say that of any window.
@@ -86,6 +92,26 @@ void onOrderChanged(HWINEVENTHOOK, DWORD, HWND, LONG, LONG, DWORD, DWORD) {
     });
 }
 
+// Only the system may open that of the logon screen.
+bool isDesktopThere() {
+    const HDESK desktop = OpenInputDesktop(0, FALSE, 0);
+    return desktop && CloseDesktop(desktop);
+}
+
+// Any program can say how large windows are to be.
+bool isLegible(const QWidget& window) {
+    constexpr qreal smallestScale = 0.6;
+    return window.devicePixelRatioF() >= smallestScale;
+}
+
+bool isOnScreen(const QPoint& pixel) {
+    const auto screens = QGuiApplication::screens();
+    return std::any_of(screens.begin(), screens.end(), [&](const QScreen* screen) {
+        return QRect(screen->geometry().topLeft(), screen->size() * screen->devicePixelRatio())
+            .contains(pixel);
+    });
+}
+
 void forget(QObject* window) {
     auto& windows = windowsInFront();
     windows.erase(std::remove(windows.begin(), windows.end(), window), windows.end());
@@ -120,9 +146,24 @@ QRect movedOnto(const QScreen& screen, QRect place) {
     return place;
 }
 
+Reach reachOf(const QWidget& part) {
+    if (!isDesktopThere()) return Reach::There;
+    const auto& window = *part.window();
+    WINDOWINFO own{sizeof(WINDOWINFO), {}, 0};
+    if (!isLegible(window) || !GetWindowInfo(handleOf(window), &own)) return Reach::Nowhere;
+    const auto& place = own.rcWindow;
+    const auto middle = QPoint(place.left, place.top) +
+                        part.mapTo(&window, part.rect().center()) * window.devicePixelRatioF();
+    if (!isOnScreen(middle) || middle.x() >= place.right || middle.y() >= place.bottom) return Reach::Nowhere;
+    const HWND hit = WindowFromPoint({middle.x(), middle.y()});
+    WINDOWINFO met{sizeof(WINDOWINFO), {}, 0};
+    DWORD process = 0;
+    const bool isOwn = hit && GetWindowThreadProcessId(hit, &process) && process == GetCurrentProcessId() &&
+                       GetWindowInfo(hit, &met) && isSame(met.rcWindow, place);
+    return isOwn ? Reach::There : Reach::ToACover;
+}
+
 bool canBeRead(const QWidget& window) {
-    if (!window.windowHandle()->isExposed() || isCovered(window, By::Anything)) return false;
-    // Only the system may open that of the logon screen.
-    const HDESK desktop = OpenInputDesktop(0, FALSE, 0);
-    return desktop && CloseDesktop(desktop);
+    return window.windowHandle()->isExposed() && isLegible(window) && !isCovered(window, By::Anything) &&
+           isDesktopThere();
 }

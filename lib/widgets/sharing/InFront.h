@@ -10,6 +10,11 @@ void keepInFront(QWidget& window);
 // The same for one that has no frame, and comes without taking the keyboard.
 void keepPanelInFront(QWidget& panel);
 
+// Where a click on a part of a window without a frame would go now. As the system sees it: the window itself
+// believes what it is told. Behind a logon screen nobody clicks.
+enum class Reach { There, ToACover, Nowhere };
+Reach reachOf(const QWidget& part);
+
 // Whether somebody in front of the screen could read it now: that is not locked, and nothing lies over any
 // of it.
 bool canBeRead(const QWidget& window);

@@ -8,8 +8,6 @@
 #include <QHBoxLayout>
 #include <QPainter>
 #include <QScreen>
-#include <QTimer>
-#include <QWindow>
 
 #include "system/ClientProcess.h"
 #include "widgets/Foreground.h"
@@ -20,22 +18,31 @@
 namespace {
 
 // The chat opens above it.
-constexpr int distanceFromBottom = 10;
+constexpr int distanceFromEdge = 10;
 
 // The same in every theme: whoever has seen it once finds it again.
 constexpr QColor blue(42, 98, 193);
 constexpr QColor white(255, 255, 255);
 constexpr QColor grey(110, 110, 110);
 
-// Whether the bar of another client is there, such as an agent's: each pauses and ends its own session alone.
-bool isOtherBarAt(const QPoint& place) {
+// In seconds. What nothing comes above is a menu of the system's at first, which closes with the next click.
+constexpr int longestMenu = 10;
+// Who covers it again and again gains nothing.
+constexpr int longestCover = longestMenu + 5;
+
+HWND windowAt(const QPoint& place) {
     const auto* screen = QGuiApplication::screenAt(place);
-    if (!screen) return false;
+    if (!screen) return nullptr;
     // Windows are placed in the units of the screen's scale.
     const auto origin = screen->geometry().topLeft();
     const auto pixel = origin + (place - origin) * screen->devicePixelRatio();
+    return WindowFromPoint({pixel.x(), pixel.y()});
+}
+
+// Whether the bar of another client is there, such as an agent's: each pauses and ends its own session alone.
+bool isOtherBarAt(const QPoint& place) {
     DWORD process = 0;
-    const HWND window = WindowFromPoint({pixel.x(), pixel.y()});
+    const HWND window = windowAt(place);
     return window && GetWindowThreadProcessId(window, &process) && process != GetCurrentProcessId() &&
            helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
 }
@@ -45,6 +52,8 @@ bool isOtherBarAt(const QPoint& place) {
 SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& options)
     : _options(options), _text(new QLabel(this)) {
     setObjectName("SessionFinisherBottomBar");
+    // On every virtual desktop, unlike a window that the keyboard has to find.
+    if (options.chatEnabled) setWindowFlag(Qt::Tool);
     keepPanelInFront(*this);
 
     auto* const layout = new QHBoxLayout(this);
@@ -62,8 +71,8 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     connect(_pauseButton, &QPushButton::clicked, this, [this] {
         if (_onPause) _onPause();
     });
-    connect(addButton("endSessionButton", tr("QMSG_ENDSESSIONBUTTON"), white, blue), &QPushButton::clicked,
-            this, [this] { endSession(); });
+    _endButton = addButton("endSessionButton", tr("QMSG_ENDSESSIONBUTTON"), white, blue);
+    connect(_endButton, &QPushButton::clicked, this, [this] { endSession(); });
     _hideButton = addButton("hideButton", tr("QMSG_HIDEBUTTON"), blue, white);
     connect(_hideButton, &QPushButton::clicked, this, [this] { setShort(true); });
     if (options.chatEnabled) {
@@ -133,39 +142,45 @@ void SessionFinisherBottomBar::showWords(bool areShown) {
 void SessionFinisherBottomBar::place() {
     const auto& screen = *QGuiApplication::primaryScreen();
     const auto available = screen.availableGeometry();
-    auto place = geometry();
+    QRect place({}, minimumSize());
     place.moveLeft((available.left() + available.right()) / 2 - (place.width() - 1) / 2);
-    place.moveBottom(available.bottom() - distanceFromBottom);
+    if (_cover)
+        place.moveTop(available.top() + distanceFromEdge);
+    else
+        place.moveBottom(available.bottom() - distanceFromEdge);
     place = movedOnto(screen, place);
-    while (place.top() - place.height() > available.top() && isOtherBarAt(place.center()))
-        place.moveBottom(place.top() - 1);
+    const int aside = _cover ? place.height() : -place.height();
+    while (available.contains(place.translated(0, aside)) && isOtherBarAt(place.center()))
+        place.translate(0, aside);
     setGeometry(place);
+}
+
+// The system's own menus and its keyboard on the screen lie above everything. They leave the other edge free.
+bool SessionFinisherBottomBar::staysInReach() {
+    const auto reach = std::max(reachOf(*_pauseButton), reachOf(*_endButton));
+    const bool isCovered = reach == Reach::ToACover;
+    _covered = std::clamp(_covered + (isCovered ? 1 : -1), 0, longestCover);
+    // What is just being moved or closed is no reason.
+    const bool wasMissed = std::exchange(_isMissed, reach != Reach::There);
+    if (_isMissed && wasMissed) {
+        _coveredPlace = geometry().center();
+        _cover = isCovered && !_cover ? windowAt(_coveredPlace) : nullptr;
+        // Whatever has become of the window, a new one is where it belongs. The questions stay.
+        hide();
+        destroy(true, false);
+        _options.chatEnabled ? show() : comeForward(*this);
+    } else if (!_isMissed && _cover && windowAt(_coveredPlace) != _cover) {
+        _cover = nullptr;
+        place();
+    }
+    return reach != Reach::Nowhere && _covered < longestMenu;
 }
 
 void SessionFinisherBottomBar::closeEvent(QCloseEvent* event) {
     refuseToClose(*this, *event);
 }
 
-// It can't be moved by hand: another program has done it.
-void SessionFinisherBottomBar::moveEvent(QMoveEvent*) {
-    place();
-}
-
-// Nor can it be hidden.
-bool SessionFinisherBottomBar::eventFilter(QObject* watched, QEvent* event) {
-    const auto isHidden = [this] { return isVisible() && !windowHandle()->isExposed(); };
-    if (event->type() == QEvent::Expose && isHidden()) {
-        QTimer::singleShot(0, this, [this, isHidden] {
-            if (!isHidden()) return;
-            hide();
-            show();
-        });
-    }
-    return QWidget::eventFilter(watched, event);
-}
-
 void SessionFinisherBottomBar::showEvent(QShowEvent* event) {
-    windowHandle()->installEventFilter(this);
     fit();
     QWidget::showEvent(event);
 }

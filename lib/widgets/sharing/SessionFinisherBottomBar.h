@@ -24,11 +24,12 @@ public:
     void setPauseHandler(std::function<void()> handler) { _onPause = std::move(handler); }
 
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
+    // Whether the customer can click on the two buttons. To be called every second: where they can't, it sees
+    // to it that they can.
+    bool staysInReach();
 
 protected:
     void closeEvent(QCloseEvent* event) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
-    void moveEvent(QMoveEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
@@ -46,8 +47,15 @@ private:
     std::function<void()> _onPause;
     QLabel* const _text;
     QPushButton* _pauseButton;
+    QPushButton* _endButton;
     QPushButton* _hideButton;
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
     bool _isShort = false;
+    bool _isMissed = false;
+    // The window that nothing comes above, and where it lies.
+    const void* _cover = nullptr;
+    QPoint _coveredPlace;
+    // For how many seconds, less those in which it has been free since.
+    int _covered = 0;
 };
