@@ -94,6 +94,9 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
     // With a small file among the user's own, a technician could have every text written in other letters.
     FcConfigEnableHome(FcFalse);
+    // Nor in letters too small to read.
+    if (GetDpiForSystem() <= USER_DEFAULT_SCREEN_DPI)
+        qputenv("QT_FONT_DPI", QByteArray::number(USER_DEFAULT_SCREEN_DPI));
     auto application = std::make_unique<QApplication>(argumentCount, argumentValues);
     static IgnoresTechnicians technicians;
     application->installNativeEventFilter(&technicians);

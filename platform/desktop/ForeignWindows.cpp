@@ -3,6 +3,7 @@
 #include <xcb/res.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <mutex>
 #include <stdexcept>
@@ -222,6 +223,17 @@ HWND WindowFromPoint(POINT point) {
         nullptr));
     // The frame is the window manager's, and a part of the window all the same.
     return hit && hit->child ? toHandle(WindowTree::identify(*screen, hit->child).window) : nullptr;
+}
+
+// Among the X server's resources, which any program can write.
+UINT GetDpiForSystem() {
+    constexpr std::string_view name = "Xft.dpi:";
+    const auto* const screen = findScreen();
+    if (!screen) return USER_DEFAULT_SCREEN_DPI;
+    const auto resources = propertyOf(*screen, screen->root(), XCB_ATOM_RESOURCE_MANAGER);
+    const auto place = resources.find(name);
+    if (place == std::string::npos) return USER_DEFAULT_SCREEN_DPI;
+    return static_cast<UINT>(std::strtoul(resources.c_str() + place + name.size(), nullptr, 10));
 }
 
 DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {

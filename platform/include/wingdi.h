@@ -111,6 +111,8 @@ void SwitchToThisWindow(HWND window, BOOL asByKeys);
 HWND GetShellWindow();
 // Whatever takes a click there; null for the desktop.
 HWND WindowFromPoint(POINT point);
+constexpr UINT USER_DEFAULT_SCREEN_DPI = 96;
+UINT GetDpiForSystem();
 // Returns 0 when there is no such window.
 DWORD GetWindowThreadProcessId(HWND window, DWORD* processId);
 

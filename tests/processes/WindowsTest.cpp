@@ -344,6 +344,11 @@ TEST_CASE(
     CHECK(files.top - 22 + files.height <= bar.top);
 }
 
+TEST_CASE("no program makes the windows too small to read") {
+    const Windows windows(R"("ChatEnabled":1,"ApplicationType":1)", "1280x800", 8);
+    CHECK(chatIsActive());
+}
+
 TEST_CASE("files go where the customer says, with the keyboard alone") {
     const ScreenReader reader(program);
     const Installation client;
