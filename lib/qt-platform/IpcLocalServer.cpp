@@ -64,9 +64,11 @@ void IpcLocalServer::internalListen() {
 }
 
 void IpcLocalServer::onNewConnection() {
-    const auto check = [this](DWORD client) {
-        return _enabled ? helper::findFault(client) : "this process is about to end";
+    helper::FaultFinder findFault;
+    const auto check = [&](DWORD client) {
+        findFault = helper::lookAt(client);
+        return _enabled ? findFault(helper::ApplicationType::None) : "this process is about to end";
     };
     while (auto* const connection = _server.nextAdmitted(check))
-        _newConnectionHandler(IpcLocalSocket::accept(connection, _name));
+        _newConnectionHandler(IpcLocalSocket::accept(connection, _name, findFault));
 }

@@ -10,7 +10,6 @@
 #include "common/logging/Masking.h"
 #include "qt-platform/LocalConnection.h"
 #include "qt-platform/Posting.h"
-#include "system/ClientProcess.h"
 
 namespace {
 
@@ -35,8 +34,11 @@ QtOwned<IIpcLocalSocket> IpcLocalSocket::connectTo(const std::string& socketName
     return own(socket);
 }
 
-QtOwned<IIpcLocalSocket> IpcLocalSocket::accept(QLocalSocket* socket, const std::string& socketName) {
-    return own(new IpcLocalSocket(socket, socketName, {}, nullptr));
+QtOwned<IIpcLocalSocket> IpcLocalSocket::accept(QLocalSocket* socket, const std::string& socketName,
+                                                helper::FaultFinder findFault) {
+    auto* const accepted = new IpcLocalSocket(socket, socketName, {}, nullptr);
+    accepted->_findFault = std::move(findFault);
+    return own(accepted);
 }
 
 IpcLocalSocket::IpcLocalSocket(QLocalSocket* socket, std::string socketName, std::string target,
@@ -170,7 +172,9 @@ void IpcLocalSocket::internalWrite(const QByteArray& message) {
 void IpcLocalSocket::onConnected() {
     _pending = false;
     const auto target = this->target();
-    if (!admits(serverOf(*_socket), target)) {
+    const auto server = serverOf(*_socket);
+    _findFault = helper::lookAt(server);
+    if (!admits(server, target)) {
         _socket->abort();
         if (_enabled) _errorHandler(this, target);
         return;
@@ -180,7 +184,7 @@ void IpcLocalSocket::onConnected() {
 }
 
 bool IpcLocalSocket::admits(DWORD process, const std::string& name) const {
-    const auto fault = helper::findFault(process, helper::toApplicationType(name));
+    const auto fault = _findFault(helper::toApplicationType(name));
     if (fault.empty()) return true;
     qCWarning(category, "Refused %s as %s on %s: %s", describeProcess(process).c_str(), name.c_str(),
               _socketName.c_str(), fault.c_str());

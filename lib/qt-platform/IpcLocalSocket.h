@@ -13,6 +13,7 @@
 #include "qt-platform/IIpcLocalSocket.h"
 #include "qt-platform/LocalSocketFrame.h"
 #include "qt-platform/QtOwned.h"
+#include "system/ClientProcess.h"
 #include "windef.h"
 
 class IpcLocalSocket final : public QObject, public IIpcLocalSocket {
@@ -20,8 +21,9 @@ public:
     // The connecting side.
     static QtOwned<IIpcLocalSocket> connectTo(const std::string& socketName, const std::string& target,
                                               QThread* thread, EventHandler targetHandler);
-    // The accepting side, on the Qt thread.
-    static QtOwned<IIpcLocalSocket> accept(QLocalSocket* socket, const std::string& socketName);
+    // The accepting side, on the Qt thread. The last is about the process that has connected.
+    static QtOwned<IIpcLocalSocket> accept(QLocalSocket* socket, const std::string& socketName,
+                                           helper::FaultFinder findFault);
 
     ~IpcLocalSocket() override;
 
@@ -61,6 +63,7 @@ private:
     void logMessage(const char* what, std::string_view message) const;
 
     QLocalSocket* const _socket;
+    helper::FaultFinder _findFault;
     frame::Reader _reader;
     const std::shared_ptr<Backlog> _backlog;
     UnreadBytes _unread;

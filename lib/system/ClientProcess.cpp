@@ -41,8 +41,7 @@ bool query(HANDLE token, TOKEN_INFORMATION_CLASS what, Value& value) {
     return GetTokenInformation(token, what, &value, sizeof(value), &size);
 }
 
-std::optional<Account> accountOf(DWORD processId) {
-    const ScopedHandle process(OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, processId));
+std::optional<Account> accountOf(HANDLE process) {
     ScopedHandle token;
     struct {
         TOKEN_USER user;
@@ -50,9 +49,8 @@ std::optional<Account> accountOf(DWORD processId) {
     } owner{};
     TOKEN_ELEVATION elevation{};
     DWORD session = 0;
-    if (!process.isValid() || !OpenProcessToken(process.get(), TOKEN_QUERY, token.receive()) ||
-        !query(token.get(), TokenUser, owner) || !query(token.get(), TokenElevation, elevation) ||
-        !query(token.get(), TokenSessionId, session))
+    if (!OpenProcessToken(process, TOKEN_QUERY, token.receive()) || !query(token.get(), TokenUser, owner) ||
+        !query(token.get(), TokenElevation, elevation) || !query(token.get(), TokenSessionId, session))
         return std::nullopt;
     return Account{*owner.user.User.Sid, session, elevation.TokenIsElevated != 0};
 }
@@ -93,17 +91,14 @@ bool isGuest(const std::filesystem::path& program) {
     return kind != ApplicationType::None && isProgramOf(kind, program);
 }
 
-} // namespace
-
-std::string findFault(DWORD processId, ApplicationType kind) {
-    if (processId == GetCurrentProcessId()) return {};
-    const auto program = common::wts::GetProcessImagePath(processId);
+std::string findFault(const std::filesystem::path& program, const std::optional<Account>& peer,
+                      ApplicationType kind) {
     if (program.parent_path() != common::util::getModuleDirectory())
         return "it lies outside of this installation";
     if (kind != ApplicationType::None && !isProgramOf(kind, program))
         return std::string("it is not the program of ") + toString(kind);
 
-    const auto own = accountOf(GetCurrentProcessId()), peer = accountOf(processId);
+    const auto own = accountOf(GetCurrentProcess());
     const bool isPermitted = own && peer &&
                              (peer->isTrusted || *peer == *own ||
                               ((kind == ApplicationType::None || areWindows(kind)) && isServed(*peer, *own)));
@@ -112,6 +107,26 @@ std::string findFault(DWORD processId, ApplicationType kind) {
     // Last, since it reads both programs.
     if (!common::util::hasOwnSigner(program)) return "it has another signer";
     return {};
+}
+
+ScopedHandle openProcess(DWORD processId) {
+    return ScopedHandle(OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, processId));
+}
+
+} // namespace
+
+FaultFinder lookAt(DWORD processId) {
+    if (processId == GetCurrentProcessId()) return [](ApplicationType) { return std::string(); };
+    // Its account can be asked for only while it runs. So the program that was asked for before is its own.
+    const auto process = openProcess(processId);
+    const auto program = common::wts::GetProcessImagePath(processId);
+    return [program, account = accountOf(process.get())](ApplicationType kind) {
+        return findFault(program, account, kind);
+    };
+}
+
+std::string findFault(DWORD processId, ApplicationType kind) {
+    return lookAt(processId)(kind);
 }
 
 namespace {
@@ -148,7 +163,7 @@ bool isNeighbour(DWORD processId, ApplicationType kind) {
 }
 
 bool isTrusted(DWORD processId) {
-    const auto account = accountOf(processId);
+    const auto account = accountOf(openProcess(processId).get());
     return account && account->isTrusted;
 }
 

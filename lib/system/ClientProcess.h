@@ -19,7 +19,12 @@ namespace helper {
 // the user alone where the client has more rights.
 std::string findFault(DWORD processId, ApplicationType kind = ApplicationType::None);
 
-// The same question for whoever asks it later.
+// The same question about a process as it is now, for whoever names a kind later. A connection outlives the
+// process that has made it, and its number may be another's by then.
+using FaultFinder = std::function<std::string(ApplicationType kind)>;
+FaultFinder lookAt(DWORD processId);
+
+// The same question about processes that come later.
 using PeerCheck = std::function<std::string(DWORD processId)>;
 PeerCheck checkFor(ApplicationType kind = ApplicationType::None);
 

@@ -119,6 +119,27 @@ except OSError:
     CHECK(server.events.waitFor(1) == Events{"target:Friend"});
 }
 
+// Whose number is another's by then, perhaps that of a program which may say more.
+TEST_CASE("A connection speaks for the process that has made it, also when that has gone") {
+    TestPlatform platform;
+    const InstalledPython python(Kind::UnattendedUi);
+    Server server(*platform, "Service_1");
+    RawPeer peer(platform::pipePath("Service_1"), R"(
+connection = connect()
+receive(connection)
+maker = os.getpid()
+if os.fork(): os._exit(0)
+while os.getppid() == maker: time.sleep(0.01)
+connection.sendall(frame("UnattendedUi"))
+say("told")
+)",
+                 python.command());
+    waitUntil([&] { return server.linkCount() == 1; });
+    server.link(0).writeData("go");
+    CHECK(peer.readLine() == "told");
+    CHECK(server.events.waitFor(1).front() == "target:UnattendedUi");
+}
+
 TEST_CASE("Only the system, administrators and the session's user get in") {
     TestPlatform platform;
     const InstalledPython python(Kind::UnattendedUi);

@@ -1,9 +1,6 @@
 #include "interprocess/launch/LaunchAsChildActor.h"
 
-#include <utility>
-
 #include "system/ApplicationLauncher.h"
-#include "system/ProcessState.h"
 
 namespace interprocess {
 
@@ -19,20 +16,18 @@ bool LaunchAsChildActor::launch(DWORD) {
         logger().error("unable to launch application: '%s'", kind());
         return false;
     }
-    _process = started.processId;
-    logger().info("wait process to connect, pid: %u", _process);
+    _process.reset(OpenProcess(PROCESS_ALL_ACCESS, FALSE, started.processId));
+    logger().info("wait process to connect, pid: %u", started.processId);
     return true;
 }
 
 void LaunchAsChildActor::terminate() {
-    const auto process = std::exchange(_process, common::wts::noProcess);
-    if (common::util::isProcessRunning(process) == common::util::ProcessState::Running) {
-        common::wts::KillProcessAsync(process);
-    }
+    if (_process.isValid()) TerminateProcess(_process.get(), 0);
+    _process.reset();
 }
 
 bool LaunchAsChildActor::isRunning() const {
-    return common::util::isProcessRunning(_process) == common::util::ProcessState::Running;
+    return WaitForSingleObject(_process.get(), 0) == WAIT_TIMEOUT;
 }
 
 } // namespace interprocess

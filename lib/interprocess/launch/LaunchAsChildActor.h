@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
+#include "common/ScopedHandle.h"
 #include "interprocess/launch/AbstractLaunchActor.h"
-#include "system/SessionProcesses.h"
 
 namespace interprocess {
 
@@ -24,7 +24,8 @@ private:
     void terminate() override;
     bool isRunning() const override;
 
-    DWORD _process = common::wts::noProcess;
+    // Kept open, so that nobody else is ended who has its number by then.
+    common::ScopedHandle _process;
 };
 
 } // namespace interprocess

@@ -11,9 +11,9 @@ std::shared_ptr<const PeerProcess> PeerProcess::find(const std::string& name) {
         const auto running = common::wts::FindProcessesByPath(helper::getApplicationPath(program));
         // The latest is the likeliest.
         for (auto id = running.rbegin(); id != running.rend(); ++id) {
-            if (!helper::findFault(*id, kind).empty()) continue;
+            // Opened first, and running afterwards: so what was asked in between is about this one.
             std::shared_ptr<const PeerProcess> process(new PeerProcess(*id));
-            if (process->isRunning()) return process;
+            if (helper::findFault(*id, kind).empty() && process->isRunning()) return process;
         }
     }
     return nullptr;
