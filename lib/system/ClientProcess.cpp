@@ -138,28 +138,41 @@ bool isElsewhere(const std::filesystem::path& program, ApplicationType kind) {
     return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program);
 }
 
-std::future<bool> askForOwnSigner(const std::filesystem::path& program) {
-    // Many times the size of ours. Anybody can start a program of that name that takes an hour to read, or
-    // can't be opened for ever.
+bool isOurs(const std::filesystem::path& program) {
+    // Many times the size of ours. Anybody can start a program of that name that takes an hour to read.
     constexpr std::uintmax_t mostBytes = 8 << 20;
-    static common::SlowQuestions<bool> questions;
-    return questions.ask(text::toWide(program.string()), false, [program] {
-        std::error_code error;
-        return std::filesystem::file_size(program, error) <= mostBytes && common::util::hasOwnSigner(program);
-    });
+    std::error_code error;
+    return std::filesystem::file_size(program, error) <= mostBytes && common::util::hasOwnSigner(program);
 }
 
-bool isYes(std::future<bool>& answer, Clock::time_point limit) {
-    return answer.wait_until(limit) == std::future_status::ready && answer.get();
+bool isOfIdleAgent(const std::filesystem::path& program) {
+    const auto folder = program.parent_path();
+    std::error_code ignored;
+    return std::filesystem::exists(folder / common::agentFile, ignored) &&
+           !std::filesystem::exists(folder / common::sessionFile, ignored);
+}
+
+Paths findAnswering(const Paths& paths, const PathQuestion& question, Clock::duration limit) {
+    static common::SlowQuestions<bool> questions;
+    // Asked all at once: however many there are that can't be opened, they hide no other.
+    std::map<std::filesystem::path, std::future<bool>> answers;
+    for (const auto& path : paths) {
+        answers.emplace(path, questions.ask(text::toWide(path.string()), false,
+                                            [path, question] { return question(path); }));
+    }
+    const auto end = Clock::now() + limit;
+    Paths found;
+    for (auto& [path, answer] : answers) {
+        if (answer.wait_until(end) == std::future_status::ready && answer.get()) found.insert(path);
+    }
+    return found;
 }
 
 } // namespace
 
 bool isNeighbour(DWORD processId, ApplicationType kind) {
     const auto program = common::wts::GetProcessImagePath(processId);
-    if (!isElsewhere(program, kind)) return false;
-    auto answer = askForOwnSigner(program);
-    return isYes(answer, Clock::now() + patience);
+    return isElsewhere(program, kind) && !findAnswering({program}, isOurs, patience).empty();
 }
 
 bool isTrusted(DWORD processId) {
@@ -167,11 +180,14 @@ bool isTrusted(DWORD processId) {
     return account && account->isTrusted;
 }
 
-std::set<std::filesystem::path> findNeighbours() {
+Paths findAnswering(const Paths& paths, const PathQuestion& question) {
+    return findAnswering(paths, question, 10 * patience);
+}
+
+Paths findNeighbours() {
     DWORD session = common::wts::noSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
-    // Asked all at once: however many there are that can't be opened, they hide no other.
-    std::map<std::filesystem::path, std::future<bool>> programs;
+    Paths programs;
     for (const auto& process : common::wts::enumerateProcesses()) {
         // Among the services others have programs, too.
         if (process.SessionId != session &&
@@ -180,21 +196,13 @@ std::set<std::filesystem::path> findNeighbours() {
         const auto program = common::wts::GetProcessImagePath(process.ProcessId);
         const auto kinds = {ApplicationType::Attended, ApplicationType::AttendedUi,
                             ApplicationType::ProcessChecker};
-        if (programs.count(program) == 0 && std::any_of(kinds.begin(), kinds.end(), [&](const auto kind) {
-                return isElsewhere(program, kind);
-            }))
-            programs.emplace(program, askForOwnSigner(program));
+        if (std::any_of(kinds.begin(), kinds.end(),
+                        [&](const auto kind) { return isElsewhere(program, kind); }))
+            programs.insert(program);
     }
-    std::set<std::filesystem::path> folders;
-    const auto limit = Clock::now() + 3 * patience;
-    for (auto& [program, isOurs] : programs) {
-        if (!isYes(isOurs, limit)) continue;
-        const auto folder = program.parent_path();
-        std::error_code ignored;
-        const bool isIdleAgent = std::filesystem::exists(folder / common::agentFile, ignored) &&
-                                 !std::filesystem::exists(folder / common::sessionFile, ignored);
-        if (!isIdleAgent) folders.insert(folder);
-    }
+    Paths folders;
+    const auto isAtWork = [](const auto& program) { return isOurs(program) && !isOfIdleAgent(program); };
+    for (const auto& program : findAnswering(programs, isAtWork)) folders.insert(program.parent_path());
     return folders;
 }
 

@@ -33,9 +33,15 @@ PeerCheck checkFor(ApplicationType kind = ApplicationType::None);
 bool isNeighbour(DWORD processId, ApplicationType kind);
 // Whether it has an administrator's rights.
 bool isTrusted(DWORD processId);
+
+using Paths = std::set<std::filesystem::path>;
 // The other installations that are at work for this one's session: those of agents, too. Their main process
 // may just be away.
-std::set<std::filesystem::path> findNeighbours();
+Paths findNeighbours();
+// Those to which the answer is yes, after a second at most. What another user runs may lie where nothing ever
+// answers, so nobody looks into such a folder but by this.
+using PathQuestion = std::function<bool(const std::filesystem::path& path)>;
+Paths findAnswering(const Paths& paths, const PathQuestion& question);
 
 // The session whose user the client serves: this process's own. A service stands beside the people's
 // sessions, and says in which one it has started the client.

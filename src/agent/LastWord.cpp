@@ -42,10 +42,12 @@ void LastWord::heedOthers() const {
     consent::CustomersWord().keepForNext();
     auto others = helper::findNeighbours();
     others.insert(_others.begin(), _others.end());
-    for (const auto& folder : others) {
-        if (consent::CustomersWord::in(folder).hasRefusedAnybody())
-            consent::CustomersWord().add(consent::No::Paused);
-    }
+    const auto hasRefusedNobody = [](const std::filesystem::path& folder) {
+        return !consent::CustomersWord::in(folder).hasRefusedAnybody();
+    };
+    // Silence is no yes.
+    if (helper::findAnswering(others, hasRefusedNobody) != others)
+        consent::CustomersWord().add(consent::No::Paused);
 }
 
 void LastWord::look() {

@@ -70,12 +70,12 @@ bool tellLostFiles(ChatLog& chat) {
 
 // Whoever has the client twice has not gone on with the second one.
 bool isRefusedElsewhere(const std::string& sessionId) {
-    const auto others = helper::findNeighbours();
-    return std::any_of(others.begin(), others.end(), [&](const std::filesystem::path& folder) {
+    const auto isRefused = [sessionId](const std::filesystem::path& folder) {
         return CustomersWord::in(folder).refuses() &&
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
                        ->getValue(param::SessionId) == sessionId;
-    });
+    };
+    return !helper::findAnswering(helper::findNeighbours(), isRefused).empty();
 }
 
 // Who starts another client is done with this one, and that one needs the computer's service.

@@ -1,5 +1,6 @@
 #include "system/ClientProcess.h"
 
+#include <fstream>
 #include <vector>
 
 #include <catch2/catch.hpp>
@@ -39,4 +40,18 @@ TEST_CASE("Another client is found among many programs of its name that can't be
     processes.push_back(std::move(process));
     CHECK(helper::findNeighbours() == std::set{program.parent_path()});
     for (const auto& each : processes) TerminateProcess(each->get(), 0);
+}
+
+TEST_CASE("Nobody waits for another user's folder that never answers, nor misses those that do") {
+    const TestMachine machine;
+    const auto silent = machine.folder() / "silent", other = machine.folder() / "other";
+    std::filesystem::create_directory(silent);
+    const auto holder = holdUp(silent / "params.json");
+    const auto read = [](const std::filesystem::path& folder) {
+        std::ifstream(folder / "params.json").get();
+        return true;
+    };
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 3; ++i) CHECK(helper::findAnswering({silent, other}, read) == std::set{other});
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(10));
 }
