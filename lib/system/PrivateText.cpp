@@ -1,37 +1,51 @@
 #include "system/PrivateText.h"
 
+#include "system/ProcessMutex.h"
 #include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 
 namespace common::util {
+namespace {
 
-PrivateText::PrivateText(const std::string& text)
-    : _name(text::toWide(generateUuid())),
+// The memory begins with a key of which its name is made. Once it has gone, anybody can give other memory
+// that name, but not the key.
+constexpr std::size_t keySize = 36;
+
+std::wstring nameFor(const std::string& key) {
+    return text::toWide(ProcessMutex::nameOfSession(key));
+}
+
+} // namespace
+
+PrivateText::PrivateText(const std::string& text) : PrivateText(generateUuid(), text) {}
+
+PrivateText::PrivateText(const std::string& key, const std::string& text)
+    : _name(nameFor(key)),
       _memory(CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0,
-                                 static_cast<DWORD>(text.size() + 1), _name.c_str())) {
+                                 static_cast<DWORD>(keySize + text.size() + 1), _name.c_str())) {
     auto* const view = static_cast<char*>(MapViewOfFile(_memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
     if (!view) return;
-    // The memory begins with zeros.
-    text.copy(view, text.size());
+    // Zeros follow.
+    (key + text).copy(view, keySize + text.size());
     UnmapViewOfFile(view);
 }
 
 void PrivateText::withdraw() const {
     auto* const view = static_cast<char*>(MapViewOfFile(_memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
     if (!view) return;
-    *view = 0;
+    view[keySize] = 0;
     UnmapViewOfFile(view);
 }
 
 PrivateText::Reader::Reader(const std::wstring& name)
-    : _memory(OpenFileMappingW(FILE_MAP_ALL_ACCESS, FALSE, name.c_str())) {}
+    : _name(name), _memory(OpenFileMappingW(FILE_MAP_ALL_ACCESS, FALSE, name.c_str())) {}
 
 std::string PrivateText::Reader::text() const {
     const auto* const view =
         static_cast<const char*>(MapViewOfFile(_memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
     if (!view) return {};
-    std::string text = view;
+    std::string text = nameFor({view, keySize}) == _name ? view + keySize : "";
     UnmapViewOfFile(view);
     return text;
 }

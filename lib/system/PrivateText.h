@@ -20,16 +20,19 @@ public:
     class Reader {
     public:
         explicit Reader(const std::wstring& name);
-        // Empty when there is none of that name.
+        // Empty when there is none of that name, or it is somebody else's.
         std::string text() const;
         bool isWithdrawn() const { return _memory.isValid() && text().empty(); }
 
     private:
+        const std::wstring _name;
         const ScopedHandle _memory;
     };
     static std::string read(const std::wstring& name) { return Reader(name).text(); }
 
 private:
+    PrivateText(const std::string& key, const std::string& text);
+
     const std::wstring _name;
     const ScopedHandle _memory;
 };
