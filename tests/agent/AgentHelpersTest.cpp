@@ -166,7 +166,9 @@ TEST_CASE("The modules of an agent") {
         stage.pass(331'000);
         CHECK(modules->requests == 2);
         CHECK(modules->servers->asked == 0);
-        for (const auto& useless : {makeToken(std::nullopt), std::string("token"), std::string("a.!.b")})
+        const std::string deep(100'000, '[');
+        for (const auto& useless : {makeToken(std::nullopt), std::string("token"), std::string("a.!.b"),
+                                    "a." + common::util::base64Encode(deep.data(), deep.size()) + ".b"})
             modules->controller->onTokenReceived(useless);
         CHECK(modules->servers->asked == 0);
 

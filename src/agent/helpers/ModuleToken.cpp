@@ -43,11 +43,11 @@ std::int64_t decodeTokenExpiry(const std::string& token, common::ILogger& logger
     }
     rapidjson::Document claims;
     try {
-        claims.Parse(decodeUrlSafe(token.substr(first + 1, second - first - 1)).c_str());
+        persistence::readJson(decodeUrlSafe(token.substr(first + 1, second - first - 1)), claims);
     } catch (const std::exception&) {
         claims.SetNull();
     }
-    if (claims.HasParseError() || !claims.IsObject()) {
+    if (!claims.IsObject()) {
         logger.error("External device token decoding failed or invalid json");
         return invalid;
     }
