@@ -47,7 +47,7 @@ LocalSocketServer::LocalSocketServer(common::Params& params)
 
 LocalSocketServer::~LocalSocketServer() {
     qCInfo(category, "Destroy LocalSocketServer.");
-    for (const auto& [client, reader] : _clients) client->disconnect(this);
+    for (const auto& [client, about] : _clients) client->disconnect(this);
 }
 
 void LocalSocketServer::listen() {
@@ -79,14 +79,16 @@ void LocalSocketServer::listen() {
 void LocalSocketServer::onNewConnection() {
     while (auto* const client = _server.nextAdmitted(helper::checkFor())) {
         qCInfo(category, "New local socket connection.");
-        _clients.try_emplace(client);
+        const bool mayBeOwner =
+            helper::isTrusted(clientOf(*client)) || !helper::isTrusted(GetCurrentProcessId());
+        _clients[client] = {{}, mayBeOwner};
         connect(client, &QLocalSocket::readyRead, this, [this, client] { onReadyRead(client); });
         connect(client, &QLocalSocket::disconnected, this, [this, client] { onDisconnected(client); });
     }
 }
 
 void LocalSocketServer::onReadyRead(QLocalSocket* client) {
-    auto& reader = _clients[client];
+    auto& [reader, mayBeOwner] = _clients[client];
     for (std::string text;;) {
         switch (reader.read(*client, text)) {
             case frame::Reader::Result::Incomplete:
@@ -95,15 +97,16 @@ void LocalSocketServer::onReadyRead(QLocalSocket* client) {
                 qCCritical(category, "A client sent a corrupt frame, closing its connection");
                 return client->abort();
             case frame::Reader::Result::Text:
-                if (!text.empty()) onEvent(text, client);
+                if (text.empty()) continue;
+                onEvent(text);
+                if (mayBeOwner && !_owner && !_isEnding) identifyOwner(text, client);
         }
     }
 }
 
-void LocalSocketServer::onEvent(const std::string& event, QLocalSocket* client) {
+void LocalSocketServer::onEvent(const std::string& event) {
     if (_simulatesCrash && event.find(crashMarker) != std::string::npos) std::abort();
     _collector.addEvent(event);
-    if (!_owner && !_isEnding) identifyOwner(event, client);
 }
 
 void LocalSocketServer::identifyOwner(const std::string& event, QLocalSocket* client) {
@@ -162,7 +165,7 @@ void LocalSocketServer::end(std::chrono::seconds updaterLimit) {
     for (auto* const client : _server.findChildren<QLocalSocket*>()) {
         while (!limit.hasExpired() && client->waitForReadyRead(silenceMs)) continue;
     }
-    for (const auto& [client, reader] : std::exchange(_clients, {})) {
+    for (const auto& [client, about] : std::exchange(_clients, {})) {
         client->disconnect(this);
         client->close();
         client->deleteLater();

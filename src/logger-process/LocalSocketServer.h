@@ -16,7 +16,8 @@
 namespace loggerprocess {
 
 // The logger process's door: every process of the installation connects to it and sends its telemetry events.
-// The first main process among them is the owner. When it goes, or none comes, the logger process ends.
+// The first main process among them is the owner. When it goes, or none comes, the logger process ends. For
+// one that has more rights than the customer, their windows are no owner.
 class LocalSocketServer final : public QObject {
 public:
     explicit LocalSocketServer(common::Params& params);
@@ -26,7 +27,7 @@ private:
     void listen();
     void onNewConnection();
     void onReadyRead(QLocalSocket* client);
-    void onEvent(const std::string& event, QLocalSocket* client);
+    void onEvent(const std::string& event);
     void identifyOwner(const std::string& event, QLocalSocket* client);
     void onDisconnected(QLocalSocket* client);
     void onIdleTimeout();
@@ -36,7 +37,11 @@ private:
 
     const bool _simulatesCrash;
     UniqueLocalServer _server;
-    std::unordered_map<QLocalSocket*, frame::Reader> _clients;
+    struct Client {
+        frame::Reader reader;
+        bool mayBeOwner;
+    };
+    std::unordered_map<QLocalSocket*, Client> _clients;
     QLocalSocket* _owner = nullptr;
     bool _isEnding = false;
     LogCollector _collector;

@@ -11,6 +11,7 @@
 #include "deployment/Settings.h"
 #include "network/RawServer.h"
 #include "network/proxy/ProxyPasswords.h"
+#include "platform/system/Launch.h"
 #include "support/Built.h"
 #include "support/Contents.h"
 #include "support/Installation.h"
@@ -266,6 +267,26 @@ TEST_CASE("There is one logger process for an installation, and it ends with its
     kill(static_cast<pid_t>(owner), SIGKILL);
     CHECK(test.client.waitForExit(test.logger) == 0u);
     CHECK(test.arrived("Service") == std::vector<int>{0, 1, 2});
+}
+
+TEST_CASE("The customer's windows don't own the system's logger process") {
+    LoggerTest test;
+    REQUIRE(test.end() == 0u);
+    const auto customer = platform::processIdentity();
+    const auto system = platform::systemIdentity(customer.session);
+    const auto start = [&](const platform::Identity& who, std::vector<std::wstring> arguments) {
+        arguments.front() = test.client.folder().wstring() + L'/' + arguments.front();
+        std::shared_ptr<platform::HostProcess> process;
+        platform::launch({arguments, who}, process);
+        return process;
+    };
+    const auto logger = start(system, {L"VeyradeskLoggerProcess.exe", L"-SessionType", L"Attended"});
+    REQUIRE(Installation::waitFor([&] { return test.timesListening() == 2; }));
+    REQUIRE(start(customer, {L"TelemetrySender", L"UI", L"0", L"3"})->wait(std::chrono::seconds(30)));
+    const auto owner = start(system, {L"TelemetrySender", L"Service", L"0", L"3", L"stay"});
+    CHECK(test.waitForOwnLog(owned));
+    owner->terminate(0);
+    CHECK(logger->wait(std::chrono::seconds(30)) == true);
 }
 
 TEST_CASE("People whose folders have the same name have their events collected apart") {
