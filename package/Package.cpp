@@ -1,5 +1,7 @@
 #include "Package.h"
 
+#include <openssl/crypto.h>
+
 #include <cstdio>
 #include <exception>
 #include <iostream>
@@ -88,6 +90,8 @@ int obey(const common::IParams& params) {
 } // namespace
 
 int package::run() {
+    // Its settings can name libraries to load, from a folder that others may be able to make.
+    OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     const auto arguments = findArguments();
     const common::CommandLineParams params(arguments);
     const bool isUpdate = params.hasValue(param::serviceId) && params.hasValue(param::wd);

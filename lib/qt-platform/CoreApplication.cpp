@@ -13,9 +13,10 @@ void useOwnLoop() {
 Q_CONSTRUCTOR_FUNCTION(useOwnLoop)
 
 // Qt's thread for requests still ends while the process does, and crashes in OpenSSL when that has cleaned
-// up. What OpenSSL keeps goes with the process anyway. Only its first caller can ask for this.
+// up. What OpenSSL keeps goes with the process anyway. And its settings can name libraries to load, from a
+// folder that others may be able to make. Only its first caller can ask for this.
 void keepOpenSsl() {
-    OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
+    OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT | OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
 }
 Q_CONSTRUCTOR_FUNCTION(keepOpenSsl)
 
