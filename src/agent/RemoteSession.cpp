@@ -95,7 +95,7 @@ void RemoteSession::launch() {
     _application->setDelegate(this);
     if (_application->start()) return;
     _host.logger.error("ServiceApplication init failed.");
-    end();
+    giveUp();
 }
 
 void RemoteSession::end() {

@@ -68,8 +68,8 @@ void Answers::setTechnician(const std::string& name) {
     if (name == former) return;
     _record.technician = name;
     // Who leaves before the end of a pause needs a new yes from everybody who has made one.
+    if (former.empty()) return save();
     for (const auto& user : _record.paused) {
-        if (former.empty()) break;
         if (find(user, former, Question::Control) != Answer::No)
             set(user, former, Question::Control, Answer::Open);
         _record.hasRefused = true;
@@ -85,6 +85,12 @@ void Answers::setPaused(bool isPaused) {
 
 bool Answers::isPaused() const {
     return contains(_record.paused, lastCustomer());
+}
+
+void Answers::welcomeNobody() {
+    _record.isAnybodyWelcome = false;
+    _record.isAnybodyAsked = true;
+    save();
 }
 
 void Answers::require(Question question, bool isResting) {
@@ -121,8 +127,8 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     if (!isShown && answer != Answer::No) return false;
     const auto [_, user, asker] = isShown ? shown->second : Shown{{}, _customer, technician()};
     if (isShown) _shown.erase(shown);
-    // This one names nobody, and is read as that of who helps by now.
-    if (question == Question::Files && answer == Answer::Yes && asker != technician()) return false;
+    // What these allow would be done for who helps by now.
+    if (question != Question::Control && answer == Answer::Yes && asker != technician()) return false;
     set(user, asker, question, answer);
     if (question == Question::Control) {
         _record.isAnybodyAsked = true;

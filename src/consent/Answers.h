@@ -50,6 +50,9 @@ public:
     void setPaused(bool isPaused);
     bool isPaused() const;
 
+    // Who begins another client for the same session has let in there whom they wanted.
+    void welcomeNobody();
+
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
     // Nobody is there to give one for the control.
@@ -63,6 +66,10 @@ public:
     Answer latest(Question question) const;
     // Whether the customer has been asked for the control, in whoever's name, and has not answered that yet.
     bool isUnanswered() const;
+    // Whether who has sat there last keeps the technician out.
+    bool hasLastRefused() const {
+        return find(lastCustomer(), technician(), Question::Control) == Answer::No;
+    }
     // Whether anybody has ever been kept out, also if they were allowed later.
     bool hasRefused() const { return _record.hasRefused; }
     // Whether anybody has ever been asked, or has allowed it.

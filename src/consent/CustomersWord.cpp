@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <chrono>
-#include <fstream>
 
+#include "common/OwnFile.h"
 #include "common/logging/Logger.h"
 
 namespace consent {
@@ -61,7 +61,7 @@ bool CustomersWord::isFresh(No no) const {
 }
 
 void CustomersWord::add(No no) const {
-    std::ofstream(fileOf(no), std::ios::app) << '.';
+    common::appendToOwnFile(fileOf(no), ".");
     if (!stands(no)) common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
 }
 
@@ -81,12 +81,8 @@ void CustomersWord::hear(const std::filesystem::path& client, std::optional<Time
         const auto time = last_write_time(known, missing);
         if (!missing && time == refusal) return;
     }
-    if (!refusal) {
-        remove(file, missing);
-    } else if (std::ofstream(file)) {
-        last_write_time(file, *refusal, missing);
-    }
-    remove(answered, missing);
+    for (const auto& former : {file, answered}) remove_all(former, missing);
+    if (refusal && common::appendToOwnFile(file, {})) last_write_time(file, *refusal, missing);
 }
 
 void CustomersWord::forgetHeard() const {

@@ -54,7 +54,6 @@ public:
     std::optional<Time> lastToAnybody() const {
         return std::max(lastRefusal(), lastOf({No::Leaving, No::ToSomebody}));
     }
-    bool refuses() const { return lastRefusal().has_value(); }
     // Also in another client.
     bool hasRefusedAnybody() const { return lastToAnybody() || !files(heard).empty(); }
     void add(No no) const;

@@ -94,10 +94,17 @@ void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
     applyAnswers();
 }
 
+void TechnicianRights::resume(std::optional<std::int64_t> known) {
+    takeBack(No::Paused, known);
+    // With an agent it lets in whoever comes; a yes to a colleague does not.
+    if (_hasCustomer || stands(Obstacle::Paused)) return;
+    _word.takeBack(No::ToSomebody);
+    _word.forgetHeard();
+}
+
 void TechnicianRights::heed() {
-    if (_word.stands(No::Paused)) _answers.setPaused(true);
-    for (const auto no : {No::Declined, No::Ended}) {
-        if (_word.stands(no)) set(obstacleOf(no), true);
+    for (const auto no : {No::Declined, No::Paused, No::Ended}) {
+        if (_word.stands(no)) say(no);
     }
     applyAnswers();
 }
@@ -125,13 +132,22 @@ void TechnicianRights::setFirstCustomer(const std::string& user) {
     if (_answers.lastCustomer().empty()) setCustomer(user);
 }
 
+void TechnicianRights::beginAgain(bool hasRefused) {
+    _answers.welcomeNobody();
+    if (hasRefused) {
+        _word.add(No::ToSomebody);
+        say(No::Paused);
+    }
+    applyAnswers();
+}
+
 void TechnicianRights::setTechnician(const std::string& name) {
     if (name == technician()) return;
     // Who leaves before the end of a pause needs a new yes.
     heed();
     const bool isOther = !technician().empty();
     // Who was paused can come back, and a yes to the next one ends that pause.
-    if (isOther && stands(Obstacle::Paused)) _word.add(No::ToSomebody);
+    if (isOther && stands(Obstacle::Paused) && !_word.stands(No::ToSomebody)) _word.add(No::ToSomebody);
     _isOpenedUnattended = false;
     _answers.setTechnician(name);
     // With an agent nobody is asked for whoever takes over, and that may be the one who was refused.
@@ -142,7 +158,8 @@ void TechnicianRights::setTechnician(const std::string& name) {
 }
 
 bool TechnicianRights::needsYes() const {
-    if (customer().empty()) return false;
+    // At the logon screen nobody can be asked, but who has signed out may have refused them.
+    if (customer().empty()) return _hasCustomer && _answers.hasLastRefused();
     switch (_answers.latest(Question::Control)) {
         case Answer::Open:
         case Answer::No:

@@ -75,11 +75,15 @@ public:
     // The customer's word, which is on the disk before it counts here.
     void say(No no);
     void takeBack(No no, std::optional<std::int64_t> known = {});
+    // By a click on "Resume". A pause that has been made after what it knew of stands.
+    void resume(std::optional<std::int64_t> known);
     // What others have written down of it since.
     void heed();
 
     // Who has begun the session. They may have left before it could ask who sits there.
     void setFirstCustomer(const std::string& user);
+    // They have begun it in another client, and may have kept somebody out there: nobody comes unasked.
+    void beginAgain(bool hasRefused);
     // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them.
     void setCustomer(const std::string& user);
     void setTechnician(const std::string& name);

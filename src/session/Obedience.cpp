@@ -37,23 +37,36 @@ void Obedience::stop() {
     tellAgents();
 }
 
-bool Obedience::wait(std::chrono::milliseconds time) {
+void Obedience::onChange() {
+    {
+        const std::lock_guard lock(_mutex);
+        _hasChanged = true;
+    }
+    _end.notify_all();
+}
+
+bool Obedience::wait(std::chrono::milliseconds time, bool isForChange) {
     std::unique_lock lock(_mutex);
-    return !_end.wait_for(lock, time, [this] { return _isOver; });
+    _end.wait_for(lock, time, [&] { return _isOver || (isForChange && _hasChanged); });
+    _hasChanged = false;
+    return !_isOver;
 }
 
 void Obedience::watch() {
-    while (wait(lookPeriod)) {
-        tellAgents();
+    while (wait(lookPeriod, true)) {
+        std::future<void> hasTurned;
         const auto said = _word.lastRefusal();
-        if (std::exchange(_heeded, said) == said || !said) continue;
-        // Ready also when the task is dropped: the process is on its way down then.
-        auto turn = std::make_shared<std::promise<void>>();
-        const auto hasTurned = turn->get_future();
-        _queue.push([turn = std::move(turn), this] {
-            turn->set_value();
-            _rights.heed();
-        });
+        if (std::exchange(_heeded, said) != said && said) {
+            // Ready also when the task is dropped: the process is on its way down then.
+            auto turn = std::make_shared<std::promise<void>>();
+            hasTurned = turn->get_future();
+            _queue.push([turn = std::move(turn), this] {
+                turn->set_value();
+                _rights.heed();
+            });
+        }
+        tellAgents();
+        if (!hasTurned.valid()) continue;
         if (!wait(patience)) return;
         if (hasTurned.wait_for(0s) == std::future_status::ready) continue;
         common::Logger("Obedience").fatal("The customer has said no, and this process hangs: it ends");
@@ -62,7 +75,6 @@ void Obedience::watch() {
 }
 
 void Obedience::tellAgents() {
-    const std::lock_guard lock(_mutex);
     const auto said = _word.stands(No::Leave) ? std::nullopt : _word.lastToAnybody();
     // Who has never known of any takes nothing back: the session may be over.
     if (!std::exchange(_hasTold, said.has_value()) && !said) return;

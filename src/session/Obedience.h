@@ -31,8 +31,9 @@ public:
 
 private:
     void watch();
+    void onChange();
     // False when the watch is over.
-    bool wait(std::chrono::milliseconds time);
+    bool wait(std::chrono::milliseconds time, bool isForChange = false);
     void tellAgents();
 
     common::ITaskQueue& _queue;
@@ -44,9 +45,11 @@ private:
     std::mutex _mutex;
     std::condition_variable _end;
     bool _isOver = false;
+    bool _hasChanged = false;
     std::thread _thread{&Obedience::watch, this};
-    // Before a technician who may go on can end every process that knows of a no.
-    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { tellAgents(); })};
+    // The agents hear of it before a technician who may go on can end every process that knows of a no. Their
+    // folders may take their time, and only the thread waits for them.
+    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { onChange(); })};
 };
 
 } // namespace solvane::service

@@ -68,16 +68,6 @@ bool tellLostFiles(ChatLog& chat) {
     return true;
 }
 
-// Whoever has the client twice has not gone on with the second one.
-bool isRefusedElsewhere(const std::string& sessionId) {
-    const auto isRefused = [sessionId](const std::filesystem::path& folder) {
-        return CustomersWord::in(folder).refuses() &&
-               common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
-                       ->getValue(param::SessionId) == sessionId;
-    };
-    return !helper::findAnswering(helper::findNeighbours(), isRefused).empty();
-}
-
 // Who starts another client is done with this one, and that one needs the computer's service.
 bool hasAnotherCome(const std::set<std::filesystem::path>& former) {
     const auto others = helper::findNeighbours();
@@ -244,7 +234,7 @@ bool ServiceApplication::start() {
     if (_rights.stands(Obstacle::Ended)) {
         takeLeave(hasSession);
     } else if (hasSession) {
-        _session.startSession();
+        beginSession();
     } else {
         initSession();
     }
@@ -269,10 +259,25 @@ void ServiceApplication::initSession() {
             if (status != created) return onNoSession();
             _sessionParams.setWebsocketUrl(websocketUrl);
             _sessionParams.setSessionId(sessionId);
-            if (isRefusedElsewhere(sessionId)) _rights.say(No::Paused);
-            _session.startSession();
+            beginSession();
         });
     if (!isRequested) onNoSession();
+}
+
+void ServiceApplication::beginSession() {
+    // Whoever has the client twice has not gone on with the second one.
+    if (_rights.technician().empty()) heedOthers();
+    _session.startSession();
+}
+
+void ServiceApplication::heedOthers() {
+    const auto hasSession = [id = _sessionParams.getSessionId()](const std::filesystem::path& folder) {
+        return common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
+                   ->getValue(param::SessionId) == id;
+    };
+    const auto hasRefused = [](const auto& folder) { return CustomersWord::in(folder).hasRefusedAnybody(); };
+    const auto others = helper::findAnswering(helper::findNeighbours(), hasSession);
+    if (!others.empty()) _rights.beginAgain(!helper::findAnswering(others, hasRefused).empty());
 }
 
 // Started again, it would fail again, for ever. The customer reads why, and closes the client.

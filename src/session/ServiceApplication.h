@@ -82,6 +82,8 @@ private:
     void onFatalError(interprocess::ipcmessages::FatalError error);
     void onDisplayChanged(const interprocess::ipcmessages::DisplayChanged& change);
     void initSession();
+    void beginSession();
+    void heedOthers();
     void onNoSession();
     void createRemoteControlApplication();
     void sendToRemoteControl(const IpcMessage& message);

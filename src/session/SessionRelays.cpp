@@ -174,12 +174,7 @@ SessionController::State SessionController::onForcePaste() {
 // At once: a technician's click that waits already would meet the button that ends the pause.
 void SessionController::customerScreenShareStateChanged(ScreenShare change) {
     if (change.state == ScreenShareState::CustomerPaused) _rights.say(consent::No::Paused);
-    if (change.state != ScreenShareState::CustomerResumed) return;
-    _rights.takeBack(consent::No::Paused, change.pauses);
-    // With an agent it lets in whoever comes; a yes to a colleague does not.
-    if (_params.hasCustomer()) return;
-    consent::CustomersWord().takeBack(consent::No::ToSomebody);
-    consent::CustomersWord().forgetHeard();
+    if (change.state == ScreenShareState::CustomerResumed) _rights.resume(change.pauses);
 }
 
 // Sharing goes on when somebody may see the screen again: the chat then says who.

@@ -44,7 +44,10 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
         if (!request.logoff) _rights.say(consent::No::Ended);
     });
     _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
-        if (_rights.hear(Question::Control, answer)) _session.remoteControlAnswered();
+        const bool isAnswered = _rights.hear(Question::Control, answer);
+        // A no may have been for a colleague who has gone again.
+        const bool isTheirs = !answer.decline || _rights.latest(Question::Control) == consent::Answer::No;
+        if (isAnswered && isTheirs) _session.remoteControlAnswered();
     });
     _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
         if (_rights.hear(Question::Files, answer)) _session.filesAnswered();

@@ -180,8 +180,7 @@ private:
     void resume() {
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
         tell(_name + " resumes");
-        _rights->takeBack(No::Paused, _word.count(No::Paused));
-        if (!_hasCustomer) _word.takeBack(No::ToSomebody);
+        _rights->resume(_word.count(No::Paused));
         user().endPause(_technician);
         user().hasRefused = false;
     }

@@ -188,6 +188,33 @@ TEST_CASE("A locked screen gives no technician what another one was asked for, o
     CHECK_FALSE(gate.rights->passUnasked());
 }
 
+TEST_CASE("Nobody comes unasked by another client for the same session, nor whom the first one keeps out") {
+    const bool hasRefused = GENERATE(true, false);
+    Gate gate;
+    gate.rights->setFirstCustomer("Paula");
+    gate.rights->beginAgain(hasRefused);
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->stands(Obstacle::Paused) == hasRefused);
+    CHECK(gate.rights->isAsked(Question::Control));
+    CHECK(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.allowed() == "control ");
+}
+
+TEST_CASE("Who was refused has nothing of the logon screen either when the customer has signed out") {
+    Gate gate;
+    gate.meet("Paula", "Eve");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::No));
+    gate.rights->setTechnician("Dora");
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->setCustomer("");
+    gate.rights->setCustomerAway(true);
+    CHECK(gate.allowed() == "control ");
+    gate.rights->setTechnician("Eve");
+    CHECK(gate.allowed() == "");
+}
+
 TEST_CASE("Where the answers could not be kept, everybody is asked for") {
     Gate gate;
     gate.meet("Paula", "Anna");

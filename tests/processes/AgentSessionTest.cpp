@@ -243,7 +243,7 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     CHECK(reach.isScreen("locked"));
     reach.servers.tell("reach 1 Ben");
     REQUIRE(reach.shows("customers", "3 picked up by Ben"));
-    CHECK(word.refuses());
+    CHECK(word.hasRefusedAnybody());
 }
 
 TEST_CASE("The screen that a technician has opened is open as long as they see it, or its user has come") {

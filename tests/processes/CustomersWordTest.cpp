@@ -13,6 +13,7 @@
 #include "consent/CustomersWord.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
+#include "support/ParameterFile.h"
 #include "support/ReachedAgent.h"
 #include "support/ScreenSession.h"
 #include "support/ServerProcess.h"
@@ -323,9 +324,14 @@ TEST_CASE("Who has paused a session and starts another client for it has not gon
     }
     customer::play("pause");
     REQUIRE(customer::sees("ScreenSharingPaused Anna"));
-    session.backend.download("/downloadApplet?pin=123456", other / "params.json");
+    // By a link, it knows the session at once.
+    const auto what = GENERATE(as<std::string>(), "pin=123456", "session=");
+    const auto id =
+        contains(what, "pin") ? std::string() : parameterIn(client.folder() / "params.json", "SessionId");
+    session.backend.download("/downloadApplet?" + what + id, other / "params.json");
     client.start("../other/" + std::string(service));
-    CHECK(Installation::waitFor([&] { return consent::CustomersWord(other / "appdata").refuses(); }));
+    CHECK(Installation::waitFor(
+        [&] { return consent::CustomersWord(other / "appdata").stands(consent::No::Paused); }));
 }
 
 TEST_CASE("Without windows to pause it in, a technician sees nothing") {
