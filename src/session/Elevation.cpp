@@ -84,6 +84,11 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
 }
 
 void Elevation::switchToServiceModeWithUserCredential(std::shared_ptr<Credentials> given) {
+    // A password may have waited for minutes.
+    if (!_rights.may(consent::Right::AskCustomer)) {
+        _isUnderWay = false;
+        return _session.sendServiceStatus(ElevationFailed{true});
+    }
     _logger.info("Starting service mode elevation.");
     _params.removeValue(param::RegisteredProcess);
     _worker = std::async(std::launch::async, [this, given = std::move(given)]() mutable {

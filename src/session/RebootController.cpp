@@ -69,7 +69,6 @@ void RebootController::onSessionControllerRebootRequest(int mode) {
         _logger.error("InitiateReboot failed!");
         return refuse("The customer has no right to restart this computer.");
     }
-    _params.setRebooted(true);
     _session.stopSession(common::AttendedStopReasonType::AgentRebootRequest);
 }
 
@@ -82,8 +81,11 @@ void RebootController::refuse(const char* reason) {
 
 bool RebootController::reboot() {
     _logger.info("reboot request");
+    // The system may end this process at once.
+    _params.setRebooted(true);
     if (!InitiateSystemShutdownExW(nullptr, nullptr, 0, FALSE, TRUE, SHTDN_REASON_MAJOR_LEGACY_API)) {
         _logger.error("InitiateSystemShutdownEx failed: GetLastError() = %d", GetLastError());
+        _params.setRebooted(false);
         return false;
     }
     _logger.info("computer is going to restart");

@@ -381,7 +381,12 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
         isRead ? statusCheckMs : 0);
 }
 
-void ServiceApplication::quit(const StopReason& reason) {
+void ServiceApplication::quit(StopReason reason) {
+    // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
+    // goes on, or takes its leave.
+    _rights.heed();
+    if (reason.type == common::AttendedStopReasonType::AgentRebootRequest && _rights.isRefused())
+        reason = StopReason(common::AttendedStopReasonType::RcFailed);
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
     _processCheckerEnd.follow(common::wts::noProcess);

@@ -90,7 +90,7 @@ private:
     void endRemoteControl();
     void onProcessCheckerLost();
     void takeLeave(bool hasSession);
-    void quit(const StopReason& reason);
+    void quit(StopReason reason);
     void finish(const StopReason& reason);
     void tellAgent(const StopReason& reason, bool isRestarting);
 

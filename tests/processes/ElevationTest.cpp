@@ -197,6 +197,21 @@ TEST_CASE("Nobody finds an administrator's password by trying them all") {
     CHECK(guesses <= 4);
 }
 
+TEST_CASE("A password that has waited for its turn asks nobody who has said no meanwhile") {
+    const HelpedCustomer session("standard");
+    // Each waits longer than the one before.
+    for (int i = 0; i < 3; ++i) {
+        session.ask("helper", "guess" + std::to_string(i));
+        REQUIRE(Installation::waitFor(
+            [&] { return count(session.client.log(service), "wrong credentials") > i; }));
+    }
+    session.ask("helper", secret);
+    customer::play("pause");
+    std::this_thread::sleep_for(std::chrono::seconds(6));
+    CHECK(session.client.play("consent").find("May ") == std::string::npos);
+    CHECK(session.says(R"("customer_declined": 1)"));
+}
+
 TEST_CASE("A prompt that gives no rights fails, and is not asked again until the technician does") {
     const HelpedCustomer session("standard");
     const auto& client = session.client;

@@ -1,7 +1,10 @@
 // Whoever restarts the computer, the session comes back by itself.
 
+#include <csignal>
+
 #include <catch2/catch.hpp>
 
+#include "consent/CustomersWord.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ScreenSession.h"
@@ -83,6 +86,26 @@ TEST_CASE("After a restart, who has no chat in the windows finds it on its page,
     session.backend.tell("chat 1 After.");
     CHECK(customer::sees("chat Anna: After."));
     CHECK(count(customer::play("look"), "website ") == 1);
+}
+
+TEST_CASE("Who says no while the session takes its leave keeps the computer from restarting") {
+    const HelpedCustomer session({"-regsvc"});
+    const auto& client = session.client;
+    const auto service = client.waitForProcess("VeyradeskService.exe");
+    // The order comes a moment before the process hears of the click.
+    kill(static_cast<pid_t>(service), SIGSTOP);
+    session.technician("say 1 RebootRequest {}");
+    const bool isEnd = GENERATE(false, true);
+    consent::CustomersWord(client.folder() / "appdata").add(isEnd ? consent::No::Ended : consent::No::Paused);
+    kill(static_cast<pid_t>(service), SIGCONT);
+    if (isEnd) {
+        CHECK(session.hasEnded());
+    } else {
+        session.technician("chat 1 Still here?");
+        CHECK(customer::sees("chat Anna: Still here?"));
+        CHECK(count(customer::play("look"), "website ") == 0);
+    }
+    CHECK(count(client.play("journal"), "The machine restarts.") == 0);
 }
 
 TEST_CASE("After a restart no other address than a web page's is opened") {
