@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <memory>
 
+#include <openssl/crypto.h>
+
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/params/CommandLineParams.h"
@@ -41,6 +43,8 @@ bool injectCredentials(common::IParamsLayer& params) {
 } // namespace
 
 int main() try {
+    // Its settings can name libraries to load, from a folder that others may be able to make.
+    OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     common::Params params;
     params.addLayer(common::CommandLineParams::create(common::util::getCommandLineArguments()), 1);
     if (params.hasValue(param::CtrlAltDel)) {

@@ -153,7 +153,7 @@ bool isBeingCleared() {
 // An agent that removes itself leaves its folder after some seconds, to whoever then clears it. That one
 // tries again and again while something stays, and would take the new agent, too.
 void waitForRemoval(const fs::path& folder) {
-    constexpr int polls = 200, mostPolls = 800;
+    constexpr int polls = 200, mostPolls = 500;
     for (int i = 0; i < mostPolls && fs::exists(folder) && (i < polls || isBeingCleared()); ++i) Sleep(100);
 }
 
@@ -370,8 +370,9 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         !isInstalled(serviceName, folder) && !isInstalled(serviceNameOf(company, true), folder);
     if (isNew) {
         // Two would take each other's links, icons and files away.
+        const bool isTheirs = isInstalled(customersService, folder);
         common::serviceutils::stopAndDeleteService(customersService);
-        if (!endRemoval(serviceName)) waitForRemoval(folder);
+        if (!endRemoval(serviceName) && !isTheirs) waitForRemoval(folder);
         checkOrder(starter);
         clear(folder);
         registryOf(company).removeValue(param::DeviceToken);

@@ -71,8 +71,8 @@ bool CredentialStorage::save(const std::wstring& target, const std::wstring& use
 }
 
 bool CredentialStorage::load(const std::wstring& target, std::wstring& user, std::wstring& secret) {
-    const bool isOfService = isService();
-    if (isOfService && ServiceFile().load(target, user, secret)) return true;
+    // An earlier version has kept all of them in the other place, which the services of a computer share.
+    if (isService() && ServiceFile().load(target, user, secret)) return true;
     CREDENTIALW* credential = nullptr;
     if (!CredReadW(target.c_str(), CRED_TYPE_GENERIC, 0, &credential)) return false;
 
@@ -85,8 +85,6 @@ bool CredentialStorage::load(const std::wstring& target, std::wstring& user, std
         secret = text::fromUtf16(units);
     }
     CredFree(credential);
-    // An earlier version has left it there.
-    if (complete && isOfService && save(target, user, secret)) write(target, {}, {});
     return complete;
 }
 

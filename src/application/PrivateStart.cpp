@@ -117,6 +117,8 @@ fs::path makeCopy(const fs::path& here, const std::string& params, const std::st
 std::optional<int> runIn(const fs::path& folder, helper::ApplicationType type,
                          std::vector<std::string> arguments) {
     const auto program = folder / text::toUtf8(helper::GetExecutableName(type));
+    // Somebody else may have taken its name.
+    if (!platform::isOwnFile(program)) return std::nullopt;
     arguments.front() = program.string();
     std::vector<std::wstring> line;
     for (const auto& argument : arguments) line.push_back(text::toWide(argument));
@@ -145,7 +147,7 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
         return std::nullopt;
     const auto here = util::getModuleDirectory();
     if (isOwnPlace(here)) return std::nullopt;
-    const LauncherTurn turn(arguments, helper::ApplicationType::Attended);
+    std::optional<LauncherTurn> turn(std::in_place, arguments, helper::ApplicationType::Attended);
     const bool hasParams = platform::isOwnFile(here / sessionFile);
     // Whoever reads the PIN there can enter the session in the customer's place.
     if (hasParams) platform::closeToOthers(here / sessionFile);
@@ -158,7 +160,8 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     const auto result =
         isOwnPlace(folder) ? runIn(folder, helper::ApplicationType::Attended, arguments) : std::nullopt;
     if (result) return result;
-    // Who has clicked it reads no console.
+    // Who has clicked it reads no console, and may click again once there is room.
+    turn.reset();
     const auto reason = error == std::errc::no_space_on_device ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED;
     runIn(here, helper::ApplicationType::AttendedUi,
           {{}, std::string("-") + param::Failure.name, std::to_string(reason)});

@@ -72,17 +72,24 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
     return true;
 }
 
-// Each client has a file of its own, as old as its last no. That tells a new one, whatever the clock says.
+// Each client has a file of its own, as old as its last no. What is left when that has been taken back is
+// older, and no new one.
 void CustomersWord::hear(const std::filesystem::path& client, std::optional<Time> refusal) const {
     const auto file = _folder / (prefix + std::to_string(hash_value(client)) + heard);
     const auto answered = std::filesystem::path(file).replace_extension();
-    std::error_code missing;
-    for (const auto& known : {file, answered}) {
+    const auto timeOf = [](const std::filesystem::path& known) {
+        std::error_code missing;
         const auto time = last_write_time(known, missing);
-        if (!missing && time == refusal) return;
-    }
-    for (const auto& former : {file, answered}) remove_all(former, missing);
-    if (refusal && common::appendToOwnFile(file, {})) last_write_time(file, *refusal, missing);
+        // One from the future says nothing: the clock has been set back.
+        return missing || time > Time::clock::now() ? std::nullopt : std::optional(time);
+    };
+    const bool isAnswered = timeOf(answered) && refusal <= timeOf(answered);
+    if (!isAnswered && refusal && timeOf(file) == refusal) return;
+    std::error_code ignored;
+    remove_all(file, ignored);
+    if (isAnswered || !refusal) return;
+    remove_all(answered, ignored);
+    if (common::appendToOwnFile(file, {})) last_write_time(file, *refusal, ignored);
 }
 
 void CustomersWord::forgetHeard() const {

@@ -206,7 +206,10 @@ bool TechnicianRights::isAnswerDue(Question question) const {
 }
 
 bool TechnicianRights::isAsked(Question question) const {
-    return isAnswerDue(question) && !_word.isFresh(noTo(question));
+    // Before anybody has come or asked there is nobody to ask for.
+    const bool isForNobody =
+        technician().empty() && stands(Obstacle::NobodyHelps) && _answers.latest(question) == Answer::None;
+    return !isForNobody && isAnswerDue(question) && !_word.isFresh(noTo(question));
 }
 
 const std::string& TechnicianRights::show(Question question) {

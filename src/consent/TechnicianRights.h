@@ -102,8 +102,7 @@ public:
     // The technician wants an answer. What was allowed before holds no more. False when it is still no.
     bool require(Question question);
     // For the control, where nobody is there to give one. Not where somebody has gone away from the question,
-    // in whoever's name, or has refused this technician, nor at another user's screen, to which the session
-    // has come.
+    // in whoever's name, or has refused anybody, nor at another user's screen, to which the session has come.
     bool passUnasked();
     // Whether it is to be on the screen.
     bool isAsked(Question question) const;

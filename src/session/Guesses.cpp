@@ -19,6 +19,7 @@ constexpr std::int64_t memoryMs = shortestPauseMs << mostDoublings;
 // What is kept is when the last of them is forgotten, in that measure.
 void Guesses::take(std::function<void()> guess) {
     if (std::exchange(_next, std::move(guess))) return;
+    _isTaken = true;
     const auto now = static_cast<int>(common::util::getCurrentTimeMillis() / memoryMs);
     const int guesses = std::clamp(_params.getInt(param::PasswordGuesses, 0) - now, 0, mostDoublings);
     _params.setValue(param::PasswordGuesses, std::to_string(now + guesses + 1));
@@ -30,6 +31,7 @@ void Guesses::take(std::function<void()> guess) {
 }
 
 void Guesses::forgive() {
+    if (!std::exchange(_isTaken, false)) return;
     _params.setValue(param::PasswordGuesses, std::to_string(_params.getInt(param::PasswordGuesses, 1) - 1));
 }
 

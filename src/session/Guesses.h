@@ -19,13 +19,14 @@ public:
     void take(std::function<void()> guess);
     bool isOneWaiting() const { return _next != nullptr; }
     void forgetWaiting() { _next = nullptr; }
-    // The last one was right, which says nothing of the others.
+    // The last one was right, which says nothing of the others. Nor does a start without any.
     void forgive();
 
 private:
     common::IParams& _params;
     common::ITaskQueue& _queue;
     std::function<void()> _next;
+    bool _isTaken = false;
 };
 
 } // namespace solvane::service

@@ -347,7 +347,7 @@ void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>
 }
 
 void LoginController::onSessionControllerInjectV4Credentials() {
-    if (!mayOpen()) return _session.sendVDKV4AutoLoginUnavailable();
+    if (!mayOpen() || !isKeyTheirs()) return _session.sendVDKV4AutoLoginUnavailable();
     const auto credentials = std::make_shared<SignIn>();
     credentials->domain = readKeyCredential(domainKey);
     credentials->user = readKeyCredential(userKey);
@@ -365,7 +365,7 @@ void LoginController::keepKeyCredentials(const SignIn& credentials) {
     _safeStore.setValue(domainKey, common::util::base64Encode(credentials.domain));
     _safeStore.setValue(userKey, common::util::base64Encode(credentials.user));
     _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password));
-    _safeStore.setValue(credentialsStoredKey, "1");
+    _safeStore.setValue(credentialsStoredKey, _rights.technician());
 }
 
 std::wstring LoginController::readKeyCredential(const char* key) const {
@@ -405,8 +405,13 @@ bool LoginController::checkProvider() {
     return std::exchange(_isProviderAvailable, state == Available) != _isProviderAvailable;
 }
 
+// A colleague who takes over sends their own.
+bool LoginController::isKeyTheirs() const {
+    return hasKeyCredentials() && _safeStore.getValue(credentialsStoredKey) == _rights.technician();
+}
+
 void LoginController::tellAvailability() {
-    if (!_isProviderAvailable || !hasKeyCredentials() || !isLogonScreenShown()) return;
+    if (!_isProviderAvailable || !isKeyTheirs() || !isLogonScreenShown()) return;
     _session.sendVDKV4AutoLoginAvailable(readKeyCredential(domainKey), readKeyCredential(userKey));
 }
 

@@ -75,6 +75,7 @@ private:
     bool canOpen() const { return hasKeyCredentials() || !_credentials.all().empty(); }
 
     // With a key.
+    bool isKeyTheirs() const;
     bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
     void retrieveCredentials(const std::shared_ptr<EncryptedString>& key);
     void keepKeyCredentials(const SignIn& credentials);

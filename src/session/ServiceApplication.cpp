@@ -272,8 +272,11 @@ void ServiceApplication::beginSession() {
 
 void ServiceApplication::heedOthers() {
     const auto hasSession = [id = _sessionParams.getSessionId()](const std::filesystem::path& folder) {
-        return common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
-                   ->getValue(param::SessionId) == id;
+        // A download that has been clicked again only waits for its turn.
+        std::error_code unknown;
+        return exists(folder / common::util::getAppDataFolder().filename(), unknown) &&
+               common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
+                       ->getValue(param::SessionId) == id;
     };
     const auto hasRefused = [](const auto& folder) { return CustomersWord::in(folder).hasRefusedAnybody(); };
     const auto others = helper::findAnswering(helper::findNeighbours(), hasSession);

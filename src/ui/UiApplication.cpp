@@ -114,12 +114,17 @@ void UiApplication::showWindows() {
 // here.
 void UiApplication::askToEnd() {
     constexpr std::int64_t mostTimes = 2;
+    constexpr std::uint32_t patienceMs = 60'000;
     // Impatient clicks are one.
     if (!CustomersWord().isFresh(No::Leaving)) CustomersWord().add(No::Leaving);
     if (CustomersWord().count(No::Leaving) > mostTimes) {
         _logger.warning("The question whether to end the session can't be answered, it ends");
         return closeRequest(UiCloseType::EndSession);
     }
+    // Silence is a no, also where the question has been closed.
+    _taskQueue->push(
+        [known = CustomersWord().count(No::Leaving)] { CustomersWord().takeBack(No::Leaving, known); },
+        patienceMs);
     _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
         // Windows that close with the session have no answer.
         if (_isDestroyed) return;

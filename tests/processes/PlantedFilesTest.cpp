@@ -196,6 +196,15 @@ TEST_CASE(
         Installation::waitFor([&] { return contains(client.play("journal"), "removed the installation"); }));
     CHECK_FALSE(hasCopy());
     CHECK(namesIn(client.folder()) == download);
+
+    // Nor does somebody else's program say why it can't begin.
+    const auto planted = client.folder() / "VeyradeskUi.exe";
+    fs::remove(planted);
+    std::ofstream(planted) << "#!/bin/sh\ntouch \"$0.has-run\"\n";
+    fs::permissions(planted, fs::perms::all);
+    REQUIRE(chown(planted.c_str(), 65534, 65534) == 0);
+    CHECK(click() == static_cast<unsigned>(common::AppHandlerExitCode::UnknownErrorOccurred));
+    CHECK(namesIn(client.folder()) == download);
 }
 
 TEST_CASE("A client that is started where the customer keeps files leaves them alone, and those that come") {

@@ -156,6 +156,12 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
     CHECK(keySearch.inMemoryOf(process) == "");
     client.play("lock");
     CHECK(session.says(R"("username": ")" + session.user + '"'));
+    // A colleague has no part in it.
+    session.technician("hand-over 1 Eve");
+    session.technician("command 1 InjectVDKV4Credentials {}");
+    CHECK(client.waitForLog(service, "Sending v4 credentials unavailable", "srv"));
+    session.technician("hand-over 1 Anna");
+    CHECK(contains(client.play("sessions"), "locked"));
     session.technician("command 1 InjectVDKV4Credentials {}");
     CHECK(session.isScreen("active"));
     CHECK(session.says("Unlocked"));

@@ -1,5 +1,6 @@
 #include "network/socket/AsyncSSLContext.h"
 
+#include <openssl/x509.h>
 #include <boost/asio/post.hpp>
 #include <boost/asio/ssl/context.hpp>
 #include <boost/asio/steady_timer.hpp>
@@ -18,9 +19,11 @@ std::unique_ptr<Context> makeContext() {
     try {
         auto context = std::make_unique<Context>(Context::tls);
         context->set_options(Context::no_compression | Context::no_sslv3);
-        // Without the computer's own authorities, those of the machine are left.
+        // Without the computer's own authorities, those of the machine are left. They are found by their
+        // place, and by no variable: others may have set that.
         boost::system::error_code ignored;
-        context->set_default_verify_paths(ignored);
+        context->load_verify_file(X509_get_default_cert_file(), ignored);
+        context->add_verify_path(X509_get_default_cert_dir(), ignored);
         context->set_verify_mode(boost::asio::ssl::verify_peer);
         CertificateStoreManagerWindows().ImportCertificates(context->native_handle());
         return context;

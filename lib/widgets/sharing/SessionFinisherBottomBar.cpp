@@ -111,7 +111,10 @@ QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString
 }
 
 void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
-    if (!std::exchange(_isTechnicianThere, access.isThere) && access.isThere) setShort(false);
+    if (!std::exchange(_isTechnicianThere, access.isThere) && access.isThere) {
+        _cover = nullptr;
+        setShort(false);
+    }
     const bool isSeen = access.seesScreen && !access.isPaused;
     _text->setText(isSeen ? tr("QMSG_SHARESCREENTEXT") : tr("QMSG_ATTENDED_TITLE"));
     _pauseButton->setEnabled(access.isThere);
