@@ -2,29 +2,20 @@
 
 #include <algorithm>
 
-#include "common/events/SessionChangeEvent.h"
 #include "consent/CustomersWord.h"
-#include "system/ClientProcess.h"
+#include "system/Users.h"
 
 namespace solvane::unattended {
 namespace {
 
 constexpr std::int64_t lookMs = 10'000;
 constexpr std::uint64_t longestRestMs = 10 * 60'000;
+constexpr std::uint64_t longestReturnMs = 60'000;
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, bool isScreenPutBack)
-    : _start(GetTickCount64()), _isOtherThere(isScreenPutBack) {
-    const consent::CustomersWord word;
-    word.stands(consent::No::Leave) ? word.forget() : word.keepForNext();
-    _sessionChanges =
-        common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
-            using Change = common::SessionChangeEvent;
-            if (event.change != Change::Locked && event.change != Change::SignedOut) return;
-            // Another client may have ended with its user by now.
-            if (!_isOtherThere && helper::findNeighbours().empty()) forget();
-        });
+LastWord::LastWord(common::ITaskQueue& queue, std::uint64_t start) : _start(start) {
+    consent::CustomersWord().keepForNext();
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
@@ -34,7 +25,6 @@ LastWord::LastWord(common::ITaskQueue& queue, bool isScreenPutBack)
 }
 
 LastWord::~LastWord() {
-    _sessionChanges.disconnect();
     look();
 }
 
@@ -52,10 +42,10 @@ void LastWord::heedOthers() const {
 
 void LastWord::look() {
     const auto others = helper::findNeighbours();
-    _isOtherThere = !others.empty();
     _others.insert(others.begin(), others.end());
     const auto lastTouch = std::max(_start, _hand.GetLastLocalTick());
-    if (GetTickCount64() - lastTouch >= longestRestMs) forget();
+    const bool isClosed = common::util::isUserAway(common::util::getConsoleLogonState());
+    if (GetTickCount64() - lastTouch >= (isClosed ? longestReturnMs : longestRestMs)) forget();
 }
 
 void LastWord::forget() {

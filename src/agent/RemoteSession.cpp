@@ -22,15 +22,15 @@ constexpr std::int64_t longestRestartMs = 300'000;
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
     common::keepSpare(text::toWide(common::sessionFile));
     common::SessionStore::keepRoom();
-    keepWord(false);
+    keepWord();
 }
 
-void RemoteSession::keepWord(bool isScreenPutBack) {
+void RemoteSession::keepWord() {
     // A session whose file is still there needs it: one that is over would go on without.
     if (hasParameters()) return;
     // Who begins the sessions wants them.
     if (_host.params.getBool(param::Offline, false)) return consent::CustomersWord().forget();
-    _lastWord = std::make_unique<LastWord>(_host.queue, isScreenPutBack);
+    _lastWord = std::make_unique<LastWord>(_host.queue, _start);
 }
 
 bool RemoteSession::hasParameters() {
@@ -104,12 +104,11 @@ void RemoteSession::end() {
     // Nor does what was planned for it begin.
     ++_plan;
     _application.reset();
-    const bool isScreenPutBack = _params->getBool(param::SessionEnded, false);
     _params.reset();
     _host.logger.setSessionId({});
     _host.params.removeValue(param::SessionId);
     forget(_host.logger);
-    keepWord(isScreenPutBack);
+    keepWord();
     _events.ended();
 }
 

@@ -59,7 +59,7 @@ public:
     static void forget(common::ILogger& logger);
 
 private:
-    void keepWord(bool isScreenPutBack);
+    void keepWord();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();
@@ -82,6 +82,7 @@ private:
     // Keeps the module loaded, which would forget between two sessions when the customer has touched
     // anything.
     const CQDMTerminalInputHookHelper _hand{this};
+    const std::uint64_t _start = GetTickCount64();
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;
     std::unique_ptr<common::Params> _params;

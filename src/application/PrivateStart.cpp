@@ -58,6 +58,10 @@ bool write(const fs::path& path, const std::string& content) {
 }
 
 // The session's file is written last.
+auto readSession(const fs::path& folder) {
+    return openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly);
+}
+
 bool isComplete(const fs::path& folder) {
     std::error_code unknown;
     return fs::exists(folder / sessionFile, unknown);
@@ -65,8 +69,17 @@ bool isComplete(const fs::path& folder) {
 
 // A folder whose session has ended is about to vanish.
 bool isInUse(const fs::path& folder) {
-    return isComplete(folder) && !openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly)
-                                      ->getBool(param::SessionEnded, false);
+    return isComplete(folder) && !readSession(folder)->getBool(param::SessionEnded, false);
+}
+
+// However often it was downloaded, by its PIN or by a link.
+bool hasSessionOf(const fs::path& folder, const IParams& download) {
+    const auto session = readSession(folder);
+    const auto isSame = [&](const param::Text& key) {
+        const auto value = download.getValue(key);
+        return !value.empty() && value == session->getValue(key);
+    };
+    return isSame(param::PinCode) || isSame(param::SessionId);
 }
 
 // Its start was killed. One that still copies is done within the hour.
@@ -78,12 +91,14 @@ bool isAbandoned(const fs::path& folder) {
 
 // Where an earlier start for the session has gone on: who clicks twice, or has downloaded the client twice,
 // gets no second one, and one that has crashed as a whole finds again what the customer has said.
-fs::path findCopy(const std::string& origin) {
+fs::path findCopy(const fs::path& here, const std::string& origin) {
+    const auto download = readSession(here);
     std::error_code ignored;
     for (fs::directory_iterator next(util::appletBaseFolder(), ignored); next != fs::directory_iterator();
          next.increment(ignored)) {
         const auto& folder = next->path();
-        if (contentOf(folder / originFile) == origin && isInUse(folder)) return folder;
+        const bool isSame = contentOf(folder / originFile) == origin || hasSessionOf(folder, *download);
+        if (isSame && isInUse(folder)) return folder;
         if (isAbandoned(folder)) util::deleteFolderTree(folder, nullptr);
     }
     return {};
@@ -154,7 +169,7 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     const auto session = hasParams ? contentOf(here / sessionFile) : "{}";
     // Without a session's file, only the place tells whose client it is.
     const auto origin = hasParams ? session : here.string();
-    auto folder = findCopy(origin);
+    auto folder = findCopy(here, origin);
     std::error_code error;
     if (folder.empty()) folder = makeCopy(here, session, origin, error);
     const auto result =

@@ -11,9 +11,9 @@ namespace {
 
 constexpr char prefix[] = "customer-";
 constexpr const char* names[] = {
-    "customer-declined",   "customer-paused",   "customer-ended",    "customer-leaving",
-    "customer-no-control", "customer-no-files", "customer-no-agent", "customer-no-elevation",
-    "customer-refused",    "customer-left",
+    "customer-declined", "customer-paused",       "customer-ended",
+    "customer-leaving",  "customer-no-control",   "customer-no-files",
+    "customer-no-agent", "customer-no-elevation", "customer-refused",
 };
 
 } // namespace

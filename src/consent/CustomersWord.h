@@ -28,8 +28,6 @@ enum class No {
     // To somebody. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
-    // By going: they have locked the screen or signed out while no technician could have done it for them.
-    Leave,
 };
 
 // Each no is a file in the application-data folder, where every process of the client finds it at its

@@ -97,7 +97,6 @@ void CustomersWindows::watch() {
 
 void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
-    if (!isUserAway) CustomersWord().takeBack(No::Leave);
     _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()));
     _rights.setCustomerAway(isUserAway);
     const bool areThere = !_areNeeded || (_signs >= signsToPause && _silence < longestSilence);

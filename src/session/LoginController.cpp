@@ -76,8 +76,10 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
     // It may be open for the technician alone.
     if (isLost && !sessionStore.hasValue(param::WindowStationState)) keepState(StationState::Lock);
     // Whoever has come since a restart has not left it to us, though they have gone by now.
-    _isLeftToUs =
-        GetTickCount64() < awaitedRestart() ? !hasUser() : !isLost && !sessionStore.hasValue(takenBackKey);
+    const bool hasRestarted = GetTickCount64() < awaitedRestart();
+    _isLeftToUs = hasRestarted ? !hasUser() : !isLost && !sessionStore.hasValue(takenBackKey);
+    // Who has signed out while the computer runs on has not done it for the restart.
+    if (!hasRestarted && awaitedRestart() != 0 && !hasUser()) takeBack();
     // Nor has who works there. This asks for every process.
     _worker.run([] { return hasUser() && !common::util::isUserAway(common::util::getConsoleLogonState()); },
                 [this](bool isInUse) {
@@ -159,9 +161,6 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             if (change == SessionChangeEvent::Locked && std::exchange(_isLocking, false)) break;
             // A restart signs out, too.
             takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());
-            // Whom they have stopped has not done it, nor has anybody in another session.
-            if (_rights.isRefused() && helper::findNeighbours().empty())
-                consent::CustomersWord().add(consent::No::Leave);
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
             break;
         case SessionChangeEvent::Unlocked:

@@ -75,7 +75,7 @@ void Obedience::watch() {
 }
 
 void Obedience::tellAgents() {
-    const auto said = _word.stands(No::Leave) ? std::nullopt : _word.lastToAnybody();
+    const auto said = _word.lastToAnybody();
     // Who has never known of any takes nothing back: the session may be over.
     if (!std::exchange(_hasTold, said.has_value()) && !said) return;
     const auto client = common::util::getModuleDirectory();

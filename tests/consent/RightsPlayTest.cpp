@@ -188,7 +188,6 @@ private:
         if (_isAway) return;
         const bool isLock = choose(2);
         tell(_name + (isLock ? " locks the screen" : " signs out"));
-        if (_rights->isRefused()) _word.add(No::Leave);
         _isAway = true;
         if (!isLock) sit({});
     }
@@ -230,7 +229,7 @@ private:
     void endSession() {
         if (_hasCustomer) return;
         tell("The next session begins");
-        _word.stands(No::Leave) ? _word.forget() : _word.keepForNext();
+        _isAway ? _word.forget() : _word.keepForNext();
         beginSession();
     }
     void beginSession() {
@@ -245,7 +244,6 @@ private:
     }
     // As the windows and the session do after each change.
     void look() {
-        if (!_isAway) _word.takeBack(No::Leave);
         _rights->setCustomer(_name);
         _rights->setCustomerAway(_isAway);
         for (const auto question : {Question::Control, Question::Files}) {

@@ -267,7 +267,6 @@ TEST_CASE("The screen that a technician has opened is open as long as they see i
     // Who has said no there has not gone.
     const consent::CustomersWord word(client.folder() / "appdata");
     CHECK(word.stands(consent::No::Paused));
-    CHECK_FALSE(word.stands(consent::No::Leave));
     client.play("unlock");
     CHECK_FALSE(Installation::waitFor([&] { return contains(client.play("sessions"), "locked"); },
                                       std::chrono::seconds(15)));

@@ -181,6 +181,8 @@ TEST_CASE(
     const auto again = client.folder().parent_path() / "again";
     fs::copy(client.folder(), again, fs::copy_options::recursive | fs::copy_options::copy_symlinks);
     fs::permissions(again, fs::perms::all);
+    // The servers may say it in other words by then.
+    std::ofstream(again / "params.json", std::ios::app) << '\n';
     CHECK(client.waitForExit(client.start("../again/" + std::string(service), {"-regsvc"})) == 4u);
     fs::remove_all(again);
     CHECK(client.running(service).size() == 1);
@@ -197,10 +199,16 @@ TEST_CASE(
     CHECK_FALSE(hasCopy());
     CHECK(namesIn(client.folder()) == download);
 
-    // Nor does somebody else's program say why it can't begin.
-    const auto planted = client.folder() / "VeyradeskUi.exe";
+    // Nor does somebody else's program or library say why it can't begin.
+    const std::string name = GENERATE("VeyradeskUi.exe", "libVeyradeskWindows.so");
+    const auto planted = client.folder() / name;
     fs::remove(planted);
-    std::ofstream(planted) << "#!/bin/sh\ntouch \"$0.has-run\"\n";
+    fs::copy(built("tests/PlantedCode.so"), planted);
+    if (name == "VeyradeskUi.exe")
+        std::ofstream(planted) << "#!/bin/sh\ntouch \"$0.ran\"\n";
+    else
+        fs::copy(built("bin/VeyradeskUi.exe"), client.folder() / "VeyradeskUi.exe",
+                 fs::copy_options::overwrite_existing);
     fs::permissions(planted, fs::perms::all);
     REQUIRE(chown(planted.c_str(), 65534, 65534) == 0);
     CHECK(click() == static_cast<unsigned>(common::AppHandlerExitCode::UnknownErrorOccurred));
