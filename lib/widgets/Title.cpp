@@ -29,7 +29,8 @@ int titleWidth(const QWidget& window) {
     }
     auto font = QApplication::font("QMdiSubWindowTitleBar");
     font.setBold(true);
-    return std::min(QFontMetrics(font).horizontalAdvance(title) + besideTitle, widest);
+    const int room = window.screen()->availableGeometry().width() - besideTitle;
+    return std::min({QFontMetrics(font).horizontalAdvance(title) + besideTitle, widest, room});
 }
 
 int highestBelowTitle(const QWidget& window) {

@@ -177,7 +177,7 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     if (result) return result;
     // Who has clicked it reads no console, and may click again once there is room.
     turn.reset();
-    const auto reason = error == std::errc::no_space_on_device ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED;
+    const auto reason = error == std::errc::permission_denied ? ERROR_ACCESS_DENIED : ERROR_DISK_FULL;
     runIn(here, helper::ApplicationType::AttendedUi,
           {{}, std::string("-") + param::Failure.name, std::to_string(reason)});
     std::fprintf(

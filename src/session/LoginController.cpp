@@ -328,18 +328,20 @@ void LoginController::restoreStation(StationState state) {
 // -- A credential key
 
 void LoginController::onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) {
-    _guesses.take([this, key] { retrieveCredentials(key); });
+    // A colleague may help by the time that it has been tried.
+    _guesses.take([this, key, sender = _rights.technician()] { retrieveCredentials(key, sender); });
 }
 
-void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>& key) {
+void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>& key,
+                                          const std::string& sender) {
     _logger.info("Retrieving V4 credentials...");
     const auto credentials = std::make_shared<SignIn>();
     _worker.run(
         [this, key, credentials] { return _passwordPrivacy.retrieveUserCredentials(*key, *credentials); },
-        [this, credentials](bool isDone) {
+        [this, credentials, sender](bool isDone) {
             if (!isDone) return _logger.error("Could not write V4 credentials to SafeStore");
             _guesses.forgive();
-            keepKeyCredentials(*credentials);
+            keepKeyCredentials(*credentials, sender);
             _logger.info("V4 credentials successfully retrieved");
             if (isLogonScreenShown()) startCheckingProvider();
         });
@@ -360,11 +362,11 @@ void LoginController::onSessionControllerInjectV4Credentials() {
                 [this](bool isDone) { _isOpening &= isDone; });
 }
 
-void LoginController::keepKeyCredentials(const SignIn& credentials) {
+void LoginController::keepKeyCredentials(const SignIn& credentials, const std::string& sender) {
     _safeStore.setValue(domainKey, common::util::base64Encode(credentials.domain));
     _safeStore.setValue(userKey, common::util::base64Encode(credentials.user));
     _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password));
-    _safeStore.setValue(credentialsStoredKey, _rights.technician());
+    _safeStore.setValue(credentialsStoredKey, sender);
 }
 
 std::wstring LoginController::readKeyCredential(const char* key) const {

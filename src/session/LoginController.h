@@ -77,8 +77,8 @@ private:
     // With a key.
     bool isKeyTheirs() const;
     bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
-    void retrieveCredentials(const std::shared_ptr<EncryptedString>& key);
-    void keepKeyCredentials(const SignIn& credentials);
+    void retrieveCredentials(const std::shared_ptr<EncryptedString>& key, const std::string& sender);
+    void keepKeyCredentials(const SignIn& credentials, const std::string& sender);
     std::wstring readKeyCredential(const char* key) const;
     void forgetKeyCredentials();
     void startCheckingProvider();
