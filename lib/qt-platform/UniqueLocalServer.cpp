@@ -52,9 +52,7 @@ bool UniqueLocalServer::listenAfterDead(const std::string& name, const helper::P
     const auto path = pathOf(name);
     const NameLock lock(path);
     const auto holder = holderOf(path);
-    // A name outlives the process that has taken it, whose number may be ours by now.
-    const bool isFree = holder == 0 || holder == GetCurrentProcessId() || !check(holder).empty();
-    return isFree && removeServer(path) && QLocalServer::listen(path);
+    return (holder == 0 || !check(holder).empty()) && removeServer(path) && QLocalServer::listen(path);
 }
 
 void UniqueLocalServer::close() {

@@ -11,9 +11,13 @@ namespace {
 // The installation's store has another content, and a legacy of its own.
 constexpr char ownSalt[] = "session";
 
+// Whoever sits at the computer can write to "appdata", as their windows do, and would take back another
+// user's no there.
 std::filesystem::path filePath(SessionStore::Content content) {
     constexpr const char* names[] = {"session-service.json", "session-chat.json", "session.json"};
-    return util::getAppDataFolder() / names[static_cast<int>(content)];
+    const auto folder =
+        content == SessionStore::Content::Windows ? util::getAppDataFolder() : util::getModuleDirectory();
+    return folder / names[static_cast<int>(content)];
 }
 
 } // namespace
@@ -26,7 +30,10 @@ SessionStore::SessionStore(const IParams& params, Content content)
           content != Content::Windows && !params.getBool(param::Service, false)
               ? SafeStoreWin::Reader::Machine
               : SafeStoreWin::Reader::Account) {
-    if (!_file.isOutdated()) return;
+    // From its first event on, a session has something there.
+    const bool isGone = content == Content::Answers && !params.getValue(param::LastEventId).empty() &&
+                        _content.keys().empty();
+    if (!_file.isOutdated() && !isGone) return;
     // An old answer could let somebody in. An old line is one that the customer has written.
     if (content == Content::Answers) _content.clear();
     _content.setValue(lostKey, "1");

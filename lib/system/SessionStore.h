@@ -5,10 +5,10 @@
 
 namespace common {
 
-// What a session must not lose with a process, also where the disk is full: a protected store in the
-// application-data folder, where nobody else gets in. With an administrator's rights, the session goes on in
-// another account, and has to find there what the customer has answered. What the windows keep is for the
-// user alone who has written it: the next one who signs in has the same folder.
+// What a session must not lose with a process, also where the disk is full: a protected store. That of the
+// main process lies beside its parameters, where only it writes. With an administrator's rights, the session
+// goes on in another account, and has to find there what the customer has answered. What the windows keep, in
+// "appdata", is for the user alone who has written it: the next one who signs in has the same folder.
 class SessionStore {
 public:
     // Each has a file of its own, which no other process may read while it is written. What the customer has
@@ -20,8 +20,9 @@ public:
     SessionStore(const IParams& params, Content content);
 
     ISafeStore& content() { return _content; }
-    // Stands in a store that could not be written, and alone in that of the answers. Whoever sits there now
-    // may be another one than before.
+    // Stands in a store that could not be written, and alone in that of the answers, also where these are
+    // gone, or can't be read, in the middle of a session. Whoever sits there now may be another one than
+    // before.
     static constexpr char lostKey[] = "Lost";
 
     // For a session that begins when somebody else has filled the disk. False when that is so already.

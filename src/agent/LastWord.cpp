@@ -1,20 +1,20 @@
 #include "agent/LastWord.h"
 
 #include <algorithm>
+#include <chrono>
 
-#include "consent/CustomersWord.h"
 #include "system/Users.h"
 
 namespace solvane::unattended {
 namespace {
 
 constexpr std::int64_t lookMs = 10'000;
-constexpr std::uint64_t longestRestMs = 10 * 60'000;
-constexpr std::uint64_t longestReturnMs = 60'000;
+constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
+constexpr std::chrono::milliseconds longestReturn = std::chrono::minutes(1);
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, std::uint64_t start) : _start(start) {
+LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) : _lastClosed(lastClosed) {
     consent::CustomersWord().keepForNext();
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
@@ -43,9 +43,13 @@ void LastWord::heedOthers() const {
 void LastWord::look() {
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
-    const auto lastTouch = std::max(_start, _hand.GetLastLocalTick());
     const bool isClosed = common::util::isUserAway(common::util::getConsoleLogonState());
-    if (GetTickCount64() - lastTouch >= (isClosed ? longestReturnMs : longestRestMs)) forget();
+    const auto patience = isClosed ? longestReturn : longestRest;
+    const std::chrono::milliseconds untouched(GetTickCount64() -
+                                              std::max(_lastClosed, _hand.GetLastLocalTick()));
+    const auto now = consent::CustomersWord::Time::clock::now();
+    const bool hasJustSaidNo = _lastNo && now - patience < *_lastNo && *_lastNo <= now;
+    if (untouched >= patience && !hasJustSaidNo) forget();
 }
 
 void LastWord::forget() {

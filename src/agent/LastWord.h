@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "common/tasks/ITaskQueue.h"
+#include "consent/CustomersWord.h"
 #include "screen/input/InputHook.h"
 #include "system/ClientProcess.h"
 
@@ -17,8 +19,8 @@ namespace solvane::unattended {
 // back. Lives on the main thread.
 class LastWord {
 public:
-    // The queue must outlive the object. Before `start`, nobody has looked for a touch.
-    LastWord(common::ITaskQueue& queue, std::uint64_t start);
+    // Both must outlive the object. `lastClosed` is when the screen was.
+    LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed);
     ~LastWord();
     // Before a session: who has stopped a technician in another client has not let them in by this one.
     void heedOthers() const;
@@ -31,7 +33,9 @@ private:
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
-    const std::uint64_t _start;
+    const std::uint64_t& _lastClosed;
+    // Not everybody says it by mouse or keys.
+    const std::optional<consent::CustomersWord::Time> _lastNo = consent::CustomersWord().lastToAnybody();
     // The folders of all that have been there. What the customer says to windows whose other processes have
     // been ended, nobody tells, and these windows soon end, too.
     std::set<std::filesystem::path> _others = helper::findNeighbours();

@@ -30,7 +30,7 @@ void RemoteSession::keepWord() {
     if (hasParameters()) return;
     // Who begins the sessions wants them.
     if (_host.params.getBool(param::Offline, false)) return consent::CustomersWord().forget();
-    _lastWord = std::make_unique<LastWord>(_host.queue, _start);
+    _lastWord = std::make_unique<LastWord>(_host.queue, _lastClosed);
 }
 
 bool RemoteSession::hasParameters() {

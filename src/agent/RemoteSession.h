@@ -6,6 +6,8 @@
 
 #include "agent/LastWord.h"
 #include "application/IApplication.h"
+#include "common/events/EventBus.h"
+#include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "common/params/Params.h"
@@ -82,7 +84,15 @@ private:
     // Keeps the module loaded, which would forget between two sessions when the customer has touched
     // anything.
     const CQDMTerminalInputHookHelper _hand{this};
-    const std::uint64_t _start = GetTickCount64();
+    // When the screen was last closed, by whomever: somebody may have been there until then. Before this
+    // process nobody has looked.
+    std::uint64_t _lastClosed = GetTickCount64();
+    const boost::signals2::scoped_connection _closing =
+        common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
+            using Change = common::SessionChangeEvent;
+            if (event.change == Change::Locked || event.change == Change::SignedOut)
+                _lastClosed = GetTickCount64();
+        });
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;
     std::unique_ptr<common::Params> _params;

@@ -57,11 +57,11 @@ bool write(const fs::path& path, const std::string& content) {
     return replaceFile(text::toWide(path.string()), content);
 }
 
-// The session's file is written last.
 auto readSession(const fs::path& folder) {
     return openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly);
 }
 
+// The session's file is written last.
 bool isComplete(const fs::path& folder) {
     std::error_code unknown;
     return fs::exists(folder / sessionFile, unknown);
@@ -177,7 +177,8 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     if (result) return result;
     // Who has clicked it reads no console, and may click again once there is room.
     turn.reset();
-    const auto reason = error == std::errc::permission_denied ? ERROR_ACCESS_DENIED : ERROR_DISK_FULL;
+    const bool isFull = error && error != std::errc::permission_denied;
+    const auto reason = isFull ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED;
     runIn(here, helper::ApplicationType::AttendedUi,
           {{}, std::string("-") + param::Failure.name, std::to_string(reason)});
     std::fprintf(

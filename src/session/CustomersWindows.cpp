@@ -10,8 +10,6 @@
 namespace solvane::service {
 namespace {
 
-using consent::CustomersWord;
-using consent::No;
 using consent::Obstacle;
 using consent::Question;
 using consent::Right;

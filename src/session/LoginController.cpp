@@ -3,7 +3,6 @@
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
 #include "session/CtrlAltDel.h"
-#include "system/ClientProcess.h"
 #include "system/Commands.h"
 #include "system/SessionProcesses.h"
 #include "system/SessionStore.h"
@@ -302,7 +301,7 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     // A sign-out would end the agent under the session that is about to begin, and take the work of whoever
     // had left it there, or has come to sit there.
     const bool isInUse = !_hasSignedIn || _hand.GetLastLocalTick() >= _start;
-    // Nobody goes by that.
+    // Nor is it watched any longer.
     _sessionChanges.disconnect();
     restoreStation(isTakenOver || isInUse ? StationState::Lock : found);
 }

@@ -327,25 +327,22 @@ TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by
     REQUIRE(agent.shows("customers", std::to_string(number) + " picked up by Eve"));
     REQUIRE(customer::sees("connection there"));
     CHECK_FALSE(isLetIn());
-    // Who has gone has no word left.
-    servers.tell("end " + std::to_string(number));
-    REQUIRE(isOver());
-    client.play("lock");
-    client.play("unlock");
-    reach("Anna");
-    CHECK(Installation::waitFor(isLetIn));
-    // Nor has who locks the screen while Anna may do nothing. But she could do it, too.
-    const auto visitsAgainAfterLock = [&] {
-        client.play("lock");
+    // Whoever has closed the screen: they may still sit there.
+    const auto endAndLock = [&] {
         servers.tell("end " + std::to_string(number));
         REQUIRE(isOver());
-        client.play("unlock");
-        reach("Anna");
+        client.play("lock");
     };
-    consent::CustomersWord(client.folder() / "appdata").add(consent::No::ToSomebody);
-    visitsAgainAfterLock();
+    endAndLock();
+    client.play("unlock");
+    reach("Anna");
     CHECK_FALSE(isLetIn());
-    visitsAgainAfterLock();
+    // Who has gone has no word left.
+    endAndLock();
+    const consent::CustomersWord word(client.folder() / "appdata");
+    CHECK(Installation::waitFor([&] { return !word.hasRefusedAnybody(); }, 90s));
+    client.play("unlock");
+    reach("Anna");
     CHECK(Installation::waitFor(isLetIn));
 }
 

@@ -51,9 +51,6 @@ constexpr const char* names[] = {
     "customer-ended",
     "customer-paused",
     "ipc",
-    "session-service.json",
-    "session-service.json.spare",
-    "session-chat.json",
     "session.json",
     "session.json.spare",
 };

@@ -9,14 +9,14 @@
 #include "common/params/Parameters.h"
 #include "support/TestMachine.h"
 
+using common::SessionStore;
+
 TEST_CASE("What the customer has written outlives a later write that fails, and an answer does not") {
     const TestMachine machine;
     common::ComputerParams params;
     params.setValue(param::HostId, "host");
     params.setValue(param::Salt, "salt");
-    const auto folder = common::util::getAppDataFolder();
-    std::filesystem::create_directories(folder);
-    using common::SessionStore;
+    const auto folder = common::util::getModuleDirectory();
     constexpr struct {
         SessionStore::Content content;
         const char* name;
@@ -43,4 +43,18 @@ TEST_CASE("What the customer has written outlives a later write that fails, and 
         CHECK(next.content().hasValue(SessionStore::lostKey));
         next.content().clear();
     }
+}
+
+TEST_CASE("A session that is under way and has no answers has lost them") {
+    const TestMachine machine;
+    common::ComputerParams params;
+    const auto isLost = [&] {
+        SessionStore store(params, SessionStore::Content::Answers);
+        return store.content().hasValue(SessionStore::lostKey);
+    };
+    SessionStore::remove();
+    CHECK_FALSE(isLost());
+    params.setValue(param::LastEventId, "5");
+    CHECK(isLost());
+    SessionStore::remove();
 }
