@@ -24,11 +24,8 @@ LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) :
         lookMs);
 }
 
-LastWord::~LastWord() {
-    look();
-}
-
-void LastWord::heedOthers() const {
+void LastWord::heedOthers() {
+    if (hasGone()) return forget();
     consent::CustomersWord().keepForNext();
     auto others = helper::findNeighbours();
     others.insert(_others.begin(), _others.end());
@@ -43,13 +40,19 @@ void LastWord::heedOthers() const {
 void LastWord::look() {
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
+    if (hasGone()) forget();
+}
+
+bool LastWord::hasGone() const {
     const bool isClosed = common::util::isUserAway(common::util::getConsoleLogonState());
     const auto patience = isClosed ? longestReturn : longestRest;
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed, _hand.GetLastLocalTick()));
+    // Not everybody says it by mouse or keys.
+    const auto lastNo = consent::CustomersWord().lastNo();
     const auto now = consent::CustomersWord::Time::clock::now();
-    const bool hasJustSaidNo = _lastNo && now - patience < *_lastNo && *_lastNo <= now;
-    if (untouched >= patience && !hasJustSaidNo) forget();
+    const bool hasJustSaidNo = lastNo && now - patience < *lastNo && *lastNo <= now;
+    return untouched >= patience && !hasJustSaidNo;
 }
 
 void LastWord::forget() {

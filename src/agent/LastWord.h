@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
-#include <optional>
 #include <set>
 
 #include "common/tasks/ITaskQueue.h"
@@ -21,21 +20,20 @@ class LastWord {
 public:
     // Both must outlive the object. `lastClosed` is when the screen was.
     LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed);
-    ~LastWord();
-    // Before a session: who has stopped a technician in another client has not let them in by this one.
-    void heedOthers() const;
+    // Before a session, unless they have gone: who has stopped a technician in another client has not let
+    // them in by this one.
+    void heedOthers();
     LastWord(const LastWord&) = delete;
     LastWord& operator=(const LastWord&) = delete;
 
 private:
     void look();
+    bool hasGone() const;
     void forget();
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t& _lastClosed;
-    // Not everybody says it by mouse or keys.
-    const std::optional<consent::CustomersWord::Time> _lastNo = consent::CustomersWord().lastToAnybody();
     // The folders of all that have been there. What the customer says to windows whose other processes have
     // been ended, nobody tells, and these windows soon end, too.
     std::set<std::filesystem::path> _others = helper::findNeighbours();

@@ -44,6 +44,14 @@ std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<N
     return last;
 }
 
+std::optional<CustomersWord::Time> CustomersWord::lastNo() const {
+    auto last = lastToAnybody();
+    std::error_code unknown;
+    for (const auto& file : files(heard))
+        last = std::max(last, std::optional(last_write_time(file, unknown)));
+    return last;
+}
+
 // The first moment is short: it may have been a mistake. The system's prompt is easily declined by one, and
 // costs nothing the first time.
 bool CustomersWord::isFresh(No no) const {
@@ -113,9 +121,12 @@ void CustomersWord::forget() const {
 }
 
 void CustomersWord::keepForNext() const {
-    const bool hasRefused = hasRefusedAnybody();
+    const auto last = lastNo();
     for (const auto no : {No::Paused, No::ToSomebody}) {
-        if (hasRefused && !stands(no)) add(no);
+        if (!last || stands(no)) continue;
+        add(no);
+        std::error_code ignored;
+        last_write_time(fileOf(no), *last, ignored);
     }
     for (const auto no : {No::Declined, No::Ended, No::Leaving}) takeBack(no);
 }

@@ -53,6 +53,7 @@ public:
         return std::max(lastRefusal(), lastOf({No::Leaving, No::ToSomebody}));
     }
     // Also in another client.
+    std::optional<Time> lastNo() const;
     bool hasRefusedAnybody() const { return lastToAnybody() || !files(heard).empty(); }
     void add(No no) const;
     // How often it has been said since it was last taken back.
