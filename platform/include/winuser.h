@@ -66,6 +66,11 @@ constexpr DWORD WTS_SESSION_LOGOFF = 6;
 constexpr DWORD WTS_SESSION_LOCK = 7;
 constexpr DWORD WTS_SESSION_UNLOCK = 8;
 
+// Waits for the user's click on its only button; 0 where there is no screen.
+constexpr UINT MB_ICONWARNING = 0x00000030;
+constexpr int IDOK = 1;
+int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type);
+
 constexpr DWORD WS_CAPTION = 0x00C00000;
 constexpr DWORD WS_SYSMENU = 0x00080000;
 

@@ -12,6 +12,7 @@
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "common/SystemError.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
@@ -22,13 +23,15 @@
 #include "system/ProgramStart.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
+#include "winuser.h"
 
 namespace common {
 namespace {
 
 namespace fs = std::filesystem;
 
-constexpr auto originFile = "origin";
+// It can hold the PIN, which goes to no technician, as with all files of that kind.
+constexpr auto originFile = "origin.json";
 constexpr std::uintmax_t leastRoom = 1 << 20;
 
 constexpr const char* programs[] = {
@@ -129,11 +132,8 @@ fs::path makeCopy(const fs::path& here, const std::string& params, const std::st
     return {};
 }
 
-std::optional<int> runIn(const fs::path& folder, helper::ApplicationType type,
-                         std::vector<std::string> arguments) {
-    const auto program = folder / text::toUtf8(helper::GetExecutableName(type));
-    // Somebody else may have taken its name.
-    if (!platform::isOwnFile(program)) return std::nullopt;
+std::optional<int> runIn(const fs::path& folder, std::vector<std::string> arguments) {
+    const auto program = folder / text::toUtf8(helper::GetExecutableName(helper::ApplicationType::Attended));
     arguments.front() = program.string();
     std::vector<std::wstring> line;
     for (const auto& argument : arguments) line.push_back(text::toWide(argument));
@@ -154,6 +154,10 @@ bool isAgentHere() {
            (isForPrograms(here) && platform::isOwnFile(here / agentFile));
 }
 
+bool isAmongOthersFiles() {
+    return platform::isSharedFolder(util::getModuleDirectory());
+}
+
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     // It stays where it has begun, and where it is to remove nothing.
     const CommandLineParams params(arguments);
@@ -172,20 +176,20 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     auto folder = findCopy(here, origin);
     std::error_code error;
     if (folder.empty()) folder = makeCopy(here, session, origin, error);
-    const auto result =
-        isOwnPlace(folder) ? runIn(folder, helper::ApplicationType::Attended, arguments) : std::nullopt;
+    const auto result = isOwnPlace(folder) ? runIn(folder, arguments) : std::nullopt;
     if (result) return result;
-    // Who has clicked it reads no console, and may click again once there is room.
-    turn.reset();
-    const bool isFull = error && error != std::errc::permission_denied;
-    const auto reason = isFull ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED;
-    runIn(here, helper::ApplicationType::AttendedUi,
-          {{}, std::string("-") + param::Failure.name, std::to_string(reason)});
     std::fprintf(
         stderr,
         "The client can't run in %s, and has no room elsewhere. Free some room on the disk, or move it "
         "into a folder of your own.\n",
         here.c_str());
+    // Who has clicked it reads no console, and may click again once there is room. Here it shows no windows
+    // of its own: they would load what others may have put beside it.
+    turn.reset();
+    const bool isFull = error && error != std::errc::permission_denied;
+    const auto reason = describeSystemError(isFull ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED);
+    MessageBoxW(nullptr, text::toWide(reason).c_str(), util::getModulePath().filename().wstring().c_str(),
+                MB_ICONWARNING);
     return static_cast<int>(AppHandlerExitCode::UnknownErrorOccurred);
 }
 

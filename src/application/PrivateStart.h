@@ -17,6 +17,9 @@ namespace common {
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
+// Whether others can put files beside this program. One with windows would load them.
+bool isAmongOthersFiles();
+
 // Whether an agent has been installed where this program lies. Its programs are in every download.
 bool isAgentHere();
 

@@ -1,11 +1,8 @@
 #include "ui/UiMain.h"
 
-#include <QMessageBox>
-
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
-#include "common/SystemError.h"
 #include "common/logging/FileSink.h"
 #include "common/messages/Languages.h"
 #include "common/params/CommandLineParams.h"
@@ -58,15 +55,6 @@ bool loadUiTheme(const IParams& params) {
     return !persistence::readJson(theme, document) && UiTheme::loadTheme(document);
 }
 
-// Why a client can't begin. Nothing is written down: the disk may be full.
-int tellFailure(std::string program, DWORD error) {
-    int count = 1;
-    char* values[] = {program.data(), nullptr};
-    const auto application = createWindowApplication(count, values, common::getThreadLocaleName());
-    const auto text = common::describeSystemError(error);
-    return QMessageBox::warning(nullptr, {}, QString::fromStdString(text)) == QMessageBox::Ok ? 0 : 1;
-}
-
 int runApplication(const std::vector<std::string>& arguments, common::Params& params,
                    QtUiPlatform& platform) {
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
@@ -94,8 +82,6 @@ int uiMain() {
     chooseBrowserVersion();
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
-    if (const auto failure = static_cast<DWORD>(params.getInt(param::Failure, 0)))
-        return hasScreen() ? tellFailure(arguments.front(), failure) : 1;
     common::enterWorkFolder(params);
     params.addLayer(std::make_unique<common::WindowsParams>(common::sessionFile), File);
 

@@ -20,6 +20,7 @@
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ForkedProcess.h"
+#include "support/HostPrograms.h"
 #include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
 #include "support/ServerProcess.h"
@@ -196,19 +197,21 @@ TEST_CASE(
     CHECK_FALSE(hasCopy());
     CHECK(namesIn(client.folder()) == download);
 
-    // Nor does somebody else's program or library say why it can't begin.
-    const std::string name = GENERATE("VeyradeskUi.exe", "libVeyradeskWindows.so");
-    const auto planted = client.folder() / name;
+    // Where somebody else has taken a program's name, the system says that it can't begin.
+    const auto planted = client.folder() / "VeyradeskUi.exe";
     fs::remove(planted);
-    fs::copy(built("tests/PlantedCode.so"), planted);
-    if (name == "VeyradeskUi.exe")
-        std::ofstream(planted) << "#!/bin/sh\ntouch \"$0.ran\"\n";
-    else
-        fs::copy(built("bin/VeyradeskUi.exe"), client.folder() / "VeyradeskUi.exe",
-                 fs::copy_options::overwrite_existing);
+    std::ofstream(planted) << "#!/bin/sh\ntouch \"$0.ran\"\n";
     fs::permissions(planted, fs::perms::all);
-    REQUIRE(chown(planted.c_str(), 65534, 65534) == 0);
-    CHECK(click() == static_cast<unsigned>(common::AppHandlerExitCode::UnknownErrorOccurred));
+    REQUIRE(chown(planted.c_str(), stranger, stranger) == 0);
+    const auto last = client.start(service, {"-regsvc"});
+    const auto isTold = [&] {
+        return !outputOf("xdotool search --onlyvisible --name '^" + std::string(service) + "' 2> /dev/null")
+                    .empty();
+    };
+    REQUIRE(Installation::waitFor(isTold));
+    runOnHost("xdotool key Return");
+    CHECK(client.waitForExit(last) ==
+          static_cast<unsigned>(common::AppHandlerExitCode::UnknownErrorOccurred));
     CHECK(namesIn(client.folder()) == download);
 }
 
@@ -264,7 +267,8 @@ TEST_CASE("The windows of a client load the system's plugins, and nothing that o
     setenv("OPENSSL_CONF", settings.c_str(), 1);
     setenv("QT_PLUGIN_PATH", (client.folder() / "plugins").c_str(), 1);
     setenv("QT_QPA_PLATFORM", "vnc", 1);
-    REQUIRE(client.waitForExit(client.start(service)) == 0u);
+    // Whichever is clicked.
+    REQUIRE(client.waitForExit(client.start(GENERATE(as<std::string>(), service, "VeyradeskUi.exe"))) == 0u);
     const auto windows = client.waitForProcess("VeyradeskUi.exe");
     std::string loaded;
     REQUIRE(Installation::waitFor([&] {

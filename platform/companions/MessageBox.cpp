@@ -1,0 +1,12 @@
+// The system's window for a program that has none of its own. Its first argument is the title.
+
+#include <QApplication>
+#include <QMessageBox>
+
+int main(int count, char** arguments) {
+    const QApplication application(count, arguments);
+    if (count != 3) return 1;
+    const auto answer =
+        QMessageBox::warning(nullptr, QString::fromUtf8(arguments[1]), QString::fromUtf8(arguments[2]));
+    return answer == QMessageBox::Ok ? 0 : 1;
+}
