@@ -60,9 +60,9 @@ bool isClientsOwn(const std::filesystem::path& path) {
     };
     const auto place = path.parent_path();
     const bool isSetting = common::toLowerAscii(path.filename().string()).find(".json") != std::string::npos;
-    return isIn(common::util::getAppDataFolder()) || (isSetting && hasClient(place)) ||
-           (place.filename() == "appdata" && hasClient(place.parent_path())) ||
-           (isSetting && (isIn(common::util::getModuleDirectory()) || isIn(common::util::agentsFolder())));
+    return isIn(common::util::getAppDataFolder()) || isIn(common::util::getModuleDirectory()) ||
+           isIn(common::util::agentsFolder()) || (isSetting && hasClient(place)) ||
+           (place.filename() == "appdata" && hasClient(place.parent_path()));
 }
 
 // Asked about the place where the file really lies.
