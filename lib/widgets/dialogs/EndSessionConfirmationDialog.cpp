@@ -16,6 +16,8 @@ constexpr int closed = -1;
 EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bool)> onResult,
                                                            QWidget* parent, bool areFilesUnderWay)
     : Dialog(parent) {
+    // Who closes it has answered nothing: only other programs do so.
+    setWindowFlag(Qt::WindowCloseButtonHint, false);
     new HurryGuard(this, HurryGuard::Opened::ByCustomer);
     // Escape asks for this, and a Return may follow from who was writing.
     createGraveQuestion(tr("QMSG_ENDSESSION_CONFIRMATION") +
