@@ -8,7 +8,7 @@
 
 namespace consent {
 
-JSON_RECORD(Answers::Said, user, technician, question, answer)
+JSON_RECORD(Answers::Said, user, technician, question, answer, isRefused)
 JSON_RECORD(Answers::Record, technician, firstCustomer, lastCustomer, isOnlyCustomer, isAnybodyWelcome,
             isAnybodyAsked, hasRefused, paused, unanswered, said)
 
@@ -36,9 +36,7 @@ auto isAbout(const std::string& user, const std::string& technician, Question qu
 
 Answers::Answers(common::ISafeStore& store, bool hasCustomer) : _store(store), _hasCustomer(hasCustomer) {
     const auto kept = store.getValue(storeKey);
-    // A version before this one has written down each answer by itself.
-    const bool isRead =
-        kept.empty() ? !store.hasValue("Technician") : persistence::deserializeUnder(member, kept, _record);
+    const bool isRead = kept.empty() || persistence::deserializeUnder(member, kept, _record);
     // Where it was lost, everybody is asked for.
     if (!isRead || store.hasValue(common::SessionStore::lostKey))
         _record.isAnybodyAsked = _record.hasRefused = true;
@@ -93,6 +91,16 @@ void Answers::welcomeNobody() {
     save();
 }
 
+void Answers::refuse() {
+    const auto answer = find(lastCustomer(), technician(), Question::Control);
+    if (isRefused() || answer == Answer::Yes || answer == Answer::Silence) return;
+    set(lastCustomer(), technician(), Question::Control, Answer::No);
+    set(lastCustomer(), technician(), Question::Control, answer);
+    endWelcome(lastCustomer());
+    _record.isAnybodyAsked = _record.hasRefused = true;
+    save();
+}
+
 void Answers::require(Question question, bool isResting) {
     set(_customer, technician(), question, isResting ? Answer::No : Answer::Open);
     if (question == Question::Control) {
@@ -125,7 +133,7 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     const auto shown = _shown.find(question);
     const bool isShown = shown != _shown.end() && id == shown->second.id;
     if (!isShown && answer != Answer::No) return false;
-    const auto [_, user, asker] = isShown ? shown->second : Shown{{}, _customer, technician()};
+    const auto [_, user, asker] = isShown ? shown->second : Shown{{}, lastCustomer(), technician()};
     if (isShown) _shown.erase(shown);
     // What these allow would be done for who helps by now.
     if (question != Question::Control && answer == Answer::Yes && asker != technician()) return false;
@@ -147,6 +155,14 @@ Answer Answers::latest(Question question) const {
     return answer == Answer::None && question == Question::Control && isWelcome ? Answer::Yes : answer;
 }
 
+bool Answers::isRefused() const {
+    const auto answer = find(lastCustomer(), technician(), Question::Control);
+    const auto& all = _record.said;
+    return answer != Answer::Yes && answer != Answer::Silence &&
+           std::any_of(all.begin(), all.end(),
+                       [this](const Said& said) { return said.isRefused && said.user == lastCustomer(); });
+}
+
 bool Answers::isUnanswered() const {
     return contains(_record.unanswered, _customer);
 }
@@ -159,8 +175,12 @@ Answer Answers::find(const std::string& user, const std::string& technician, Que
 
 void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer) {
     auto& all = _record.said;
-    all.erase(std::remove_if(all.begin(), all.end(), isAbout(user, technician, question)), all.end());
-    if (answer != Answer::None) all.push_back({user, technician, question, answer});
+    const auto former = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
+    const bool wasRefused = former != all.end() && former->isRefused;
+    if (former != all.end()) all.erase(former);
+    const bool isRefused =
+        question == Question::Control && (answer == Answer::No || (wasRefused && answer != Answer::Yes));
+    if (answer != Answer::None || isRefused) all.push_back({user, technician, question, answer, isRefused});
 }
 
 void Answers::endWelcome(const std::string& user) {

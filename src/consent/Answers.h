@@ -53,6 +53,8 @@ public:
     // Who begins another client for the same session has let in there whom they wanted.
     void welcomeNobody();
 
+    // Who sits there has said no, and the windows are still to say to which question.
+    void refuse();
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
     // Nobody is there to give one for the control.
@@ -66,10 +68,9 @@ public:
     Answer latest(Question question) const;
     // Whether the customer has been asked for the control, in whoever's name, and has not answered that yet.
     bool isUnanswered() const;
-    // Whether who has sat there last keeps the technician out.
-    bool hasLastRefused() const {
-        return find(lastCustomer(), technician(), Question::Control) == Answer::No;
-    }
+    // Whether who sits there, or did last, has said no to the technician, or to another one and not yes to
+    // this one. A new question takes nothing of it back.
+    bool isRefused() const;
     // Whether anybody has ever been kept out, also if they were allowed later.
     bool hasRefused() const { return _record.hasRefused; }
     // Whether anybody has ever been asked, or has allowed it.
@@ -82,6 +83,8 @@ public:
         std::string technician;
         Question question = {};
         Answer answer = {};
+        // Since they last said yes.
+        bool isRefused = false;
     };
     struct Record {
         std::string technician;

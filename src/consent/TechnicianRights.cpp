@@ -5,11 +5,6 @@
 namespace consent {
 namespace {
 
-// The pause is one of the answers.
-constexpr Obstacle obstacleOf(No no) {
-    return no == No::Declined ? Obstacle::Declined : Obstacle::Ended;
-}
-
 constexpr No noTo(Question question) {
     return static_cast<No>(static_cast<int>(No::ToControl) + static_cast<int>(question));
 }
@@ -59,13 +54,6 @@ void TechnicianRights::set(Obstacle obstacle, bool stands) {
     change(stands ? _obstacles | bit(obstacle) : _obstacles & ~bit(obstacle));
 }
 
-void TechnicianRights::setCustomerAway(bool isAway) {
-    if (std::exchange(_isCustomerAway, isAway) == isAway) return;
-    if (isAway) _isOpenedUnattended = false;
-    applyAnswers();
-    _changed();
-}
-
 void TechnicianRights::setOpenedUnattended(bool isOpened) {
     if (std::exchange(_isOpenedUnattended, isOpened) == isOpened) return;
     applyAnswers();
@@ -75,27 +63,23 @@ void TechnicianRights::setOpenedUnattended(bool isOpened) {
 void TechnicianRights::say(No no) {
     if (!_word.stands(no)) _word.add(no);
     // Also where there is no room for a file.
-    if (no != No::Paused) return set(obstacleOf(no), true);
-    _answers.setPaused(true);
+    if (no == No::Ended) return set(Obstacle::Ended, true);
+    no == No::Paused ? _answers.setPaused(true) : _answers.refuse();
     applyAnswers();
 }
 
-void TechnicianRights::takeBack(No no, std::optional<std::int64_t> known) {
-    if (!_word.takeBack(no, known)) return;
-    if (no != No::Paused) return set(obstacleOf(no), false);
-    if (!_answers.isPaused()) return;
+void TechnicianRights::endPause(std::optional<std::int64_t> known) {
+    if (!_word.takeBack(No::Paused, known) || !_answers.isPaused()) return;
     _answers.setPaused(false);
     // Their rest is over, and they are asked now for whoever had to spare them that.
     _word.takeBack(No::ToControl);
-    if (!stands(Obstacle::Ended) && _answers.latest(Question::Control) == Answer::No) {
+    if (!stands(Obstacle::Ended) && _answers.latest(Question::Control) == Answer::No)
         _answers.require(Question::Control, false);
-        takeBack(No::Declined);
-    }
     applyAnswers();
 }
 
 void TechnicianRights::resume(std::optional<std::int64_t> known) {
-    takeBack(No::Paused, known);
+    endPause(known);
     // With an agent it lets in whoever comes; a yes to a colleague does not.
     if (_hasCustomer || stands(Obstacle::Paused)) return;
     _word.takeBack(No::ToSomebody);
@@ -111,9 +95,12 @@ void TechnicianRights::heed() {
 
 // -- What the customer is asked
 
-void TechnicianRights::setCustomer(const std::string& user) {
-    if (user == customer()) return;
-    if (!customer().empty()) _isOpenedUnattended = false;
+void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
+    const bool wasAway = std::exchange(_isCustomerAway, isAway);
+    if (user == customer() && isAway == wasAway) return;
+    if ((isAway && !wasAway) || (user != customer() && !customer().empty())) _isOpenedUnattended = false;
+    // What has been said so far, the former one has.
+    heed();
     const auto former = _answers.lastCustomer();
     _answers.setCustomer(user);
     // What one has answered keeps nobody out for the next. Each has a pause of their own.
@@ -121,15 +108,14 @@ void TechnicianRights::setCustomer(const std::string& user) {
         for (const auto no :
              {No::Declined, No::Leaving, No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
             _word.takeBack(no);
-        _obstacles &= ~bit(Obstacle::Declined);
         _answers.isPaused() ? say(No::Paused) : (void)_word.takeBack(No::Paused);
     }
-    heed();
+    applyAnswers();
     _changed();
 }
 
 void TechnicianRights::setFirstCustomer(const std::string& user) {
-    if (_answers.lastCustomer().empty()) setCustomer(user);
+    if (_answers.lastCustomer().empty()) setCustomer(user, _isCustomerAway);
 }
 
 void TechnicianRights::beginAgain(bool hasRefused) {
@@ -158,8 +144,8 @@ void TechnicianRights::setTechnician(const std::string& name) {
 }
 
 bool TechnicianRights::needsYes() const {
-    // At the logon screen nobody can be asked, but who has signed out may have refused them.
-    if (customer().empty()) return _hasCustomer && _answers.hasLastRefused();
+    // At the logon screen nobody can be asked.
+    if (customer().empty()) return false;
     switch (_answers.latest(Question::Control)) {
         case Answer::Open:
         case Answer::No:
@@ -178,10 +164,14 @@ bool TechnicianRights::needsYes() const {
 }
 
 void TechnicianRights::applyAnswers() {
+    const auto obstacle = [](bool stands, Obstacle which) { return stands ? bit(which) : 0; };
     const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
-    change((_obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::Paused) | bit(Obstacle::FilesNotAllowed))) |
-           (needsYes() ? bit(Obstacle::Asked) : 0) | (_answers.isPaused() ? bit(Obstacle::Paused) : 0) |
-           (areFilesOpen ? 0 : bit(Obstacle::FilesNotAllowed)));
+    constexpr auto all = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
+                         bit(Obstacle::FilesNotAllowed);
+    change((_obstacles & ~all) | obstacle(needsYes(), Obstacle::Asked) |
+           obstacle(_answers.isRefused(), Obstacle::Declined) |
+           obstacle(_answers.isPaused(), Obstacle::Paused) |
+           obstacle(!areFilesOpen, Obstacle::FilesNotAllowed));
 }
 
 bool TechnicianRights::require(Question question) {
@@ -235,8 +225,8 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     const bool isAnswered = !isAnswerDue(question);
     // A yes to somebody else takes back nothing that was said against who helps now.
     if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
-        takeBack(No::Declined);
-        takeBack(No::Paused, _pauses);
+        _word.takeBack(No::Declined);
+        endPause(_pauses);
         heed();
     }
     return isAnswered;

@@ -66,16 +66,15 @@ public:
     // Whether it was all that keeps the technician from it, if anything does.
     bool mayWithout(Obstacle obstacle, Right right) const;
     void set(Obstacle obstacle, bool stands);
-    // Who is not there can't be asked, and needs no windows.
-    void setCustomerAway(bool isAway);
     // By a password that its user has left for that: nobody has come who could be asked. Holds for these two,
     // until the screen is locked again.
     void setOpenedUnattended(bool isOpened);
 
     // The customer's word, which is on the disk before it counts here.
     void say(No no);
-    void takeBack(No no, std::optional<std::int64_t> known = {});
-    // By a click on "Resume". A pause that has been made after what it knew of stands.
+    // Not where a pause has been made after what was known of.
+    void endPause(std::optional<std::int64_t> known = {});
+    // By a click on "Resume".
     void resume(std::optional<std::int64_t> known);
     // What others have written down of it since.
     void heed();
@@ -84,8 +83,9 @@ public:
     void setFirstCustomer(const std::string& user);
     // They have begun it in another client, and may have kept somebody out there: nobody comes unasked.
     void beginAgain(bool hasRefused);
-    // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them.
-    void setCustomer(const std::string& user);
+    // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them. Who
+    // is away can't be asked, and needs no windows.
+    void setCustomer(const std::string& user, bool isAway);
     void setTechnician(const std::string& name);
     const std::string& customer() const { return _answers.customer(); }
     const std::string& technician() const { return _answers.technician(); }
@@ -146,8 +146,7 @@ private:
     Answers _answers;
     // As many as there were when the customer was asked.
     std::int64_t _pauses = 0;
-    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Declined) | bit(Obstacle::Paused) | bit(Obstacle::Ended) |
-                                   bit(Obstacle::OnlyLooks));
+    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;
     mutable boost::signals2::signal<void()> _changed;

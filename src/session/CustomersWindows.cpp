@@ -95,8 +95,7 @@ void CustomersWindows::watch() {
 
 void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
-    _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()));
-    _rights.setCustomerAway(isUserAway);
+    _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()), isUserAway);
     const bool areThere = !_areNeeded || (_signs >= signsToPause && _silence < longestSilence);
     _rights.set(Obstacle::NoWindows, !areThere);
     // There is nobody who could be asked by them.

@@ -94,8 +94,7 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Locked:
             return send(ComposeLoginScreenEvent(Told::Locked));
         case SessionChangeEvent::Unlocked:
-            send(ComposeLoginScreenEvent(Told::Unlocked));
-            return askCustomer();
+            return send(ComposeLoginScreenEvent(Told::Unlocked));
         case SessionChangeEvent::SignedIn:
             return send(ComposeLoginScreenEvent(Told::SignedIn));
         case SessionChangeEvent::SignedOut:

@@ -33,6 +33,8 @@ struct User {
         const auto word = words.at(technician);
         return !paused && (word == Word::Trusted || word == Word::Allowed);
     }
+    // Not even the logon screen is for whom they have refused last.
+    bool hasRefusedLast(const std::string& technician) const { return declined.count(technician) > 0; }
     void trustNobody() {
         for (auto& [technician, word] : words) {
             if (word == Word::Trusted) word = Word::Asked;
@@ -41,10 +43,15 @@ struct User {
     // A question takes back a yes, and never a no.
     void beAskedFor(const std::string& technician) {
         if (words[technician] != Word::Refused) words[technician] = Word::Asked;
+        welcome.erase(technician);
         files.erase(technician);
     }
     void answer(Answer answer, const std::string& technician, const std::string& helper) {
         auto& word = words[technician];
+        if (answer == Answer::No) declined.insert(technician);
+        if (answer == Answer::Yes) declined.erase(technician);
+        if (answer == Answer::Yes) welcome.insert(technician);
+        if (answer == Answer::No) welcome.erase(technician);
         if (answer == Answer::Yes) {
             word = Word::Allowed;
             if (paused == technician) paused = helper;
@@ -64,6 +71,9 @@ struct User {
 
     bool wantsHelp;
     std::map<std::string, Word> words;
+    std::set<std::string> declined;
+    // Whom they have let in, and who has neither gone during a pause nor asked again since.
+    std::set<std::string> welcome;
     // Who may read them.
     std::set<std::string> files;
     // Who helped then. Nobody sees anything.
@@ -117,20 +127,28 @@ private:
     }
     // Behind a lock there is nothing of theirs.
     bool hasFault() {
-        const bool isAllowed = _isAway || user().showsScreen(_technician);
+        const bool isAllowed =
+            _isAway ? !_users[_last].hasRefusedLast(_technician) : user().showsScreen(_technician);
+        const bool isLockedOut = !_isAway && !_question && user().welcome.count(_technician) &&
+                                 !_rights->stands(Obstacle::Paused) && !_rights->may(Right::SeeScreen);
         const bool areFilesAllowed = _isAway || !_hasCustomer || user().files.count(_technician) > 0;
         const bool isSeen = !isAllowed && _rights->may(Right::SeeScreen);
         const bool areFilesRead = !(isAllowed && areFilesAllowed) && _rights->may(Right::ReadFiles);
         if (isSeen) tell("=> " + _technician + " sees the screen");
         if (areFilesRead) tell("=> " + _technician + " reads files");
-        return isSeen || areFilesRead;
+        if (isLockedOut) tell("=> " + _technician + " sees no screen, and nobody is asked");
+        return isSeen || areFilesRead || isLockedOut;
     }
 
     // -- The technicians
 
     void handOver() {
         const auto technician = pick({"Anna", "Ben", "Carl"});
-        if (std::exchange(_technician, technician) == technician) return;
+        if (technician == _technician) return;
+        for (auto& [name, other] : _users) {
+            if (other.paused) other.welcome.erase(_technician);
+        }
+        _technician = technician;
         tell(technician + " helps");
         _rights->setTechnician(technician);
     }
@@ -244,8 +262,8 @@ private:
     }
     // As the windows and the session do after each change.
     void look() {
-        _rights->setCustomer(_name);
-        _rights->setCustomerAway(_isAway);
+        _rights->setCustomer(_name, _isAway);
+        if (!_name.empty()) _last = _name;
         for (const auto question : {Question::Control, Question::Files}) {
             if (_question || _isAway || !_rights->isAsked(question)) continue;
             _question = {question, _technician, _rights->show(question)};
@@ -274,6 +292,7 @@ private:
     // Nobody's at the logon screen.
     std::string _name = "Paula";
     bool _isAway = false;
+    std::string _last;
     std::string _technician;
     std::optional<Shown> _question;
     unsigned _number = 0;

@@ -26,8 +26,8 @@ struct Gate {
              {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
             rights->set(obstacle, false);
     }
-    void meet(const std::string& customer, const std::string& technician) {
-        rights->setCustomer(customer);
+    void meet(const std::string& customer, const std::string& technician, bool isAway = false) {
+        rights->setCustomer(customer, isAway);
         rights->setTechnician(technician);
     }
     bool answer(Question question, Answer answer) {
@@ -80,7 +80,7 @@ TEST_CASE("A yes holds between the one who gave it and the one who got it, in th
     CHECK(gate.allowed() == "");
     gate.restart();
     // Nobody says again who has asked.
-    gate.rights->setCustomer("Paula");
+    gate.rights->setCustomer("Paula", false);
     CHECK(gate.rights->technician() == "Anna");
     CHECK(gate.rights->isAsked(Question::Control));
     CHECK(gate.answer(Question::Control, Answer::Yes));
@@ -106,22 +106,22 @@ TEST_CASE("No time runs out for somebody who has locked the screen before the an
     Gate gate(false);
     gate.meet("Paula", "Anna");
     gate.rights->require(Question::Control);
-    gate.rights->setCustomerAway(true);
+    gate.rights->setCustomer("Paula", true);
     CHECK_FALSE(gate.answer(Question::Control, Answer::Silence));
     // Nor for the technician who asks once more.
     CHECK_FALSE(gate.rights->passUnasked());
     CHECK(gate.allowed() == "");
-    gate.rights->setCustomerAway(false);
+    gate.rights->setCustomer("Paula", false);
     CHECK(gate.rights->isAsked(Question::Control));
     CHECK(gate.answer(Question::Control, Answer::Silence));
     CHECK(gate.allowed() == "control files");
     // Who has not been asked before that has nothing to answer.
     gate.meet("Paula", "Ben");
-    gate.rights->setCustomerAway(true);
+    gate.rights->setCustomer("Paula", true);
     CHECK(gate.rights->passUnasked());
     CHECK(gate.allowed() == "control files");
     // Until somebody is there.
-    gate.rights->setCustomerAway(false);
+    gate.rights->setCustomer("Paula", false);
     CHECK(gate.allowed() == "");
     CHECK(gate.rights->isAsked(Question::Control));
 }
@@ -142,12 +142,10 @@ TEST_CASE("Nobody is asked at a screen that a stored password has opened") {
     gate.meet("Paula", "Zoe");
     gate.rights->require(Question::Control);
     REQUIRE(gate.answer(Question::Control, Answer::Yes));
-    gate.rights->setCustomerAway(true);
-    gate.meet(before, "Anna");
+    gate.meet(before, "Anna", true);
     gate.rights->passUnasked();
     gate.rights->setOpenedUnattended(true);
-    gate.rights->setCustomer("Paula");
-    gate.rights->setCustomerAway(false);
+    gate.rights->setCustomer("Paula", false);
     CHECK(gate.allowed() == "control files");
     SECTION("but whom the technician asks") {
         gate.rights->require(Question::Control);
@@ -157,11 +155,11 @@ TEST_CASE("Nobody is asked at a screen that a stored password has opened") {
         gate.rights->setTechnician("Ben");
     }
     SECTION("but who has locked it again, and is back") {
-        gate.rights->setCustomerAway(true);
-        gate.rights->setCustomerAway(false);
+        gate.rights->setCustomer("Paula", true);
+        gate.rights->setCustomer("Paula", false);
     }
     SECTION("but who signs in then") {
-        gate.rights->setCustomer("Quentin");
+        gate.rights->setCustomer("Quentin", false);
     }
     CHECK(gate.allowed() == "");
 }
@@ -176,7 +174,7 @@ TEST_CASE("A locked screen gives no technician what another one was asked for, o
     // She hands over, and the question that comes with it is left open.
     gate.meet("Paula", "Ben");
     gate.rights->show(Question::Control);
-    gate.rights->setCustomerAway(true);
+    gate.rights->setCustomer("Paula", true);
     for (const auto* const name : {"Ben", "Carl"}) {
         gate.rights->setTechnician(name);
         CHECK_FALSE(gate.rights->passUnasked());
@@ -208,8 +206,7 @@ TEST_CASE("Who was refused has nothing of the logon screen either when the custo
     REQUIRE(gate.answer(Question::Control, Answer::No));
     gate.rights->setTechnician("Dora");
     REQUIRE(gate.answer(Question::Control, Answer::Yes));
-    gate.rights->setCustomer("");
-    gate.rights->setCustomerAway(true);
+    gate.rights->setCustomer("", true);
     CHECK(gate.allowed() == "control ");
     gate.rights->setTechnician("Eve");
     CHECK(gate.allowed() == "");
@@ -283,7 +280,7 @@ TEST_CASE("A no gives a rest from every technician, in the next session too, unt
     CHECK_FALSE(gate.rights->require(Question::Control));
     CHECK(gate.allowed() == "");
     SECTION("by a click") {
-        gate.rights->takeBack(No::Paused);
+        gate.rights->endPause();
         CHECK(gate.allowed() == "");
         CHECK(gate.rights->isAsked(Question::Control));
         CHECK(gate.answer(Question::Control, Answer::Yes));
@@ -384,7 +381,7 @@ TEST_CASE("A yes to one technician ends no pause for another one who helps meanw
     gate.rights->hear(Question::Control, Answer::Yes, id);
     CHECK(gate.allowed() == "");
     // Nor does the yes from before it let them in again.
-    gate.rights->takeBack(No::Paused);
+    gate.rights->endPause();
     CHECK(gate.allowed() == "");
     CHECK(gate.answer(Question::Control, Answer::Yes));
     CHECK(gate.allowed() == "control ");
@@ -399,12 +396,12 @@ TEST_CASE(
     gate.meet("Ben", "Anna");
     CHECK(gate.allowed() == "");
     CHECK(gate.answer(Question::Control, Answer::Yes));
-    gate.rights->takeBack(No::Paused);
+    gate.rights->endPause();
     CHECK(gate.allowed() == "control ");
     gate.restart();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "");
-    gate.rights->takeBack(No::Paused);
+    gate.rights->endPause();
     CHECK(gate.allowed() == "control ");
     gate.restart();
     gate.meet("Paula", "Anna");
@@ -423,7 +420,7 @@ TEST_CASE("Who was paused is asked for when they come back by way of a colleague
     REQUIRE(gate.allowed() == "control ");
     gate.rights->say(No::Paused);
     gate.rights->setTechnician("Dora");
-    gate.rights->takeBack(No::Paused);
+    gate.rights->endPause();
     CHECK(gate.allowed() == (wasAsked ? "" : "control "));
     gate.rights->setTechnician("Alex");
     CHECK(gate.allowed().empty());
@@ -434,7 +431,7 @@ TEST_CASE("Who was paused is asked for when they come back by way of a colleague
     gate.rights->setTechnician("Dora");
     gate.rights->setTechnician("Alex");
     CHECK_FALSE(gate.rights->isAsked(Question::Control));
-    gate.rights->setCustomer("Quinn");
+    gate.rights->setCustomer("Quinn", false);
     CHECK(gate.allowed().empty());
 }
 
@@ -447,7 +444,7 @@ TEST_CASE("Silence lets nobody in where somebody has been refused, whatever was 
     gate.rights->setTechnician("Dora");
     gate.answer(Question::Control, Answer::Yes);
     gate.rights->say(No::Paused);
-    gate.rights->takeBack(No::Paused);
+    gate.rights->endPause();
     CustomersWord(gate.machine.folder()).takeBack(No::ToSomebody);
     REQUIRE(gate.allowed() == "control files");
     CHECK_FALSE(gate.rights->isSilenceYes());
@@ -458,7 +455,7 @@ TEST_CASE("Each user of an agent's computer has a pause of their own") {
     gate.meet("Paula", "Anna");
     gate.rights->say(No::Paused);
     for (int i = 0; i < 2; ++i) {
-        gate.rights->setCustomer("Quinn");
+        gate.rights->setCustomer("Quinn", false);
         CHECK(gate.allowed() == "control files");
         gate.restart();
         gate.meet("Paula", "Anna");
@@ -474,7 +471,7 @@ TEST_CASE("A pause from before the process is that of who sits there at its star
     gate.restart();
     gate.meet("Ben", "Anna");
     gate.answer(Question::Control, Answer::Yes);
-    gate.rights->takeBack(No::Paused);
+    gate.rights->endPause();
     CHECK(gate.allowed() == "control ");
     gate.restart();
     gate.meet("Paula", "Anna");

@@ -56,7 +56,7 @@ TEST_CASE(
     CHECK(pastes() == paste);
     rights.say(No::Paused);
     CHECK(pastes(std::chrono::seconds(1)) == "");
-    rights.takeBack(No::Paused);
+    rights.endPause();
     CHECK(pastes() == paste);
     // Nor has anything come behind them.
     CHECK(witness.next("") == "");

@@ -106,7 +106,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     if (no == No::Ended) return;
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK(tryEverything(test) == "");
-    test.rights->takeBack(no);
+    no == No::Paused ? test.rights->endPause() : test.answer(Question::Control, Answer::Yes);
     CHECK(test.rights->may(Right::Control));
     CHECK(test.rights->may(Right::ReadFiles));
 }
@@ -358,7 +358,7 @@ TEST_CASE("Who may not see the screen is not told what is open there, and hears 
     Builder start;
     test.receive(command(start, commands::CreateStartSystemInfoPolling(start)));
     CHECK_FALSE(tell());
-    test.rights->takeBack(No::Paused);
+    test.rights->endPause();
     CHECK(tell());
     // What was collected before a no comes after it.
     test.rights->say(No::Paused);

@@ -58,7 +58,7 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     // Nobody is asked for more while they want to be left alone.
     test.rights->say(consent::No::Paused);
     CHECK(next().empty());
-    test.rights->takeBack(consent::No::Paused);
+    test.rights->endPause();
     CHECK_FALSE(mayControl());
 }
 

@@ -516,6 +516,29 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     CHECK(test.takeAnswers() == "");
 }
 
+TEST_CASE(
+    "A question stays with who has asked it when the link comes back, unless somebody has taken over since") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({}));
+    test.receive(pickedUp("1", 1, "Anna").live());
+    test.receive(hold("2", 2).live());
+    Builder question;
+    test.receive(command(
+        question, commands::CreateRemoteControlPermissionRequest(question, question.CreateString("Ben"))));
+    REQUIRE(test.rights->technician() == "Ben");
+    const bool isProcessNew = GENERATE(true, false);
+    test.disconnect();
+    if (isProcessNew) test.startProcess();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1, "Anna"), hold("2", 2)}));
+    CHECK(test.rights->technician() == "Ben");
+    test.disconnect();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1, "Anna"), hold("2", 2), pickedUp("3", 3, "Carl")}));
+    CHECK(test.rights->technician() == "Carl");
+}
+
 TEST_CASE("Whoever else asks, a question stands until it is answered, and only the next one is theirs") {
     TestSession test;
     const UiController windows(test.links, *test.session, *test.rights, test.way);
@@ -654,7 +677,7 @@ TEST_CASE("An agent's technician who was paused once can come while nobody is th
     CHECK(test.rights->may(consent::Right::Control));
     common::events::EventBus::instance().post(
         std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Locked));
-    test.rights->setCustomerAway(true);
+    test.rights->setCustomer(test.rights->customer(), true);
     test.settle();
     CHECK(test.rights->may(consent::Right::Control));
     test.receive(hold("3", 3).live());

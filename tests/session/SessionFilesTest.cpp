@@ -370,7 +370,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     session.rights->say(consent::No::Paused);
     CHECK(ask(Command::BrowseFolder) == refused);
     CHECK(ask(Command::RequestFile) == Lines{"Declined"});
-    session.rights->takeBack(consent::No::Paused);
+    session.rights->endPause();
     CHECK(ask(Command::BrowseFolder) == listed);
     CHECK(ask(Command::RequestFile) == Lines{"FileOffered"});
     session.happens(file(Happened::FileOffered, "own-1"));
@@ -378,7 +378,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     session.done();
     session.rights->say(consent::No::Paused);
     CHECK(session.done() == Lines{"stop own-1"});
-    session.rights->takeBack(consent::No::Paused);
+    session.rights->endPause();
     session.happens(file(Happened::FileTransferCancelled, "own-1"));
     session.told();
     session.happens(hold("2", 2));
@@ -492,14 +492,14 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
     session.settle();
     CHECK(session.done() == Lines{});
-    session.rights->takeBack(consent::No::Paused);
+    session.rights->endPause();
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Also while it is on its way.
     session.rights->say(consent::No::Paused);
     session.settle();
     CHECK(session.done() == Lines{"stop a"});
-    session.rights->takeBack(consent::No::Paused);
+    session.rights->endPause();
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Nobody would choose another place.

@@ -123,7 +123,7 @@ public:
         session = nullptr;
         rights.emplace(*safeStore, params.hasCustomer(), consent::CustomersWord(machine.folder()));
         // Somebody sits there, with windows in which nothing is asked.
-        rights->setCustomer(customer);
+        rights->setCustomer(customer, false);
         rights->set(consent::Obstacle::NoWindows, false);
         rights->set(consent::Obstacle::QuestionOpen, false);
         link = new FakeLink;
