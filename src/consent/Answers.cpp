@@ -9,8 +9,8 @@
 namespace consent {
 
 JSON_RECORD(Answers::Said, user, technician, question, answer, isRefused)
-JSON_RECORD(Answers::Record, technician, firstCustomer, lastCustomer, isOnlyCustomer, isAnybodyWelcome,
-            isAnybodyAsked, hasRefused, paused, unanswered, said)
+JSON_RECORD(Answers::Record, technician, helper, firstCustomer, lastCustomer, isOnlyCustomer,
+            isAnybodyWelcome, isAnybodyAsked, hasRefused, paused, unanswered, said)
 
 namespace {
 
@@ -72,6 +72,12 @@ void Answers::setTechnician(const std::string& name) {
             set(user, former, Question::Control, Answer::Open);
         _record.hasRefused = true;
     }
+    save();
+}
+
+void Answers::setHelper(const std::string& name) {
+    if (name == helper()) return;
+    _record.helper = name;
     save();
 }
 

@@ -37,8 +37,10 @@ public:
     // don't repeat who has asked, so the next process finds the technician here.
     void setCustomer(const std::string& user);
     void setTechnician(const std::string& name);
+    void setHelper(const std::string& name);
     const std::string& customer() const { return _customer; }
     const std::string& technician() const { return _record.technician; }
+    const std::string& helper() const { return _record.helper; }
     // Also while nobody is there, and in a process before this one.
     const std::string& lastCustomer() const { return _record.lastCustomer; }
     // Who has begun the session.
@@ -88,6 +90,7 @@ public:
     };
     struct Record {
         std::string technician;
+        std::string helper;
         std::string firstCustomer;
         std::string lastCustomer;
         bool isOnlyCustomer = true;

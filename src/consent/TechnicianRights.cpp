@@ -143,6 +143,12 @@ void TechnicianRights::setTechnician(const std::string& name) {
     _changed();
 }
 
+void TechnicianRights::setHelper(const std::string& name) {
+    // In this order: what has been cut short is done again then.
+    setTechnician(name);
+    _answers.setHelper(name);
+}
+
 bool TechnicianRights::needsYes() const {
     // At the logon screen nobody can be asked.
     if (customer().empty()) return false;

@@ -87,6 +87,9 @@ public:
     // is away can't be asked, and needs no windows.
     void setCustomer(const std::string& user, bool isAway);
     void setTechnician(const std::string& name);
+    // Who has the session. A colleague may have asked since.
+    void setHelper(const std::string& name);
+    const std::string& helper() const { return _answers.helper(); }
     const std::string& customer() const { return _answers.customer(); }
     const std::string& technician() const { return _answers.technician(); }
     // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.

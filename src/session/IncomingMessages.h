@@ -93,7 +93,6 @@ private:
         _fileBrowserCommands;
 
     RemoteAccessType _remoteAccessType{};
-    std::string _helper;
     // The first is being handled; a long history takes several tasks.
     struct Waiting {
         common::Bytes message;

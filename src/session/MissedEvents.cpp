@@ -121,17 +121,9 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     if (end != missed.end()) return onSessionEvent(**end, false);
     _session.onPauseKnown(isThoughtPaused);
 
-    // Those before the last one have not come back. Who holds it as before may have a colleague who has asked
+    // Those before the last one have not come back. Who has it as before may have a colleague who has asked
     // since.
-    const auto known = std::find_if(missed.begin(), missed.end(), [&](const auto* event) {
-        return beginningOf(event->id()) == _params.getLastEventId();
-    });
-    const bool isNew = std::any_of(known == missed.end() ? missed.begin() : std::next(known), missed.end(),
-                                   [](const auto* event) { return helperOf(*event) != nullptr; });
-    if (isNew || _rights.technician().empty())
-        help(helper);
-    else
-        _helper = helper;
+    if (!helper.empty() && helper != _rights.helper()) help(helper);
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
     _session.startRemoteControl();

@@ -46,7 +46,7 @@ void IncomingMessages::addSessionEvents() {
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
     events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
         // A yes to a colleague who has asked meanwhile is none to them.
-        if (!_helper.empty()) help(_helper);
+        if (!_rights.helper().empty()) help(_rights.helper());
         setHelping(true, isHistory);
     });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
@@ -108,18 +108,17 @@ void IncomingMessages::addRemoteAccessEvents() {
 
 void IncomingMessages::setHelper(const flatbuffers::String* name) {
     if (!name) return;
-    const auto former = _helper;
+    const auto former = _rights.helper();
     help(beginningOf(name));
     // Their page may still be connected, and would show what the next one is allowed to see.
-    if (!former.empty() && former != _helper)
+    if (!former.empty() && former != _rights.helper())
         _session.notify(&Client::onSessionControllerRemoteControlRequested);
 }
 
 void IncomingMessages::help(const std::string& technician) {
     // What has been answered for another one is not told any more.
     if (technician != _rights.technician()) _session.forgetPermissionAnswer();
-    _helper = technician;
-    _rights.setTechnician(_helper);
+    _rights.setHelper(technician);
     // They would wait for a picture, and can ask again.
     if (_rights.latest(consent::Question::Control) == consent::Answer::No) _session.remoteControlAnswered();
 }

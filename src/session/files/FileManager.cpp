@@ -48,21 +48,19 @@ bool isElsewhere(const std::filesystem::path& path) {
 // all.
 bool isClientsOwn(const std::filesystem::path& path) {
     std::error_code unknown;
-    const auto isIn = [&](const std::filesystem::path& folder) {
-        auto place = path.parent_path();
-        while (place.has_relative_path() && !std::filesystem::equivalent(place, folder, unknown))
-            place = place.parent_path();
-        return place.has_relative_path();
-    };
     // Another client's, too: who has its session's number is its customer to the servers.
     const auto hasClient = [&](const std::filesystem::path& folder) {
         return std::filesystem::exists(folder / "VeyradeskService.exe", unknown);
     };
-    const auto place = path.parent_path();
-    const bool isSetting = common::toLowerAscii(path.filename().string()).find(".json") != std::string::npos;
-    return isIn(common::util::getAppDataFolder()) || isIn(common::util::getModuleDirectory()) ||
-           isIn(common::util::agentsFolder()) || (isSetting && hasClient(place)) ||
-           (place.filename() == "appdata" && hasClient(place.parent_path()));
+    const auto own = common::util::getModuleDirectory(), agents = common::util::agentsFolder();
+    for (auto place = path.parent_path(); place.has_relative_path(); place = place.parent_path()) {
+        if (equivalent(place, own, unknown) || equivalent(place, agents, unknown) ||
+            (place.filename() == "appdata" && hasClient(place.parent_path())))
+            return true;
+    }
+    // Customers keep files of their own beside the one that they have downloaded.
+    return common::toLowerAscii(path.filename().string()).find(".json") != std::string::npos &&
+           hasClient(path.parent_path());
 }
 
 // Asked about the place where the file really lies.
