@@ -10,6 +10,7 @@ namespace consent {
 namespace {
 
 constexpr char prefix[] = "customer-";
+constexpr char spare[] = "spare-no";
 constexpr const char* names[] = {
     "customer-declined", "customer-paused",       "customer-ended",
     "customer-leaving",  "customer-no-control",   "customer-no-files",
@@ -68,8 +69,14 @@ bool CustomersWord::isFresh(No no) const {
     return age >= 0ms && age < std::min<milliseconds>(moment, 10min);
 }
 
+bool CustomersWord::keepRoom() const {
+    return common::appendToOwnFile(_folder / spare, {});
+}
+
 void CustomersWord::add(No no) const {
-    common::appendToOwnFile(fileOf(no), ".");
+    std::error_code missing;
+    if (!common::appendToOwnFile(fileOf(no), ".") && !stands(no))
+        rename(_folder / spare, fileOf(no), missing);
     if (!stands(no)) common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
 }
 
@@ -122,13 +129,17 @@ void CustomersWord::forget() const {
 
 void CustomersWord::keepForNext() const {
     const auto last = lastNo();
+    std::error_code ignored;
+    for (const auto no : {No::Declined, No::Ended, No::Leaving}) {
+        // It needs no room of its own then.
+        if (!stands(No::Paused)) rename(fileOf(no), fileOf(No::Paused), ignored);
+        takeBack(no);
+    }
     for (const auto no : {No::Paused, No::ToSomebody}) {
         if (!last || stands(no)) continue;
         add(no);
-        std::error_code ignored;
         last_write_time(fileOf(no), *last, ignored);
     }
-    for (const auto no : {No::Declined, No::Ended, No::Leaving}) takeBack(no);
 }
 
 } // namespace consent

@@ -55,6 +55,8 @@ public:
     // Also in another client.
     std::optional<Time> lastNo() const;
     bool hasRefusedAnybody() const { return lastToAnybody() || !files(heard).empty(); }
+    // Before a session, so that the first no finds room on a disk that takes no new file.
+    bool keepRoom() const;
     void add(No no) const;
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;

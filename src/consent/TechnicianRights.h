@@ -76,6 +76,9 @@ public:
     void endPause(std::optional<std::int64_t> known = {});
     // By a click on "Resume".
     void resume(std::optional<std::int64_t> known);
+    // A click is lost, and may have been on "Pause" or "End Session". Silence is no yes then, nor in the next
+    // session.
+    void doubt() { _word.add(No::ToSomebody); }
     // What others have written down of it since.
     void heed();
 

@@ -53,6 +53,11 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     });
 }
 
+CustomersWindows::~CustomersWindows() {
+    _sessionChanges.disconnect();
+    if (_silence >= longestSilence && !_logonScreen.isUserAway()) _rights.doubt();
+}
+
 void CustomersWindows::setLinked(bool areLinked) {
     // They may have crashed as soon as they had written it down.
     _rights.heed();
@@ -65,9 +70,10 @@ void CustomersWindows::setLinked(bool areLinked) {
     } else {
         _signs = 0;
         _rights.set(Obstacle::QuestionOpen, true);
-        // A click in them is lost, and may have been the one on "Pause".
-        if (haveHung && !_logonScreen.isUserAway() && _rights.may(Right::AskCustomer))
+        if (haveHung && !_logonScreen.isUserAway() && _rights.may(Right::AskCustomer)) {
+            _rights.doubt();
             _rights.require(Question::Control);
+        }
     }
     look();
 }

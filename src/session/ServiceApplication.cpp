@@ -216,7 +216,7 @@ void ServiceApplication::takeLeave(bool hasSession) {
 
 bool ServiceApplication::start() {
     // Whoever came next would count as who has begun the session, and find no "no" of the one before.
-    if (!common::SessionStore::keepRoom()) {
+    if (!common::SessionStore::keepRoom() || !CustomersWord().keepRoom()) {
         _logger.error("The disk has no room for what the customer will say");
         return false;
     }

@@ -123,7 +123,10 @@ void UiApplication::askToEnd() {
     }
     // Silence is a no, also where the question has been closed.
     _taskQueue->push(
-        [known = CustomersWord().count(No::Leaving)] { CustomersWord().takeBack(No::Leaving, known); },
+        [this, known = CustomersWord().count(No::Leaving)] {
+            // Windows that others close work off at once what is still to come.
+            if (!_isQuitRequested) CustomersWord().takeBack(No::Leaving, known);
+        },
         patienceMs);
     _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
         // Windows that close with the session have no answer.

@@ -2,6 +2,8 @@
 
 #include "consent/TechnicianRights.h"
 
+#include <sys/resource.h>
+
 #include <chrono>
 #include <optional>
 #include <thread>
@@ -237,6 +239,24 @@ TEST_CASE("A no counts, also where there is no room to write it down") {
     CHECK(gate.allowed() == "");
     gate.rights->say(No::Ended);
     CHECK(gate.allowed() == "");
+}
+
+TEST_CASE("Where no new file can be made, the next session still begins as the last one was left") {
+    const TestMachine machine;
+    const CustomersWord word(machine.folder());
+    REQUIRE(word.keepRoom());
+    const auto no = GENERATE(No::Declined, No::Paused, No::Ended, No::Leaving);
+    rlimit before{};
+    REQUIRE(getrlimit(RLIMIT_NOFILE, &before) == 0);
+    const rlimit none{0, before.rlim_max};
+    REQUIRE(setrlimit(RLIMIT_NOFILE, &none) == 0);
+    word.add(no);
+    const bool isSaid = word.stands(no);
+    word.keepForNext();
+    const bool isKept = word.stands(No::Paused);
+    REQUIRE(setrlimit(RLIMIT_NOFILE, &before) == 0);
+    CHECK(isSaid);
+    CHECK(isKept);
 }
 
 TEST_CASE("Only who has said no has a rest, a longer one each time") {
