@@ -155,7 +155,7 @@ bool isAgentHere() {
 }
 
 bool isAmongOthersFiles() {
-    return platform::isSharedFolder(util::getModuleDirectory());
+    return !isAgentHere() && platform::isSharedFolder(util::getModuleDirectory());
 }
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {

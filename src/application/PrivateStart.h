@@ -17,7 +17,8 @@ namespace common {
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
-// Whether others can put files beside this program. One with windows would load them.
+// Whether others can put files beside this program, which it could take for the client's. Nothing but a
+// session can begin there.
 bool isAmongOthersFiles();
 
 // Whether an agent has been installed where this program lies. Its programs are in every download.

@@ -63,7 +63,8 @@ int SV_ProcessCheckerWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR comma
         return SV_ServiceWinMain(instance, previous, commandLine, show);
     return solvane::processchecker::processCheckerMain(instance, previous, commandLine, show);
 }
-int SV_LoggerProcessMain(HINSTANCE, HINSTANCE, LPSTR, int) {
+int SV_LoggerProcessMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
+    if (common::isAmongOthersFiles()) return SV_ServiceWinMain(instance, previous, commandLine, show);
     return loggerprocess::loggerProcessMain();
 }
 int SV_ComponentTestWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {

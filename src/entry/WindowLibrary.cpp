@@ -12,8 +12,7 @@ namespace {
 
 int runFromLibrary(const char* entryPoint) {
     // Who clicks them there wants the session.
-    if (common::isAmongOthersFiles())
-        return SV_ServiceWinMain(nullptr, nullptr, nullptr, 0);
+    if (common::isAmongOthersFiles()) return SV_ServiceWinMain(nullptr, nullptr, nullptr, 0);
     const auto path = common::util::getModuleDirectory() / "libVeyradeskWindows.so";
     const auto library = common::util::loadModule(path);
     const auto run =

@@ -268,7 +268,8 @@ TEST_CASE("The windows of a client load the system's plugins, and nothing that o
     setenv("QT_PLUGIN_PATH", (client.folder() / "plugins").c_str(), 1);
     setenv("QT_QPA_PLATFORM", "vnc", 1);
     // Whichever is clicked.
-    REQUIRE(client.waitForExit(client.start(GENERATE(as<std::string>(), service, "VeyradeskUi.exe"))) == 0u);
+    REQUIRE(client.waitForExit(client.start(GENERATE(as<std::string>(), service, "VeyradeskUi.exe",
+                                                     "VeyradeskLoggerProcess.exe"))) == 0u);
     const auto windows = client.waitForProcess("VeyradeskUi.exe");
     std::string loaded;
     REQUIRE(Installation::waitFor([&] {
