@@ -51,7 +51,8 @@ void ChatLog::load() {
         _customers.push_back(customer);
     // Nobody knows for whom the lines so far were.
     const bool isLost = _customers.empty() && _answers.hasValue(common::SessionStore::lostKey);
-    if (_store.hasValue(common::SessionStore::lostKey) || isLost) _customers = {{0, "?"}};
+    const bool isUnclear = _customers.size() > 1 && _store.hasValue(common::SessionStore::lostKey);
+    if (isLost || isUnclear) _customers = {{0, "?"}};
     _store.removeValue(common::SessionStore::lostKey);
     rapidjson::Document readers;
     if (const auto known = _store.getValue(readersKey);
