@@ -190,6 +190,9 @@ void Session::hold() {
 
 void Session::handOver(std::string_view technician) {
     if (_technician.empty()) throw Refused("nobody has picked the session up");
+    // A no was for who has it so far. The client tells whether there is one for the next.
+    _isRefused = false;
+    if (_answer == Answer::Denied) _answer = Answer::None;
     happen("Transferred", {{"technician_name", technician}});
 }
 
