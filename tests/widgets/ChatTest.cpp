@@ -1,6 +1,7 @@
 #include <QClipboard>
 #include <QFileDialog>
 #include <QMessageBox>
+#include <QScreen>
 #include <QScrollBar>
 #include <QTcpServer>
 #include <QTextEdit>
@@ -356,6 +357,17 @@ TEST_CASE_METHOD(ChatFixture, "the newest line is in sight, unless the customer 
     window.resize(400, 500);
     settle();
     CHECK(bar->value() == 10);
+}
+
+TEST_CASE_METHOD(ChatFixture, "who wants to write finds a chat that was left outside of the screen") {
+    window.openToWrite();
+    settle();
+    const auto screen = QGuiApplication::primaryScreen()->geometry();
+    window.move(screen.bottomRight() + QPoint(500, 500));
+    settle();
+    window.openToWrite();
+    settle();
+    CHECK(screen.contains(window.frameGeometry()));
 }
 
 TEST_CASE_METHOD(ChatFixture, "a screen reader says what is new, and not what was there before") {

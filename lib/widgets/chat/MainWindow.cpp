@@ -16,6 +16,7 @@
 #include "widgets/Texts.h"
 #include "widgets/Title.h"
 #include "widgets/chat/ChatText.h"
+#include "widgets/sharing/InFront.h"
 
 namespace {
 
@@ -150,6 +151,8 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
 }
 
 void MainWindow::openToWrite() {
+    // The screen that it was on may have gone, or become smaller.
+    if (isVisible()) move(movedOnto(*screen(), frameGeometry()).topLeft());
     bringCustomerTo(*this);
     comeForward(*this);
     activateWindow();
