@@ -1,5 +1,7 @@
 #include "common/OwnFile.h"
 
+#include <fstream>
+
 #include "common/ScopedHandle.h"
 #include "text/Text.h"
 
@@ -33,6 +35,17 @@ bool appendToOwnFile(const std::filesystem::path& path, std::string_view text) {
     DWORD written = 0;
     return file.isValid() &&
            WriteFile(file.get(), text.data(), static_cast<DWORD>(text.size()), &written, nullptr);
+}
+
+std::string readOwnFile(const std::filesystem::path& path, std::uintmax_t mostBytes) {
+    std::ifstream file(path, std::ios::binary);
+    std::string content;
+    // Its size may change meanwhile.
+    for (char part[1 << 16]; file.read(part, sizeof(part)), file.gcount() > 0;) {
+        content.append(part, static_cast<std::size_t>(file.gcount()));
+        if (content.size() > mostBytes) return {};
+    }
+    return content;
 }
 
 } // namespace common

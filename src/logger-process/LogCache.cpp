@@ -34,7 +34,7 @@ QByteArray toRecord(const std::string& text) {
 // A record that a crash has cut off is no JSON, and neither is what a disk error has left.
 std::vector<std::string> readRecords(QIODevice& file) {
     std::vector<std::string> records;
-    QDataStream stream(&file);
+    QDataStream stream(file.read(common::mostOwnBytes));
     while (!stream.atEnd()) {
         QByteArray text;
         stream >> text;

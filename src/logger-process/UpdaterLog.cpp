@@ -1,9 +1,11 @@
 #include "logger-process/UpdaterLog.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QLoggingCategory>
 #include <algorithm>
 
+#include "common/OwnFile.h"
 #include "common/logging/LogEvent.h"
 
 namespace loggerprocess {
@@ -48,9 +50,12 @@ std::vector<std::string> readUpdaterLog() {
         qCWarning(category, "Cannot open updater log file");
         return {};
     }
+    QBuffer content;
+    content.setData(file.read(common::mostOwnBytes));
+    content.open(QIODevice::ReadOnly);
     std::vector<std::string> events;
-    while (!file.atEnd()) {
-        auto line = QString::fromLocal8Bit(file.readLine());
+    while (!content.atEnd()) {
+        auto line = QString::fromLocal8Bit(content.readLine());
         while (line.endsWith('\n') || line.endsWith('\r')) line.chop(1);
         const auto values = line.split(';');
         if (values.size() < static_cast<int>(std::size(fields))) {

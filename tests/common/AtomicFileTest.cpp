@@ -14,6 +14,7 @@
 #include <iterator>
 #include <thread>
 
+#include "common/OwnFile.h"
 #include "support/Contents.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
@@ -145,6 +146,20 @@ TEST_CASE("A folder that does not exist gives a failure") {
     const TestMachine machine;
     CHECK_FALSE(common::replaceFile(wide(machine.folder() / "missing" / "params.json"), "x"));
     CHECK(GetLastError() == ERROR_FILE_NOT_FOUND);
+}
+
+TEST_CASE("What is too long to be the client's own takes no memory from a service") {
+    const TestMachine machine;
+    const auto file = machine.folder() / "file";
+    const auto text = std::string(100'000, 'a') + '\0' + "\r\n";
+    std::ofstream(file, std::ios::binary) << text;
+    CHECK(common::readOwnFile(file) == text);
+    CHECK(common::readOwnFile(file, text.size()) == text);
+    CHECK(common::readOwnFile(file, text.size() - 1).empty());
+    std::filesystem::resize_file(file, 1ull << 40);
+    CHECK(common::readOwnFile(file).empty());
+    CHECK(common::readOwnFile(machine.folder()).empty());
+    CHECK(common::readOwnFile(machine.folder() / "missing").empty());
 }
 
 TEST_CASE("What a killed process has left half-written is removed, and nothing else") {

@@ -6,9 +6,7 @@
 #include <boost/assert.hpp>
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 #include <iterator>
-#include <sstream>
 
 #include "common/AtomicFile.h"
 #include "common/OwnFile.h"
@@ -22,16 +20,7 @@ namespace {
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
 // No file that others may have written comes near them.
-constexpr std::uintmax_t mostBytes = 10'000'000;
 constexpr int mostLevels = 10;
-
-// Empty for what can't be read, such as a folder.
-std::string readFile(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    std::ostringstream content;
-    content << file.rdbuf();
-    return content.str();
-}
 
 // Six significant digits, whatever the locale.
 std::string toText(double number) {
@@ -103,8 +92,7 @@ void JsonFileParams::load() {
     } else {
         // What the client keeps for itself is never too long: without it, the customer would have said
         // nothing.
-        const bool isTooLong = !_hasSpare && std::filesystem::file_size(path, ignored) > mostBytes;
-        auto content = isTooLong ? std::string() : readFile(path);
+        auto content = _hasSpare ? readOwnFile(path, UINTMAX_MAX) : readOwnFile(path);
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
             content.erase(0, byteOrderMark.size());
         rapidjson::Document parsed;

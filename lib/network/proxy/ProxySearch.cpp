@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
-#include <fstream>
-#include <iterator>
 #include <memory>
 #include <optional>
 #include <vector>
 
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "network/URL.h"
 #include "system/ConsoleUser.h"
 #include "system/Sessions.h"
@@ -65,8 +64,7 @@ UserSettings readSettings() {
 
     constexpr auto member = "settings";
     const auto path = common::util::getAppDataFolder() / "proxy.json";
-    std::ifstream file(path);
-    const std::string last{std::istreambuf_iterator<char>(file), {}};
+    const auto last = common::readOwnFile(path);
     if (isUserMissing) {
         if (settings.proxies.empty() && settings.script.empty())
             persistence::deserializeUnder(member, last, settings);
