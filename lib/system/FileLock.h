@@ -7,7 +7,8 @@
 namespace common {
 
 // Tells further instances of a program that one runs already: the first one holds a lock on a file, as long
-// as it lives.
+// as it lives. In a folder where only administrators make files, nobody else can hold it or keep it from
+// them.
 class FileLock {
 public:
     // For the rest of the process, or until the next. False when another process holds the lock on this file.

@@ -26,8 +26,7 @@ ProcessMutex::~ProcessMutex() {
 ProcessMutex::CreateResult ProcessMutex::create() {
     // Everybody may see whose it is. So one that keeps this process out is none of ours.
     SECURITY_DESCRIPTOR descriptor{};
-    for (const auto who : {WinCreatorOwnerRightsSid, WinLocalSystemSid, WinBuiltinAdministratorsSid})
-        allow(descriptor.Dacl, who, MUTEX_ALL_ACCESS);
+    reserve(descriptor.Dacl, MUTEX_ALL_ACCESS);
     allow(descriptor.Dacl, WinAuthenticatedUserSid, READ_CONTROL);
     SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
     _handle.reset(CreateMutexA(&attributes, FALSE, _name.c_str()));
